@@ -1,0 +1,32 @@
+#!/usr/bin/env bash
+# Finds includes that reach into a layer which the folder's CMakeLists.txt does not name.
+# usage: check_layers.sh <build>/layers.txt
+set -eu
+table=$(realpath "$1")
+cd "$(dirname "$0")/../src"
+
+awk '
+    FNR == NR {                                  # target, folder, allowed targets
+        if (NF < 2) next
+        folderOf[$1] = $2; targetOf[$2] = $1
+        for (i = 3; i <= NF; i++) allowed[$1, $i] = 1
+        next
+    }
+    function layer(path) {                       # the innermost folder that is a layer
+        while (path != "") {
+            if (path in targetOf) return targetOf[path]
+            if (!sub(/\/[^\/]*$/, "", path)) break
+        }
+        return ""
+    }
+    {
+        file = $0; sub(/:.*/, "", file)
+        included = $0; sub(/^[^"]*"/, "", included); sub(/".*/, "", included)
+        from = layer(file); to = layer(included)
+        if (from != "" && to != "" && from != to && !((from, to) in allowed)) {
+            print "src/" file ": " from " may not include \"" included "\" (" to ")"
+            bad = 1
+        }
+    }
+    END { exit bad }
+' "$table" <(grep -rE --include='*.h' --include='*.cpp' '^ *#include "' . | sed 's|^\./||')

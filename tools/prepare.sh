@@ -1,0 +1,30 @@
+# Sourced by play and check: brings the Debian packages that are missing, and leaves root again when the
+# person who typed "sudo" owns this folder.
+
+packages=(
+    g++ cmake ninja-build ccache mold pkg-config
+    libsdl2-dev libepoxy-dev libopenal-dev libsndfile1-dev libfreetype-dev libfontconfig-dev
+    zlib1g-dev liblua5.1-0-dev libjpeg62-turbo-dev libssl-dev libbullet-dev
+    libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev
+    libgtest-dev libbenchmark-dev
+    fonts-dejavu-core libgl1-mesa-dri libegl1
+)
+
+missing=()
+for package in "${packages[@]}"; do
+    status=$(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) || status=none
+    [ "$status" = installed ] || missing+=("$package")
+done
+
+if [ ${#missing[@]} -gt 0 ]; then
+    echo "Installing: ${missing[*]}"
+    as_root=()
+    [ "$(id -u)" = 0 ] || as_root=(sudo)
+    "${as_root[@]}" apt-get update -q
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+fi
+
+if [ "$(id -u)" = 0 ] && [ -n "${SUDO_USER:-}" ] && [ "$SUDO_USER" != root ] &&
+   [ "$(stat -c %U .)" = "$SUDO_USER" ]; then
+    exec sudo -u "$SUDO_USER" -H --preserve-env=DISPLAY,WAYLAND_DISPLAY,XDG_RUNTIME_DIR "$0" "$@"
+fi

@@ -1,0 +1,62 @@
+#include "kits/fault/Rand.h"
+
+#include <cerrno>
+#include <mutex>
+
+#include <sys/random.h>
+
+namespace Crt
+{
+
+namespace
+{
+
+struct Generator
+{
+    std::recursive_mutex mutex;
+    std::uint32_t state = 1;
+};
+
+/// Never destroyed: static objects may draw in their destructors.
+Generator& TheGenerator()
+{
+    static Generator& generator = *new Generator;
+    return generator;
+}
+
+}
+
+int Rand()
+{
+    Generator& generator = TheGenerator();
+    const std::lock_guard lock(generator.mutex);
+    generator.state = generator.state * 214013u + 2531011u;
+    return static_cast<int>(generator.state >> 16 & RandMax);
+}
+
+void Srand(std::uint32_t seed)
+{
+    Generator& generator = TheGenerator();
+    const std::lock_guard lock(generator.mutex);
+    generator.state = seed;
+}
+
+std::uint32_t RandStrong()
+{
+    std::uint32_t value = 0;
+    while (getrandom(&value, sizeof value, 0) != sizeof value && errno == EINTR)
+    {}
+    return value;
+}
+
+RandLock::RandLock()
+{
+    TheGenerator().mutex.lock();
+}
+
+RandLock::~RandLock()
+{
+    TheGenerator().mutex.unlock();
+}
+
+}

@@ -1,0 +1,340 @@
+#include "kits/vault/ByteStream.h"
+
+#include "kits/fault/Format.h"
+#include "kits/fault/Utf.h"
+
+static_assert(std::endian::native == std::endian::little, "values are stored as they lie in memory");
+
+namespace
+{
+constexpr std::uint32_t WideText = 0x80000000;
+
+/// How much of a text fits into `room` bytes without cutting a character.
+std::size_t CutBetweenCharacters(std::string_view text, std::size_t room)
+{
+    if (text.size() <= room)
+        return text.size();
+    std::size_t cut = room;
+    for (int i = 0; i < 3 && cut > 0 && (text[cut] & 0xC0) == 0x80; ++i)
+        --cut;
+    return cut;
+}
+
+std::size_t CutBetweenCharacters(std::u16string_view text, std::size_t room)
+{
+    if (text.size() <= room)
+        return text.size();
+    bool splitsPair = room > 0 && (text[room] & 0xFC00) == 0xDC00;
+    return splitsPair ? room - 1 : room;
+}
+
+template<class Char> void CopyCut(std::basic_string_view<Char> text, Char* out, std::size_t size)
+{
+    if (size == 0)
+        return;
+    std::size_t n = CutBetweenCharacters(text, size - 1);
+    std::copy_n(text.data(), n, out);
+    out[n] = 0;
+}
+}
+
+RamStream::RamStream(std::size_t blockSize) : mData(&mOwn)
+{
+    mOwn.reserve(std::min<std::size_t>(blockSize, 1 << 20));
+}
+
+RamStream::RamStream(std::vector<std::uint8_t>& bytes) : mData(&bytes) {}
+
+std::size_t RamStream::Read(void* out, std::size_t n)
+{
+    if (mPosition >= mData->size())
+        return 0;
+    n = std::min(n, mData->size() - mPosition);
+    std::memcpy(out, mData->data() + mPosition, n);
+    mPosition += n;
+    return n;
+}
+
+std::size_t RamStream::Write(const void* data, std::size_t n)
+{
+    if (n == 0)
+        return 0;
+    auto* bytes = static_cast<const std::uint8_t*>(data);
+    std::size_t over = std::min(n, mData->size() - std::min(mPosition, mData->size()));
+    if (over > 0)
+        std::memcpy(mData->data() + mPosition, bytes, over);
+    mData->insert(mData->end(), bytes + over, bytes + n);
+    mPosition += n;
+    return n;
+}
+
+std::uint64_t RamStream::GetLength() const
+{
+    return mData->size();
+}
+
+std::uint64_t RamStream::GetPosition() const
+{
+    return mPosition;
+}
+
+bool RamStream::SetPosition(std::uint64_t fromStart)
+{
+    if (fromStart > mData->size())
+        return false;
+    mPosition = std::size_t(fromStart);
+    return true;
+}
+
+bool RamStream::IsWritable() const
+{
+    return true;
+}
+
+const std::string& RamStream::GetName() const
+{
+    static const std::string name = "(memory)";
+    return name;
+}
+
+const std::vector<std::uint8_t>& RamStream::GetData() const
+{
+    return *mData;
+}
+
+ByteStreamAdapter::ByteStreamAdapter(ByteStream& stream, ByteStreamConverter* converter)
+    : mStream(&stream), mConverter(converter)
+{}
+
+ByteStreamAdapter::~ByteStreamAdapter() = default;
+
+template<class T> T ByteStreamAdapter::ReadValue()
+{
+    T value;
+    DoRead(&value, sizeof value);
+    if constexpr (sizeof(T) > 1)
+        if (mConverter)
+            value = mConverter->Convert(value);
+    return value;
+}
+
+template<class T> void ByteStreamAdapter::WriteValue(T value)
+{
+    if constexpr (sizeof(T) > 1)
+        if (mConverter)
+            value = mConverter->Convert(value);
+    DoWrite(&value, sizeof value);
+}
+
+void ByteStreamAdapter::WriteU8(std::uint8_t value)
+{
+    WriteValue(value);
+}
+void ByteStreamAdapter::WriteU16(std::uint16_t value)
+{
+    WriteValue(value);
+}
+void ByteStreamAdapter::WriteU32(std::uint32_t value)
+{
+    WriteValue(value);
+}
+void ByteStreamAdapter::WriteI32(std::int32_t value)
+{
+    WriteValue(std::uint32_t(value));
+}
+void ByteStreamAdapter::WriteU64(std::uint64_t value)
+{
+    WriteValue(value);
+}
+void ByteStreamAdapter::WriteF32(float value)
+{
+    WriteValue(std::bit_cast<std::uint32_t>(value));
+}
+void ByteStreamAdapter::WriteBool(bool value)
+{
+    WriteValue(std::uint8_t(value));
+}
+
+std::uint8_t ByteStreamAdapter::ReadU8()
+{
+    return ReadValue<std::uint8_t>();
+}
+std::uint16_t ByteStreamAdapter::ReadU16()
+{
+    return ReadValue<std::uint16_t>();
+}
+std::uint32_t ByteStreamAdapter::ReadU32()
+{
+    return ReadValue<std::uint32_t>();
+}
+std::int32_t ByteStreamAdapter::ReadI32()
+{
+    return std::int32_t(ReadValue<std::uint32_t>());
+}
+std::uint64_t ByteStreamAdapter::ReadU64()
+{
+    return ReadValue<std::uint64_t>();
+}
+float ByteStreamAdapter::ReadF32()
+{
+    return std::bit_cast<float>(ReadValue<std::uint32_t>());
+}
+bool ByteStreamAdapter::ReadBool()
+{
+    return ReadValue<std::uint8_t>() != 0;
+}
+
+void ByteStreamAdapter::WriteArray(const std::uint8_t* values, std::size_t count)
+{
+    DoWrite(values, count);
+}
+void ByteStreamAdapter::WriteArray(const std::uint16_t* values, std::size_t count)
+{
+    DoWrite(values, count * 2);
+}
+void ByteStreamAdapter::WriteArray(const std::uint32_t* values, std::size_t count)
+{
+    DoWrite(values, count * 4);
+}
+void ByteStreamAdapter::WriteArray(const float* values, std::size_t count)
+{
+    DoWrite(values, count * 4);
+}
+void ByteStreamAdapter::ReadArray(std::uint8_t* out, std::size_t count)
+{
+    DoRead(out, count);
+}
+void ByteStreamAdapter::ReadArray(std::uint16_t* out, std::size_t count)
+{
+    DoRead(out, count * 2);
+}
+void ByteStreamAdapter::ReadArray(std::uint32_t* out, std::size_t count)
+{
+    DoRead(out, count * 4);
+}
+void ByteStreamAdapter::ReadArray(float* out, std::size_t count)
+{
+    DoRead(out, count * 4);
+}
+void ByteStreamAdapter::WriteGenericStruct(const void* data, std::size_t bytes)
+{
+    DoWrite(data, bytes);
+}
+void ByteStreamAdapter::ReadGenericStruct(void* out, std::size_t bytes)
+{
+    DoRead(out, bytes);
+}
+
+void ByteStreamAdapter::WriteString(std::string_view text)
+{
+    if (text.size() >= WideText)
+        throw fs::StreamException("text too long for " + GetStreamName());
+    WriteU32(std::uint32_t(text.size()));
+    DoWrite(text.data(), text.size());
+}
+
+void ByteStreamAdapter::WriteString(std::u16string_view text)
+{
+    if (text.size() >= WideText)
+        throw fs::StreamException("text too long for " + GetStreamName());
+    WriteU32(std::uint32_t(text.size()) | WideText);
+    DoWrite(text.data(), text.size() * 2);
+}
+
+template<class Text> void ByteStreamAdapter::ReadText(Text& out)
+{
+    std::uint32_t count = ReadU32();
+    bool wide = count & WideText;
+    count &= ~WideText;
+    if (std::uint64_t(count) * (wide ? 2 : 1) > GetRemaining())
+        throw fs::StreamException(
+            Fault::Format("text of %u units runs past the end of %s", count, GetStreamName()));
+
+    constexpr bool wantsWide = sizeof(typename Text::value_type) == 2;
+    if (wide == wantsWide)
+    {
+        Text text(count, 0);
+        DoRead(text.data(), count * sizeof(text[0]));
+        out = std::move(text);
+        return;
+    }
+    using Other = std::conditional_t<wantsWide, std::string, std::u16string>;
+    Other text(count, 0);
+    DoRead(text.data(), count * sizeof(text[0]));
+    if constexpr (wantsWide)
+        out = Fault::ToWide(text);
+    else
+        out = Fault::ToNarrow(text);
+}
+
+void ByteStreamAdapter::ReadString(std::string& out)
+{
+    ReadText(out);
+}
+
+void ByteStreamAdapter::ReadString(std::u16string& out)
+{
+    ReadText(out);
+}
+
+void ByteStreamAdapter::ReadString(char* out, std::size_t size)
+{
+    std::string text;
+    ReadText(text);
+    CopyCut<char>(text, out, size);
+}
+
+void ByteStreamAdapter::ReadString(char16_t* out, std::size_t size)
+{
+    std::u16string text;
+    ReadText(text);
+    CopyCut<char16_t>(text, out, size);
+}
+
+std::uint32_t ByteStreamAdapter::ReadCount(std::size_t bytesPerElement)
+{
+    std::uint32_t count = ReadU32();
+    if (count > GetRemaining() / std::max<std::size_t>(bytesPerElement, 1))
+        throw fs::StreamException(Fault::Format("count %u runs past the end of %s", count, GetStreamName()));
+    return count;
+}
+
+std::uint64_t ByteStreamAdapter::GetRemaining() const
+{
+    std::uint64_t length = mStream->GetLength(), position = mStream->GetPosition();
+    return length > position ? length - position : 0;
+}
+
+const std::string& ByteStreamAdapter::GetStreamName() const
+{
+    return mStream->GetName();
+}
+
+ByteStream& ByteStreamAdapter::GetStream()
+{
+    return *mStream;
+}
+
+void ByteStreamAdapter::DoRead(void* out, std::size_t n)
+{
+    if (n > 0 && mStream->Read(out, n) != n)
+        throw fs::StreamException("unexpected end of " + GetStreamName());
+}
+
+void ByteStreamAdapter::DoWrite(const void* data, std::size_t n)
+{
+    if (n > 0 && mStream->Write(data, n) != n)
+        throw fs::StreamException("can't write to " + GetStreamName());
+}
+
+namespace fs
+{
+ByteStreamAdapterExt::ByteStreamAdapterExt(ByteStream& stream) : mPlain(stream) {}
+ByteStreamAdapterExt::~ByteStreamAdapterExt() = default;
+void ByteStreamAdapterExt::writeInfo(unsigned) {}
+void ByteStreamAdapterExt::readInfo(unsigned) {}
+ByteStreamAdapter& ByteStreamAdapterExt::adapter()
+{
+    return mPlain;
+}
+}

@@ -3,6 +3,7 @@
 #include "kits/fault/Utf.h"
 #include "kits/host/File.h"
 #include "kits/host/Options.h"
+#include "kits/host/WindowEvents.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -40,6 +41,9 @@ void ResetForTest()
 {
     static std::unique_ptr<TemporaryFolder> folder;
     Options::Shutdown();
+    Window::ResetState();
+    Input::ResetState();
+    Ime::ResetState();
     Time::SetClock(nullptr);
     folder = std::make_unique<TemporaryFolder>();
     File::SetPathUserStorage(Fault::ToWide(folder->GetPath()));

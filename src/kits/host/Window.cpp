@@ -1,0 +1,244 @@
+#include "kits/host/Window.h"
+
+#include "kits/fault/Crash.h"
+#include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/App.h"
+#include "kits/host/Time.h"
+#include "kits/host/WindowEvents.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <atomic>
+#include <csignal>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+namespace Plat::Window
+{
+
+static constexpr int kFirstWidth = 1024;
+static constexpr int kFirstHeight = 768;
+
+static SDL_Window* gWindow = nullptr;
+static int gWidth = kFirstWidth;
+static int gHeight = kFirstHeight;
+static bool gIsVisible = false;
+static bool gCloseRequested = false;
+static std::atomic<bool> gSignalled = false;
+
+static void OnSignal(int number)
+{
+    if (gSignalled.exchange(true))
+    {
+        std::signal(number, SIG_DFL);
+        std::raise(number);
+    }
+}
+
+static void CatchSignals()
+{
+    static const bool once = [] {
+        struct sigaction action
+        {};
+        action.sa_handler = OnSignal;
+        action.sa_flags = SA_RESTART;
+        sigaction(SIGINT, &action, nullptr);
+        sigaction(SIGTERM, &action, nullptr);
+        return true;
+    }();
+    (void)once;
+}
+
+static void PresentFatalError(std::string_view text)
+{
+    if (gIsVisible)
+        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, SDL_GetWindowTitle(gWindow), std::string(text).c_str(),
+                                 nullptr);
+}
+
+static bool HasDisplay()
+{
+    const auto isSet = [](const char* name) {
+        const char* value = std::getenv(name);
+        return value && *value;
+    };
+    return isSet("DISPLAY") || isSet("WAYLAND_DISPLAY") || isSet("SDL_VIDEODRIVER");
+}
+
+bool Setup(void* parent)
+{
+    if (gWindow)
+        return true;
+    if (parent)
+        return false;
+
+    CatchSignals();
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
+    if (!HasDisplay())
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+    {
+        dbTimeStampedTracefAux("WINDOW -- no video: %s", SDL_GetError());
+        return false;
+    }
+
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
+    const App::Application* application = App::GetApplication();
+    const char* title = application ? const_cast<App::Application*>(application)->GetName() : "";
+    gWidth = kFirstWidth;
+    gHeight = kFirstHeight;
+    gWindow = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, gWidth, gHeight,
+                               SDL_WINDOW_OPENGL);
+    if (!gWindow)
+    {
+        dbTimeStampedTracefAux("WINDOW -- no window: %s", SDL_GetError());
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return false;
+    }
+
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    gIsVisible = driver != "offscreen" && driver != "dummy";
+    dbSetFatalPresenter(PresentFatalError);
+    Input::OnWindowOpened();
+    return true;
+}
+
+void Shutdown()
+{
+    if (!gWindow)
+        return;
+    Input::OnWindowClosing();
+    dbSetFatalPresenter(nullptr);
+    SDL_DestroyWindow(gWindow);
+    gWindow = nullptr;
+    gIsVisible = false;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+void ResetState()
+{
+    gCloseRequested = false;
+    gSignalled = false;
+    gWidth = kFirstWidth;
+    gHeight = kFirstHeight;
+}
+
+void ProcessMessages()
+{
+    CatchSignals();
+    SDL_Event event;
+    while (gWindow && SDL_PollEvent(&event))
+    {
+        if (event.type == SDL_QUIT ||
+            (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_CLOSE))
+            gCloseRequested = true;
+        Ime::TakeEvent(event);
+        Input::TakeEvent(event);
+    }
+    dbFlushQueuedMessages();
+}
+
+bool IsActive()
+{
+    if (!gIsVisible)
+        return true;
+    const Uint32 flags = SDL_GetWindowFlags(gWindow);
+    return (flags & SDL_WINDOW_INPUT_FOCUS) && !(flags & SDL_WINDOW_MINIMIZED);
+}
+
+bool ShutdownRequested()
+{
+    return gCloseRequested || gSignalled;
+}
+
+void SetTitle(const char* title)
+{
+    if (gWindow)
+        SDL_SetWindowTitle(gWindow, title);
+}
+
+void Sleep(unsigned milliseconds)
+{
+    Time::GetClock().Sleep(milliseconds);
+}
+
+void ShowMessage(std::u16string_view title, std::u16string_view text)
+{
+    dbTimeStampedTracefAux("MESSAGE -- %s: %s", title, text);
+    if (gIsVisible)
+        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
+                                 Fault::ToNarrow(text).c_str(), gWindow);
+}
+
+static void KeepSize(int width, int height)
+{
+    gWidth = std::max(width, 1);
+    gHeight = std::max(height, 1);
+}
+
+void SetWindowSize(int x, int y, int width, int height)
+{
+    KeepSize(width, height);
+    if (!gWindow)
+        return;
+    SDL_SetWindowMouseGrab(gWindow, SDL_FALSE);
+    SDL_SetWindowFullscreen(gWindow, 0);
+    SDL_SetWindowSize(gWindow, gWidth, gHeight);
+    if (x != 0 || y != 0)
+        SDL_SetWindowPosition(gWindow, x, y);
+}
+
+void SetFullscreenSize(int width, int height)
+{
+    KeepSize(width, height);
+    if (!gWindow)
+        return;
+    SDL_SetWindowFullscreen(gWindow, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    SDL_SetWindowMouseGrab(gWindow, SDL_TRUE);
+}
+
+void TakeWindowFocus()
+{
+    if (gWindow)
+        SDL_RaiseWindow(gWindow);
+}
+
+unsigned GetWidth()
+{
+    return static_cast<unsigned>(gWidth);
+}
+
+unsigned GetHeight()
+{
+    return static_cast<unsigned>(gHeight);
+}
+
+float GetAspectRatio()
+{
+    return static_cast<float>(gWidth) / static_cast<float>(gHeight);
+}
+
+void Render()
+{
+    Ime::Render();
+}
+
+SDL_Window* GetSDLWindow()
+{
+    return gWindow;
+}
+
+bool IsVisible()
+{
+    return gIsVisible;
+}
+
+}

@@ -38,7 +38,7 @@ struct State
     int visibility = 1;
     bool frozen = false;
     bool exclusive = false;
-    bool lastWasPress = false; // the text that follows at once was typed by it
+    bool canType = false; // the last event is a Press that text may follow at once
     CursorHandle selected = 0;
 };
 
@@ -179,7 +179,7 @@ static void TakeMove(const SDL_MouseMotionEvent& motion)
 
 static void TakeText(std::string_view text)
 {
-    bool typed = gState.lastWasPress;
+    bool typed = gState.canType;
     for (std::size_t position = 0; position < text.size();)
     {
         InputEvent event = MakeEvent(InputEvent::Character, 1, Key_None);
@@ -221,6 +221,13 @@ static void TakeWheel(float notches, InputKey forwards, InputKey backwards)
     gState.pending.push_back(event);
 }
 
+static bool CanType(const InputEvent& event)
+{
+    const bool isPrintable = event.key >= ' ' && event.key < 127;
+    return event.type == InputEvent::Press &&
+           (isPrintable || (event.key >= Key_Pad0 && event.key <= Key_PadStar));
+}
+
 void TakeEvent(const SDL_Event& event)
 {
     switch (event.type)
@@ -252,8 +259,7 @@ void TakeEvent(const SDL_Event& event)
     default:
         break;
     }
-    gState.lastWasPress = event.type == SDL_KEYDOWN && !gState.pending.empty() &&
-                          gState.pending.back().type == InputEvent::Press;
+    gState.canType = event.type == SDL_KEYDOWN && !gState.pending.empty() && CanType(gState.pending.back());
 }
 
 static std::int32_t GetModifiers()
@@ -312,7 +318,7 @@ void Poll()
             Deliver(event);
     }
     gState.pending.clear();
-    gState.lastWasPress = false;
+    gState.canType = false;
 }
 
 bool PopEvent(InputEvent& out)
@@ -327,7 +333,7 @@ bool PopEvent(InputEvent& out)
 void Inject(const InputEvent& event)
 {
     gState.pending.push_back(event);
-    gState.lastWasPress = false;
+    gState.canType = false;
 }
 
 bool IsKeyPressed(int key)

@@ -16,7 +16,8 @@ namespace
 constexpr double Infinity = std::numeric_limits<double>::infinity();
 constexpr double NotANumber = std::numeric_limits<double>::quiet_NaN();
 
-/// The unrounded sum of two doubles, of which the second is at most half a unit in the last place of the first.
+/// The unrounded sum of two doubles, of which the second is at most half a unit in the last place of the
+/// first.
 struct Pair
 {
     double hi, lo;
@@ -69,7 +70,9 @@ double Nearest(double x)
 /// x * 2^exponent, rounded once, for exponents between -2000 and 2000.
 double Scale(double x, int exponent)
 {
-    const auto power = [](int e) { return std::bit_cast<double>(static_cast<std::uint64_t>(1023 + e) << 52); };
+    const auto power = [](int e) {
+        return std::bit_cast<double>(static_cast<std::uint64_t>(1023 + e) << 52);
+    };
     const int half = exponent / 2;
     return x * power(half) * power(exponent - half);
 }
@@ -433,14 +436,44 @@ double Pow(double x, double y)
     return sign * ExpOfPair(Sum(product.hi, product.lo + log.lo * y));
 }
 
-float Sinf(float angle) { return static_cast<float>(Sin(angle)); }
-float Cosf(float angle) { return static_cast<float>(Cos(angle)); }
-float Tanf(float angle) { return static_cast<float>(Tan(angle)); }
-float Asinf(float value) { return static_cast<float>(Asin(value)); }
-float Acosf(float value) { return static_cast<float>(Acos(value)); }
-float Atanf(float value) { return static_cast<float>(Atan(value)); }
-float Atan2f(float y, float x) { return static_cast<float>(Atan2(y, x)); }
-float Expf(float x) { return static_cast<float>(Exp(x)); }
-float Logf(float x) { return static_cast<float>(Log(x)); }
-float Powf(float x, float y) { return static_cast<float>(Pow(x, y)); }
+float Sinf(float angle)
+{
+    return static_cast<float>(Sin(angle));
+}
+float Cosf(float angle)
+{
+    return static_cast<float>(Cos(angle));
+}
+float Tanf(float angle)
+{
+    return static_cast<float>(Tan(angle));
+}
+float Asinf(float value)
+{
+    return static_cast<float>(Asin(value));
+}
+float Acosf(float value)
+{
+    return static_cast<float>(Acos(value));
+}
+float Atanf(float value)
+{
+    return static_cast<float>(Atan(value));
+}
+float Atan2f(float y, float x)
+{
+    return static_cast<float>(Atan2(y, x));
+}
+float Expf(float x)
+{
+    return static_cast<float>(Exp(x));
+}
+float Logf(float x)
+{
+    return static_cast<float>(Log(x));
+}
+float Powf(float x, float y)
+{
+    return static_cast<float>(Pow(x, y));
+}
 }

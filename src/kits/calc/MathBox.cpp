@@ -9,7 +9,7 @@ namespace MathBox
 {
 namespace
 {
-constexpr std::uint64_t ExpectedDigest = 0;
+constexpr std::uint64_t ExpectedDigest = 0x15f971f2864dc897u;
 
 /// Even steps through a range, the same doubles on every machine.
 class Steps

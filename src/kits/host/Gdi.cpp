@@ -1,0 +1,200 @@
+#include "kits/host/Gdi.h"
+
+#include "kits/fault/Utf.h"
+
+#include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+namespace Gdi
+{
+
+static constexpr int kDefaultHeight = 12;
+static constexpr int kLargestHeight = 1000;
+
+/// 26.6 fixed point to whole pixels.
+static int Round(FT_Pos value)
+{
+    return static_cast<int>((value + 32) >> 6);
+}
+
+static FT_Library GetLibrary()
+{
+    static FT_Library library = [] {
+        FT_Library made = nullptr;
+        return FT_Init_FreeType(&made) == 0 ? made : nullptr;
+    }();
+    return library;
+}
+
+namespace
+{
+
+class Face final : public Font
+{
+public:
+    Face(FT_Face face, int height) : mFace(face)
+    {
+        FT_Size_RequestRec request{FT_SIZE_REQUEST_TYPE_REAL_DIM, 0, height * 64, 0, 0};
+        FT_Request_Size(mFace, &request);
+        mMetrics.height = height;
+        const FT_Size_Metrics& size = mFace->size->metrics;
+        mMetrics.externalLeading = std::max(0, Round(size.height) - Round(size.ascender - size.descender));
+        mBaseline = Round(size.ascender);
+    }
+    ~Face() override { FT_Done_Face(mFace); }
+
+    Face(const Face&) = delete;
+    Face& operator=(const Face&) = delete;
+
+    const TextMetrics& GetMetrics() const { return mMetrics; }
+    int GetBaseline() const { return mBaseline; }
+
+    int GetWidth(char16_t character) const
+    {
+        if (character == '\t')
+            character = ' ';
+        if (character < ' ' || (character >= 0x7F && character < 0xA0))
+            return 0;
+        return Load(character, FT_LOAD_DEFAULT) ? Round(mFace->glyph->advance.x) : 0;
+    }
+
+    /// The picture of a character, or null. Good until the next call.
+    FT_GlyphSlot Draw(char16_t character) const
+    {
+        return Load(character, FT_LOAD_RENDER) ? mFace->glyph : nullptr;
+    }
+
+private:
+    bool Load(char16_t character, FT_Int32 flags) const
+    {
+        return FT_Load_Glyph(mFace, FT_Get_Char_Index(mFace, character), flags | FT_LOAD_NO_BITMAP) == 0;
+    }
+
+    FT_Face mFace;
+    TextMetrics mMetrics{};
+    int mBaseline = 0; // pixels below the cell's top
+};
+
+}
+
+struct Context::Data
+{
+    int width, height;
+    std::vector<std::uint8_t> pixels;
+    const Face* font = nullptr;
+};
+
+std::unique_ptr<Font> Font::Create(int cellHeight, bool bold, const char* faceName)
+{
+    FcPattern* wanted = FcPatternCreate();
+    if (faceName && *faceName)
+        FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(faceName));
+    FcPatternAddInteger(wanted, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
+    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result;
+    FcPattern* found = FcFontMatch(nullptr, wanted, &result);
+    FcPatternDestroy(wanted);
+    if (!found)
+        return nullptr;
+
+    FcChar8* file = nullptr;
+    int index = 0;
+    FcPatternGetInteger(found, FC_INDEX, 0, &index);
+    FT_Face face = nullptr;
+    if (FcPatternGetString(found, FC_FILE, 0, &file) == FcResultMatch)
+        FT_New_Face(GetLibrary(), reinterpret_cast<const char*>(file), index, &face);
+    FcPatternDestroy(found);
+    if (!face)
+        return nullptr;
+    return std::make_unique<Face>(face,
+                                  cellHeight > 0 ? std::min(cellHeight, kLargestHeight) : kDefaultHeight);
+}
+
+Context::Context(int width, int height) : mData(new Data{std::max(width, 0), std::max(height, 0), {}})
+{
+    mData->pixels.resize(static_cast<std::size_t>(mData->width) * static_cast<std::size_t>(mData->height));
+}
+
+Context::~Context() = default;
+
+int Context::GetWidth() const
+{
+    return mData->width;
+}
+
+int Context::GetHeight() const
+{
+    return mData->height;
+}
+
+void Context::Select(const Font* font)
+{
+    mData->font = static_cast<const Face*>(font);
+}
+
+bool Context::GetTextMetrics(TextMetrics& metrics)
+{
+    if (!mData->font)
+        return false;
+    metrics = mData->font->GetMetrics();
+    return true;
+}
+
+bool Context::GetCharWidth(char16_t character, int& width)
+{
+    if (!mData->font)
+        return false;
+    width = mData->font->GetWidth(character);
+    return true;
+}
+
+bool Context::TextOut(int x, int y, std::u16string_view text)
+{
+    Data& data = *mData;
+    if (!data.font)
+        return false;
+
+    int end = x;
+    for (const char16_t character : text)
+        end += data.font->GetWidth(character);
+    const int left = std::clamp(x, 0, data.width), right = std::clamp(end, 0, data.width);
+    const int top = std::max(y, 0), bottom = std::min(y + data.font->GetMetrics().height, data.height);
+    for (int row = top; row < bottom; ++row)
+        std::fill(&data.pixels[row * data.width + left], &data.pixels[row * data.width] + right, 0);
+
+    for (const char16_t character : text)
+    {
+        const int width = data.font->GetWidth(character);
+        const FT_GlyphSlot glyph = width ? data.font->Draw(character) : nullptr;
+        for (int row = 0; glyph && row < static_cast<int>(glyph->bitmap.rows); ++row)
+        {
+            const int toY = y + data.font->GetBaseline() - glyph->bitmap_top + row;
+            for (int column = 0; column < static_cast<int>(glyph->bitmap.width); ++column)
+            {
+                const int toX = x + glyph->bitmap_left + column;
+                if (toX < 0 || toX >= data.width || toY < 0 || toY >= data.height)
+                    continue;
+                std::uint8_t& pixel = data.pixels[toY * data.width + toX];
+                pixel = std::max(pixel, glyph->bitmap.buffer[row * glyph->bitmap.pitch + column]);
+            }
+        }
+        x += width;
+    }
+    return true;
+}
+
+std::uint32_t Context::GetPixel(int x, int y) const
+{
+    if (x < 0 || x >= mData->width || y < 0 || y >= mData->height)
+        return 0;
+    return mData->pixels[y * mData->width + x] * 0x010101u;
+}
+
+}

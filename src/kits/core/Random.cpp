@@ -1,0 +1,61 @@
+#include "kits/core/Random.h"
+
+#include "kits/host/Time.h"
+
+#include <utility>
+
+Random::Random(std::uint32_t seed) : mSeed(seed) {}
+
+void Random::SetSeed(std::uint32_t seed)
+{
+    mSeed = seed;
+    mIndex = 0;
+}
+
+void Random::SetRandomSeed()
+{
+    const std::uint64_t cycle = Plat::Time::GetCycle();
+    SetSeed(static_cast<std::uint32_t>(cycle ^ (cycle >> 32)));
+}
+
+std::uint32_t Random::GetIndex() const
+{
+    return mIndex;
+}
+
+void Random::SetIndex(std::uint32_t index)
+{
+    mIndex = index;
+}
+
+float Random::GetUnitInclusive()
+{
+    return static_cast<float>(Next() / 4294967295.0);
+}
+
+int Random::GetMax(int n)
+{
+    const std::uint64_t drawn = Next();
+    return n < 1 ? 0 : static_cast<int>(drawn * static_cast<std::uint32_t>(n) >> 32);
+}
+
+int Random::GetRange(int low, int high)
+{
+    if (low > high)
+    {
+        std::swap(low, high);
+    }
+    const std::uint64_t count = static_cast<std::uint64_t>(std::int64_t{high} - low) + 1;
+    return static_cast<int>(low + static_cast<std::int64_t>(Next() * count >> 32));
+}
+
+std::uint32_t Random::Next()
+{
+    std::uint32_t x = mSeed * 0x9E3779B9u + mIndex.fetch_add(1, std::memory_order_relaxed);
+    x ^= x >> 16;
+    x *= 0x85EBCA6Bu;
+    x ^= x >> 13;
+    x *= 0xC2B2AE35u;
+    x ^= x >> 16;
+    return x;
+}

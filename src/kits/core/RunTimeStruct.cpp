@@ -1,0 +1,317 @@
+#include "kits/core/RunTimeStruct.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <tuple>
+
+namespace RunTimeStruct
+{
+namespace
+{
+template<class T> constexpr TypeInfo MakeInfo(const char* name)
+{
+    return {name, sizeof(T), alignof(T)};
+}
+
+constexpr std::uint64_t LargestLayout = 1 << 30; // bytes
+
+constexpr TypeInfo BoolInfo = MakeInfo<bool>("bool");
+constexpr TypeInfo IntInfo = MakeInfo<std::int32_t>("int");
+constexpr TypeInfo FloatInfo = MakeInfo<float>("float");
+constexpr TypeInfo ColourInfo = MakeInfo<MathPrim::PackedColour>("MathPrim::Colour");
+constexpr TypeInfo Vector2Info = MakeInfo<Math::Vector2f>("Math::Vector2f");
+constexpr TypeInfo Vector3Info = MakeInfo<Math::Vector3f>("Math::Vector3f");
+constexpr TypeInfo Vector4Info = MakeInfo<Math::Vector4f>("Math::Vector4f");
+constexpr TypeInfo Matrix3Info = MakeInfo<Math::Matrix3f>("Math::Matrix3f");
+constexpr TypeInfo Matrix43Info = MakeInfo<Math::Matrix43f>("Math::Matrix43f");
+constexpr TypeInfo Matrix4Info = MakeInfo<Math::Matrix4f>("Math::Matrix4f");
+
+/// Numbers every layout that was ever made. A layout is the one without its last member plus that member, so
+/// its number is found with one look-up for each member added. Any thread.
+class LayoutTable
+{
+public:
+    static LayoutTable& Instance()
+    {
+        static LayoutTable& instance = *new LayoutTable;
+        return instance;
+    }
+
+    std::uint32_t Number(std::uint32_t shorter, const Layout::Member& last)
+    {
+        std::lock_guard lock(mMutex);
+        const auto next = static_cast<std::uint32_t>(mNumbers.size() + 1);
+        return mNumbers.try_emplace({shorter, last.key, last.type, last.count}, next).first->second;
+    }
+
+    /// One copy for all buffers of a layout.
+    std::shared_ptr<const Layout> Share(const Layout& layout)
+    {
+        std::lock_guard lock(mMutex);
+        std::shared_ptr<const Layout>& shared = mShared[layout.GetLayoutID()];
+        if (!shared)
+        {
+            shared = std::make_shared<const Layout>(layout);
+        }
+        return shared;
+    }
+
+private:
+    std::mutex mMutex;
+    std::map<std::tuple<std::uint32_t, Dictionary::Key, const TypeInfo*, int>, std::uint32_t> mNumbers;
+    std::map<std::uint32_t, std::shared_ptr<const Layout>> mShared;
+};
+}
+
+const TypeInfo* GetTypeInfo_bool()
+{
+    return &BoolInfo;
+}
+
+const TypeInfo* GetTypeInfo_int()
+{
+    return &IntInfo;
+}
+
+const TypeInfo* GetTypeInfo_float()
+{
+    return &FloatInfo;
+}
+
+const TypeInfo* GetTypeInfo_MathPrim_Colour()
+{
+    return &ColourInfo;
+}
+
+const TypeInfo* GetTypeInfo_Math_Vector2f()
+{
+    return &Vector2Info;
+}
+
+const TypeInfo* GetTypeInfo_Math_Vector3f()
+{
+    return &Vector3Info;
+}
+
+const TypeInfo* GetTypeInfo_Math_Vector4f()
+{
+    return &Vector4Info;
+}
+
+const TypeInfo* GetTypeInfo_Math_Matrix3f()
+{
+    return &Matrix3Info;
+}
+
+const TypeInfo* GetTypeInfo_Math_Matrix43f()
+{
+    return &Matrix43Info;
+}
+
+const TypeInfo* GetTypeInfo_Math_Matrix4f()
+{
+    return &Matrix4Info;
+}
+
+bool Layout::AddMember(Dictionary::Key key, const TypeInfo* type, int count)
+{
+    if (!type || count < 1 || FindMember(key))
+    {
+        return false;
+    }
+    const std::uint64_t offset = (std::uint64_t{mSize} + type->align - 1) / type->align * type->align;
+    const std::uint64_t end = offset + std::uint64_t{type->size} * static_cast<std::uint32_t>(count);
+    if (end > LargestLayout)
+    {
+        return false;
+    }
+    mMembers.push_back({key, type, count, static_cast<std::uint32_t>(offset)});
+    mSize = static_cast<std::uint32_t>(end);
+    mId = LayoutTable::Instance().Number(mId, mMembers.back());
+    return true;
+}
+
+void Layout::ClearAllMembers()
+{
+    *this = Layout();
+}
+
+int Layout::GetMemberCount() const
+{
+    return static_cast<int>(mMembers.size());
+}
+
+const Layout::Member& Layout::GetMember(int index) const
+{
+    return mMembers[static_cast<std::size_t>(index)];
+}
+
+const Layout::Member* Layout::FindMember(Dictionary::Key key) const
+{
+    const int index = GetMemberIndex(key);
+    return index < 0 ? nullptr : &mMembers[static_cast<std::size_t>(index)];
+}
+
+int Layout::GetMemberIndex(Dictionary::Key key) const
+{
+    for (std::size_t i = 0; i < mMembers.size(); ++i)
+    {
+        if (mMembers[i].key == key)
+        {
+            return static_cast<int>(i);
+        }
+    }
+    return -1;
+}
+
+std::uint32_t Layout::GetSize() const
+{
+    return mSize;
+}
+
+std::uint32_t Layout::GetLayoutID() const
+{
+    return mId;
+}
+
+bool Buffer::Setup(const Layout& layout)
+{
+    if (layout.GetMemberCount() == 0)
+    {
+        Reset();
+        return false;
+    }
+    // The caller's layout may be this buffer's own.
+    std::shared_ptr<const Layout> shared = LayoutTable::Instance().Share(layout);
+    mBytes.assign((shared->GetSize() + 7) / 8, 0);
+    mLayout = std::move(shared);
+    return true;
+}
+
+void Buffer::Reset()
+{
+    mLayout.reset();
+    mBytes.clear();
+}
+
+bool Buffer::IsAllocated() const
+{
+    return mLayout != nullptr;
+}
+
+std::uint32_t Buffer::GetSize() const
+{
+    return mLayout ? mLayout->GetSize() : 0;
+}
+
+std::uint32_t Buffer::GetLayoutID() const
+{
+    return mLayout ? mLayout->GetLayoutID() : 0;
+}
+
+const Layout* Buffer::GetLayout() const
+{
+    return mLayout.get();
+}
+
+void* Buffer::GetVoidPtr(const Ref& ref)
+{
+    return const_cast<void*>(std::as_const(*this).GetVoidPtr(ref));
+}
+
+const void* Buffer::GetVoidPtr(const Ref& ref) const
+{
+    const Layout::Member* member = mLayout ? mLayout->FindMember(ref.key) : nullptr;
+    if (!member || member->type != ref.type || ref.length < 1 || ref.length > member->count)
+    {
+        return nullptr;
+    }
+    return reinterpret_cast<const unsigned char*>(mBytes.data()) + member->offset;
+}
+
+void* Buffer::GetMemberPtr(int index)
+{
+    return const_cast<void*>(std::as_const(*this).GetMemberPtr(index));
+}
+
+const void* Buffer::GetMemberPtr(int index) const
+{
+    if (!mLayout || index < 0 || index >= mLayout->GetMemberCount())
+    {
+        return nullptr;
+    }
+    return reinterpret_cast<const unsigned char*>(mBytes.data()) + mLayout->GetMember(index).offset;
+}
+
+void Copier::AddLayout(const Layout& source, const Layout& destination)
+{
+    for (int i = 0; i < source.GetMemberCount(); ++i)
+    {
+        const Layout::Member& from = source.GetMember(i);
+        const Layout::Member* to = destination.FindMember(from.key);
+        if (to && to->type == from.type)
+        {
+            AddRef({from.key, from.count, from.type}, {to->key, to->count, to->type});
+        }
+    }
+}
+
+void Copier::AddRef(const Ref& source, const Ref& destination)
+{
+    mPairs.emplace_back(source, destination);
+}
+
+void Copier::Clear()
+{
+    mPairs.clear();
+}
+
+void Copier::Copy(const Buffer& source, Buffer& destination) const
+{
+    for (const auto& [from, to] : mPairs)
+    {
+        const void* read = source.GetVoidPtr(from);
+        void* write = destination.GetVoidPtr(to);
+        if (read && write && from.type == to.type)
+        {
+            const int count = std::min(from.length, to.length);
+            std::memmove(write, read, std::size_t{from.type->size} * static_cast<std::size_t>(count));
+        }
+    }
+}
+}
+
+bool RunTimeStructWriteColour(const RunTimeStruct::Ref& ref, RunTimeStruct::Buffer& buffer,
+                              MathPrim::PackedColour value)
+{
+    if (ref.type != RunTimeStruct::GetTypeInfo_MathPrim_Colour() || ref.length != 1)
+    {
+        return false;
+    }
+    void* place = buffer.GetVoidPtr(ref);
+    if (place)
+    {
+        std::memcpy(place, &value, sizeof value);
+    }
+    return place != nullptr;
+}
+
+namespace RunTimeStructRef
+{
+void InitFloat(RunTimeStruct::Ref& out, Dictionary::Key key, int length)
+{
+    out = {key, length, RunTimeStruct::GetTypeInfo_float()};
+}
+
+void InitVector3f(RunTimeStruct::Ref& out, Dictionary::Key key, int length)
+{
+    out = {key, length, RunTimeStruct::GetTypeInfo_Math_Vector3f()};
+}
+
+void InitVector4f(RunTimeStruct::Ref& out, Dictionary::Key key, int length)
+{
+    out = {key, length, RunTimeStruct::GetTypeInfo_Math_Vector4f()};
+}
+}

@@ -34,6 +34,7 @@ public:
 
     ~DiskStream() override;
     bool Close() override;
+    bool Flush() override;
     std::size_t Read(void* out, std::size_t n) override;
     std::size_t Write(const void* data, std::size_t n) override;
     std::uint64_t GetLength() const override;
@@ -45,7 +46,6 @@ private:
     DiskStream(int file, std::uint64_t length, bool writable);
 
     bool Finish(bool keep);
-    bool Flush();
     bool WriteThrough(const std::uint8_t* data, std::size_t n, std::uint64_t at);
 
     int mFile;

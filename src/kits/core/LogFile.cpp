@@ -21,7 +21,7 @@ bool LogFile::CreateWithName(std::string_view name, bool, bool)
     Close();
     const std::string path = fs::HasAlias(name) ? std::string(name) : "log:" + std::string(name);
     FilePath::RemoveFile(path);
-    mFile = FilePath::OpenStream(path, StreamReadWrite); // a stream in this mode writes to the file itself
+    mFile = FilePath::OpenStream(path, StreamReadWrite); // StreamWrite would show nothing until it is closed
     return IsOpen();
 }
 
@@ -43,6 +43,7 @@ void LogFile::puts(std::string_view line)
         text += '\n';
     }
     mFile->Write(text.data(), text.size());
+    mFile->Flush();
 }
 
 void LogFile::Close()

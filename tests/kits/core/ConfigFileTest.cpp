@@ -1,0 +1,88 @@
+#include "kits/core/ConfigFile.h"
+
+#include "TempFolder.h"
+#include "kits/fault/Utf.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace
+{
+class ConfigFileTest : public testing::Test
+{
+protected:
+    TempFolder mFolder{"userdata"};
+};
+}
+
+TEST_F(ConfigFileTest, ReadsWhatPeopleWrite)
+{
+    mFolder.Write("a.ini", "\xEF\xBB\xBFuserdir = /home/a b \r\n"
+                           "; consoleKey = comment\n"
+                           "[Global]\n"
+                           "consoleKey=`\n"
+                           "consoleKey=second\n"
+                           "  padded = \"  x  \"\n"
+                           "url = http://h/?a=b;c#d\n"
+                           "number = -12\n"
+                           "word = 12 units\n"
+                           "no key here\n"
+                           "[other]\n"
+                           "[global]\n"
+                           "late = yes\n");
+    ConfigFile file;
+    ASSERT_TRUE(file.Load(mFolder.Path("A.INI")));
+    std::string text;
+    EXPECT_TRUE(file.GetString("userdir", text));
+    EXPECT_EQ(text, "/home/a b");
+    EXPECT_FALSE(file.GetString("late", text));
+
+    file.SetSection("global");
+    const std::pair<const char*, const char*> cases[] = {
+        {"consoleKEY", "`"}, {"padded", "  x  "}, {"url", "http://h/?a=b;c#d"}, {"late", "yes"}};
+    for (const auto& [key, value] : cases)
+    {
+        EXPECT_TRUE(file.GetString(key, text)) << key;
+        EXPECT_EQ(text, value);
+    }
+    std::int32_t number = 7;
+    EXPECT_FALSE(file.GetInt("word", number));
+    EXPECT_FALSE(file.GetInt("missing", number));
+    EXPECT_EQ(number, 7);
+    EXPECT_TRUE(file.GetInt("number", number));
+    EXPECT_EQ(number, -12);
+}
+
+TEST_F(ConfigFileTest, SavingKeepsWhatItDoesNotChange)
+{
+    mFolder.Write("a.ini", "# mine\nfirst = 1\n\n[sound]\nvolume = 3 ; loud\nnonsense\n\n[last]\n");
+    ConfigFile file;
+    ASSERT_TRUE(file.Load(mFolder.Path("a.ini")));
+    file.SetInt("FIRST", 2);
+    file.SetString("name", " J\xC3\xBCrgen\n[evil] ");
+    file.SetSection("Sound");
+    file.SetInt("voices", 64);
+    file.SetSection("new");
+    file.SetString("empty", "");
+    ASSERT_TRUE(file.Save());
+    EXPECT_EQ(mFolder.Read("a.ini"),
+              "# mine\nFIRST = 2\nname = \" J\xC3\xBCrgen [evil] \"\n\n[sound]\nvolume = 3 ; loud\n"
+              "nonsense\nvoices = 64\n\n[last]\n[new]\nempty = \n");
+
+    ASSERT_TRUE(file.Load(mFolder.Path("a.ini")));
+    file.SetSection("");
+    char shortName[4];
+    ASSERT_TRUE(file.GetString("name", shortName, sizeof shortName));
+    EXPECT_STREQ(shortName, " J"); // no half character
+}
+
+TEST_F(ConfigFileTest, AMissingFileIsMadeBySaving)
+{
+    ConfigFile file;
+    EXPECT_FALSE(file.Load(mFolder.Path("new/local.ini")));
+    file.SetString("PlayerProfile", "Ann");
+    EXPECT_TRUE(file.Save());
+    EXPECT_EQ(mFolder.Read("new/local.ini"), "PlayerProfile = Ann\n");
+    EXPECT_FALSE(file.Save(Fault::ToWide(mFolder.Path("new/local.ini/below")).c_str()));
+}

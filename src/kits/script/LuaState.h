@@ -1,0 +1,108 @@
+#pragma once
+
+#include "kits/script/LuaConfig.h"
+
+#include <exception>
+#include <lua.hpp>
+#include <mutex>
+#include <set>
+#include <vector>
+
+class LuaLibrary;
+
+/// Exists as long as the Lua state does. What may outlive the state holds it weakly.
+struct LuaStateAlive
+{
+    LuaConfig* config;
+
+    /// Gives a registry entry back. Any thread; the state collects them later.
+    void Release(int reference);
+
+    std::mutex mutex;
+    std::vector<int> released;
+};
+
+/// A key of a table, number or text.
+struct LuaKey
+{
+    bool isNumber;
+    double number;
+    std::string text; // of a number too: "1"
+
+    void Push(lua_State* L) const;
+};
+
+/// The keys that are numbers or texts: numbers ascending, then texts in Lua's own order.
+std::vector<LuaKey> CollectKeys(lua_State* L, int table);
+
+struct LuaConfig::Data
+{
+    explicit Data(LuaConfig& config, std::string_view name);
+    ~Data();
+
+    void Open();
+    void Close();
+
+    /// The Lua thread whose code called us, else the main one.
+    lua_State* GetStack() const;
+    static Data* Of(lua_State* L);
+
+    void PushCurrentTable(lua_State* L) const;
+    void LeaveTables(std::size_t depth);
+
+    /// Finds or makes the table and remembers it as the current one.
+    bool EnterTable(std::string_view name);
+
+    /// While no Lua code runs: the globals and the entered tables, nothing else, lie on the Lua stack.
+    void RestoreStack();
+
+    /// Past all metatables that scripts may have given the globals.
+    void SetGlobalFromStack(lua_State* L, const char* name);
+
+    void Print(const char* text) const;
+    void Alert(const char* text) const;
+
+    /// Calls the function under its arguments; see luax_callalert.
+    bool Call(lua_State* L, int nargs, int nresults);
+
+    /// Compiles and runs source text.
+    bool Run(std::string_view code, const std::string& chunkName);
+    bool RunExpression(std::string_view code);
+    bool RunLimited(std::string_view code, const std::string& chunkName);
+
+    void CollectReleased();
+
+    LuaConfig& config;
+    std::string name;
+    lua_State* L = nullptr;
+    std::shared_ptr<LuaStateAlive> alive;
+    TextHook onPrint, onAlert, onRegister, onClear;
+    bool traceAlerts = false;
+
+    std::vector<int> tables;          // entered tables, as registry entries
+    std::set<std::string> ownGlobals; // not data: they belong to the state or to a library
+    std::vector<std::pair<std::string, LuaLibrary*>> libraries; // null: one of Lua's own
+
+    int running = 0;          // calls into Lua inside each other
+    std::exception_ptr fatal; // a test's fatal error on its way out
+
+    std::size_t memory = 0, memoryLimit = ~std::size_t(0);
+    std::int64_t instructionsLeft = 0; // while limited
+    bool limited = false, exhausted = false;
+};
+
+/// Runs C++ code that Lua called. An exception ends here: it becomes a Lua error with its text, raised when
+/// no C++ object is alive any more.
+int RunForLua(lua_State* L, int (*function)(lua_State*, void*), void* argument);
+
+/// The Lua thread of the innermost bound call, and what must be as before when a Lua error skipped some
+/// calls.
+struct LuaCallMark
+{
+    explicit LuaCallMark(LuaConfig::Data& data);
+    void Restore(LuaConfig::Data& data, bool failed) const;
+
+    static lua_State* context;
+    lua_State* before;
+    std::size_t tables;
+};

@@ -1,0 +1,221 @@
+#include "kits/script/LuaConfig.h"
+
+#include "kits/fault/TestLog.h"
+
+#include <gtest/gtest.h>
+#include <lua.hpp>
+
+namespace
+{
+bool Load(LuaConfig& config, std::string_view code)
+{
+    std::vector<std::uint8_t> bytes(code.begin(), code.end());
+    RamStream stream(bytes);
+    return LuaConfigSave::LoadLua(config, stream);
+}
+
+std::string Save(const LuaConfig& config)
+{
+    RamStream stream;
+    EXPECT_TRUE(LuaConfigSave::SaveLua(stream, config));
+    return {stream.GetData().begin(), stream.GetData().end()};
+}
+
+std::string Walk(const LuaConfig& config)
+{
+    std::string names;
+    for (auto i = config.IterateBegin(); i != config.IterateEnd(); ++i)
+        names += std::string(i.GetName()) + " ";
+    return names;
+}
+}
+
+TEST(LuaConfig, ReadsDataWithStrictTypes)
+{
+    LuaConfig data;
+    ASSERT_TRUE(Load(data, "\xEF\xBB\xBFname = 'tank'; speed = 2.9; big = 4294967295; minus = -1; on = true\n"
+                           "crew = { 'Ada', 'Bo', [\"3\"] = 'Cy', 7 }"));
+    std::string text = "kept";
+    float speed = 0;
+    std::int32_t whole = 0;
+    std::uint32_t positive = 0;
+    bool on = false;
+    EXPECT_TRUE(LCGetString(data, "name", text));
+    EXPECT_EQ(text, "tank");
+    EXPECT_FALSE(LCGetString(data, "speed", text));
+    EXPECT_FALSE(LCGetString(data, "missing", text));
+    EXPECT_EQ(text, "tank");
+    EXPECT_TRUE(LCGetFloat(data, "speed", speed));
+    EXPECT_EQ(speed, 2.9f);
+    EXPECT_TRUE(LCGetInt(data, "speed", whole));
+    EXPECT_EQ(whole, 2);
+    EXPECT_TRUE(LCGetInt(data, "big", whole));
+    EXPECT_EQ(whole, 2147483647);
+    EXPECT_TRUE(LCGetULong(data, "minus", positive));
+    EXPECT_EQ(positive, 0u);
+    EXPECT_FALSE(LCGetBool(data, "big", on));
+    EXPECT_TRUE(LCGetBool(data, "on", on));
+    EXPECT_TRUE(on);
+
+    char small[4];
+    EXPECT_TRUE(LCGetString(data, "name", small, sizeof small));
+    EXPECT_STREQ(small, "tan");
+
+    EXPECT_EQ(data.GetType("crew"), LuaConfig::Table);
+    ASSERT_TRUE(data.PushTable("crew"));
+    EXPECT_TRUE(data.GetString("1", text));
+    EXPECT_EQ(text, "Ada");
+    EXPECT_EQ(data.GetType("3"), LuaConfig::Number);
+    data.PopTable();
+}
+
+TEST(LuaConfig, EntersAndMakesTables)
+{
+    LuaConfig data;
+    ASSERT_TRUE(Load(data, "taken = 1"));
+    EXPECT_FALSE(data.TableExists("a"));
+    EXPECT_FALSE(data.PushTable("taken"));
+    ASSERT_TRUE(data.PushTable("a"));
+    ASSERT_TRUE(data.PushTable("1"));
+    data.SetNumber("x", 5);
+    EXPECT_TRUE(lua_istable(data.GetLuaState(), -1));
+    lua_getfield(data.GetLuaState(), -1, "x");
+    EXPECT_EQ(lua_tonumber(data.GetLuaState(), -1), 5);
+    lua_pop(data.GetLuaState(), 1);
+    data.PopTable();
+    data.PopTable();
+    data.PopTable(); // at the globals already
+    EXPECT_TRUE(data.RunString("assert(a[1].x == 5)", false));
+    EXPECT_EQ(lua_gettop(data.GetLuaState()), 1);
+}
+
+TEST(LuaConfig, WalksListsInOrderWhileTheyChange)
+{
+    LuaConfig data;
+    ASSERT_TRUE(Load(data, "t = {[3]='c', 'a', 'b', x='y'}"));
+    data.PushTable("t");
+    std::string values, text;
+    for (auto i = data.IterateBegin(); i != data.IterateEnd(); ++i)
+    {
+        ASSERT_TRUE(i.GetString(text));
+        values += text;
+        data.SetString(i.GetName(), "new");
+        data.PushTable("inner" + text);
+        data.PopTable();
+        if (text == "a")
+            data.ClearVariable("2");
+    }
+    EXPECT_EQ(values, "acy");
+    EXPECT_EQ(Walk(data).substr(0, 4), "1 3 ");
+}
+
+TEST(LuaConfig, SavesWhatItLoads)
+{
+    LuaConfig first;
+    first.SetNumber("volume", 0.1f);
+    first.SetNumber("big", 4294967295.0);
+    first.SetString("quote", "\"a\\b\"\n\tö\x7F");
+    first.SetString("not a name", "x");
+    first.SetString("end", "reserved");
+    first.PushTable("Rewards");
+    first.SetBoolean("18446744073709551615", true);
+    first.SetString("1", "one");
+    first.SetString("2", "two");
+    first.SetString("4", "four");
+    first.SetNumber("inf", 1e308 * 10);
+    first.PushTable("empty");
+    first.PopTable();
+    first.PopTable();
+    ASSERT_TRUE(first.RunString("f = function() end; Rewards.self = Rewards", false));
+
+    Fault::TestLog log;
+    const std::string saved = Save(first);
+    EXPECT_TRUE(log.Contains("contains itself"));
+    LuaConfig second;
+    ASSERT_TRUE(Load(second, saved)) << saved;
+    EXPECT_EQ(Save(second), saved);
+
+    float volume = 0;
+    std::string text;
+    EXPECT_TRUE(LCGetFloat(second, "volume", volume));
+    EXPECT_EQ(volume, 0.1f);
+    EXPECT_TRUE(second.GetString("quote", text));
+    EXPECT_EQ(text, "\"a\\b\"\n\tö\x7F");
+    second.PushTable("Rewards");
+    EXPECT_TRUE(second.GetBoolean("18446744073709551615", false));
+    EXPECT_TRUE(second.GetString("4", text));
+    EXPECT_EQ(second.GetType("self"), LuaConfig::Nil);
+    second.PopTable();
+    EXPECT_EQ(second.GetType("f"), LuaConfig::Nil);
+}
+
+TEST(LuaConfig, StopsDataFilesThatMisbehave)
+{
+    const char* files[] = {
+        "while true do end",
+        "while true do pcall(function() while true do end end) end",
+        "while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
+        "function f() return 1 + f() end f()",
+        "t = 'x' while true do t = t .. t end",
+        "os.execute('true')",
+        "dofile('/etc/passwd')",
+        "x = = 1",
+    };
+    for (const char* file : files)
+    {
+        std::vector<std::string> alerts;
+        LuaConfig data;
+        data.SetOnAlert([&](const char* text) { alerts.push_back(text); });
+        EXPECT_FALSE(Load(data, file)) << file;
+        ASSERT_EQ(alerts.size(), 1u) << file;
+        EXPECT_EQ(alerts[0].substr(0, 11), "(memory):1:") << alerts[0];
+        EXPECT_TRUE(Load(data, "after = 1")) << file;
+    }
+
+    LuaConfig data;
+    std::string alert;
+    data.SetOnPrint([&](const char* text) { alert = text; });
+    EXPECT_FALSE(Load(data, "\x1BLuaQ"));
+    EXPECT_EQ(alert, "(memory): byte code is not accepted");
+    EXPECT_TRUE(data.RunString("assert(not loadstring('\\27LuaQ'))", false));
+    EXPECT_FALSE(LuaConfigSave::LoadLua(data, "no/such/file.lua"));
+}
+
+TEST(LuaConfig, PrintsResultsInTheConsole)
+{
+    std::vector<std::string> lines;
+    LuaConfig state;
+    state.SetOnPrint([&](const char* text) { lines.push_back(text); });
+    EXPECT_TRUE(state.RunString("1+1", true));
+    EXPECT_TRUE(state.RunString("x = 5", true));
+    EXPECT_TRUE(state.RunString("print(x, nil, 'a')", true));
+    EXPECT_FALSE(state.RunString("nothing.at.all", true));
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[0], "2");
+    EXPECT_EQ(lines[1], "5\tnil\ta");
+    EXPECT_NE(lines[2].find("nothing"), std::string::npos);
+}
+
+TEST(LuaConfig, ClearsEverythingButTheHooks)
+{
+    int prints = 0;
+    LuaConfig state("campaign");
+    state.SetOnPrint([&](const char*) { ++prints; });
+    state.RegisterLibrary(LuaConfig::STDLIB_MATH);
+    state.PushTable("a");
+    state.Clear();
+    EXPECT_EQ(Save(state), "");
+    EXPECT_EQ(state.GetType("math"), LuaConfig::Nil);
+    state.RunString("print(1)", false);
+    EXPECT_EQ(prints, 1);
+}
+
+TEST(LuaConfig, ComputesWithExactFunctions)
+{
+    LuaConfig state;
+    state.RegisterLibrary(LuaConfig::STDLIB_MATH);
+    // The bits of Calc::Pow and Calc::Sin, which no C library gives for all of these.
+    EXPECT_TRUE(state.RunString("local x = 2; assert(x^10 == 1024 and 2^0.5 == math.pow(x, 0.5))", false));
+    EXPECT_TRUE(state.RunString("assert(math.log10(1000) == 3 and math.log10(0.5) < 0)", false));
+    EXPECT_TRUE(state.RunString("assert(math.abs(math.tanh(0.05) - 0.049958374957880025) < 1e-16)", false));
+}

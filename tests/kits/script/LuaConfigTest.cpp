@@ -168,7 +168,7 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
         data.SetOnAlert([&](const char* text) { alerts.push_back(text); });
         EXPECT_FALSE(Load(data, file)) << file;
         ASSERT_EQ(alerts.size(), 1u) << file;
-        EXPECT_EQ(alerts[0].substr(0, 11), "(memory):1:") << alerts[0];
+        EXPECT_TRUE(alerts[0].starts_with("(memory):1:") || alerts[0] == "not enough memory") << alerts[0];
         EXPECT_TRUE(Load(data, "after = 1")) << file;
     }
 

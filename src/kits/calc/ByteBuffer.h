@@ -1,0 +1,94 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// The codec of every message between peers: fields one after the other, little-endian, without padding or
+/// tags. They are read back in the order in which they were written.
+
+using ByteVector = std::vector<std::uint8_t>;
+
+/// Appends fields to a byte vector that it does not own.
+class ByteWriter
+{
+public:
+    /// The most characters, bytes or elements that one counted field may hold.
+    static constexpr std::size_t MaxCount = 65535;
+
+    explicit ByteWriter(ByteVector& target) : mTarget(target) {}
+
+    // Fixed widths. Always true, so that a message can be written as one chain of &&.
+    bool WriteBool(bool value) { return WriteU8(value); }
+    bool WriteU8(std::uint8_t value);
+    bool WriteU16(std::uint16_t value);
+    bool WriteU32(std::uint32_t value);
+    bool WriteU64(std::uint64_t value);
+    bool WriteFloat(float value);
+
+    // A 32-bit count, then the elements. Above MaxCount: an empty field and false.
+    bool WriteString(std::string_view text);
+    bool WriteBytes(std::span<const std::uint8_t> bytes);
+    bool WriteU32List(std::span<const std::uint32_t> values);
+    bool WriteStringList(std::span<const std::string> texts);
+
+private:
+    bool WriteLittleEndian(std::uint64_t value, int bytes);
+    bool WriteCount(std::size_t count);
+
+    ByteVector& mTarget;
+};
+
+/// A writer with its own storage, big enough for a whole message from the start.
+class ByteBuffer : public ByteWriter
+{
+public:
+    ByteBuffer();
+    ByteBuffer(const ByteBuffer&) = delete;
+    ByteBuffer& operator=(const ByteBuffer&) = delete;
+
+    const ByteVector& GetBytes() const { return mBytes; }
+
+private:
+    ByteVector mBytes;
+};
+
+/// Takes fields off again. A read that fails changes neither the output nor the position.
+class ByteReader
+{
+public:
+    /// The bytes must outlive the reader.
+    explicit ByteReader(std::span<const std::uint8_t> bytes, std::size_t position = 0);
+    explicit ByteReader(const ByteBuffer& buffer) : ByteReader(buffer.GetBytes()) {}
+
+    std::size_t GetPosition() const { return mPosition; }
+    std::size_t GetRemaining() const { return mBytes.size() - mPosition; }
+
+    /// True for every byte but 0.
+    bool ReadBool(bool& value);
+    bool ReadU8(std::uint8_t& value);
+    bool ReadU16(std::uint16_t& value);
+    bool ReadU32(std::uint32_t& value);
+    bool ReadU64(std::uint64_t& value);
+    bool ReadFloat(float& value);
+
+    /// One byte, for small enumerations.
+    bool ReadByte(std::uint32_t& value);
+
+    bool ReadString(std::string& text);
+    bool ReadBytes(ByteVector& bytes);
+    bool ReadU32List(std::vector<std::uint32_t>& values);
+    bool ReadStringList(std::vector<std::string>& texts);
+
+private:
+    template<class T> bool ReadLittleEndian(T& value);
+
+    /// A count that the remaining bytes can hold.
+    bool ReadCount(std::size_t elementSize, std::size_t& count);
+
+    std::span<const std::uint8_t> mBytes;
+    std::size_t mPosition;
+};

@@ -1,0 +1,323 @@
+#include "kits/calc/StaticQuadtree.h"
+
+#include "kits/calc/Camera.h"
+#include "kits/calc/Geometry.h"
+
+#include <algorithm>
+#include <bit>
+#include <cfloat>
+#include <cmath>
+
+using MathPrim::BoundingBox;
+
+namespace MathCollision
+{
+Proxy::Proxy(std::uintptr_t user) : mUser(user)
+{
+    Proxy::SetBounds({{-1, -1, -1}, {1, 2, 3}});
+}
+
+Proxy::~Proxy() = default;
+
+void Proxy::SetBounds(const BoundingBox& box)
+{
+    mBox = box;
+    mSphere = MathPrim::SphereFromBox(box.min, box.max);
+}
+
+namespace Internal
+{
+namespace
+{
+/// 1024 cells: finer grids cost more memory than they save time.
+constexpr int MaxLevels = 10;
+
+struct PlanesTest
+{
+    const MathPrim::Planef* planes;
+    std::uint32_t count;
+
+    bool operator()(const BoundingBox& box, bool& inside) const
+    {
+        return MathPrim::Frustum::IntersectsBoxInside(planes, count, box, inside);
+    }
+};
+
+struct RayTest
+{
+    const MathPrim::Rayf& ray;
+
+    bool operator()(const BoundingBox& box, bool&) const
+    {
+        Math::Vector3f hit;
+        return MathPrim::IntersectRayAabb(box.min, box.max, ray, hit);
+    }
+};
+}
+
+class StaticQuadtree::Item : public Proxy
+{
+public:
+    Item(StaticQuadtree& owner, std::uintptr_t user) : Proxy(user), tree(&owner) {}
+
+    ~Item() override
+    {
+        if (tree)
+        {
+            tree->Unfile(*this);
+            --tree->mStatistics.proxies;
+        }
+    }
+
+    void SetBounds(const BoundingBox& box) override
+    {
+        Proxy::SetBounds(box);
+        if (tree)
+        {
+            tree->Unfile(*this);
+            tree->File(*this);
+        }
+    }
+
+    StaticQuadtree* tree; // null once the tree is gone
+    Cell* cell = nullptr;
+    Item* previous = nullptr;
+    Item* next = nullptr;
+};
+
+StaticQuadtree::Axis::Axis(float wantedExtent, float cellSize) : extent(wantedExtent > 0 ? wantedExtent : 1)
+{
+    while (levels < MaxLevels && static_cast<float>(cells) < std::trunc(extent / cellSize))
+    {
+        ++levels;
+        cells *= 2;
+    }
+    cellsPerUnit = static_cast<float>(cells) / extent;
+    reachMax = extent / 2;
+    reachMin = -reachMax;
+}
+
+int StaticQuadtree::Axis::CellAt(float coordinate) const
+{
+    const float cell = std::floor((coordinate + extent / 2) * cellsPerUnit);
+    return cell >= 0 ? static_cast<int>(std::min(cell, static_cast<float>(cells))) : -1;
+}
+
+StaticQuadtree::StaticQuadtree(float extentX, float extentZ, float cellSize)
+    : mX(extentX, cellSize), mZ(extentZ, cellSize), mOverflow{nullptr, FLT_MAX, -FLT_MAX}
+{
+    mLevels.resize(static_cast<std::size_t>(std::max(mX.levels, mZ.levels)) + 1);
+    for (int level = 0; level < static_cast<int>(mLevels.size()); ++level)
+    {
+        const int cells = CellsAcross(mX, level) * CellsAcross(mZ, level);
+        mLevels[level].assign(cells, mOverflow);
+        mStatistics.cells += cells;
+    }
+}
+
+StaticQuadtree::~StaticQuadtree()
+{
+    const auto leave = [](Cell& cell) {
+        for (Item* item = cell.first; item; item = item->next)
+        {
+            item->tree = nullptr;
+        }
+    };
+    leave(mOverflow);
+    for (auto& level : mLevels)
+    {
+        std::for_each(level.begin(), level.end(), leave);
+    }
+}
+
+int StaticQuadtree::CellsAcross(const Axis& axis, int level) const
+{
+    return std::max(axis.cells >> (static_cast<int>(mLevels.size()) - 1 - level), 1);
+}
+
+const StaticQuadtree::Cell& StaticQuadtree::CellOf(int level, int x, int z) const
+{
+    return mLevels[level][z * CellsAcross(mX, level) + x];
+}
+
+StaticQuadtree::Cell& StaticQuadtree::CellOf(int level, int x, int z)
+{
+    return mLevels[level][z * CellsAcross(mX, level) + x];
+}
+
+std::unique_ptr<Proxy> StaticQuadtree::CreateProxy(std::uintptr_t user)
+{
+    auto item = std::make_unique<Item>(*this, user);
+    ++mStatistics.proxies;
+    File(*item);
+    return item;
+}
+
+void StaticQuadtree::File(Item& item)
+{
+    const BoundingBox& box = item.GetBounds();
+    const auto widen = [&box](Cell& cell) {
+        cell.minY = std::min(cell.minY, box.min.y);
+        cell.maxY = std::max(cell.maxY, box.max.y);
+    };
+
+    const int x0 = std::max(mX.CellAt(box.min.x), 0), x1 = std::min(mX.CellAt(box.max.x), mX.cells - 1);
+    const int z0 = std::max(mZ.CellAt(box.min.z), 0), z1 = std::min(mZ.CellAt(box.max.z), mZ.cells - 1);
+    Cell* cell = &mOverflow;
+    if (x0 <= x1 && z0 <= z1)
+    {
+        // the bits in which both corners differ tell how many levels above the finest they share a cell
+        const auto differing = static_cast<std::uint32_t>(std::max(x0 ^ x1, z0 ^ z1));
+        const int above = std::bit_width(differing);
+        const int finest = static_cast<int>(mLevels.size()) - 1;
+        for (int shift = above; shift <= finest; ++shift)
+        {
+            widen(CellOf(finest - shift, x0 >> shift, z0 >> shift));
+        }
+        cell = &CellOf(finest - above, x0 >> above, z0 >> above);
+
+        mX.reachMin = std::min(mX.reachMin, box.min.x);
+        mX.reachMax = std::max(mX.reachMax, box.max.x);
+        mZ.reachMin = std::min(mZ.reachMin, box.min.z);
+        mZ.reachMax = std::max(mZ.reachMax, box.max.z);
+    }
+    else
+    {
+        widen(mOverflow);
+    }
+
+    item.cell = cell;
+    item.previous = nullptr;
+    item.next = cell->first;
+    if (cell->first)
+    {
+        cell->first->previous = &item;
+    }
+    cell->first = &item;
+}
+
+void StaticQuadtree::Unfile(Item& item)
+{
+    (item.previous ? item.previous->next : item.cell->first) = item.next;
+    if (item.next)
+    {
+        item.next->previous = item.previous;
+    }
+    item.cell = nullptr;
+}
+
+/// Cells at the border reach as far as the boxes that stick out of the grid there.
+BoundingBox StaticQuadtree::CellBox(const Cell& cell, int level, int x, int z) const
+{
+    const auto range = [&](const Axis& axis, int index, float& min, float& max) {
+        const int cells = CellsAcross(axis, level);
+        const float size = axis.extent / static_cast<float>(cells);
+        min = index == 0 ? axis.reachMin : static_cast<float>(index) * size - axis.extent / 2;
+        max = index == cells - 1 ? axis.reachMax : static_cast<float>(index + 1) * size - axis.extent / 2;
+    };
+    BoundingBox box{{0, cell.minY, 0}, {0, cell.maxY, 0}};
+    range(mX, x, box.min.x, box.max.x);
+    range(mZ, z, box.min.z, box.max.z);
+    return box;
+}
+
+void StaticQuadtree::QuerySphere(const MathPrim::Spheref& sphere, std::uint32_t mask, Results& results)
+{
+    ++mStatistics.sphereQueries;
+    const auto visit = [&](const Cell& cell) {
+        for (const Item* item = cell.first; item; item = item->next)
+        {
+            ++mStatistics.tested;
+            if (item->GetMask() & mask && MathPrim::IntersectSphereBox(sphere, item->GetBounds()))
+            {
+                ++mStatistics.accepted;
+                results.push_back(item->GetUser());
+            }
+        }
+    };
+    visit(mOverflow);
+
+    // a sphere beyond the border may still touch what sticks out of the grid there
+    const auto nearest = [](const Axis& axis, float coordinate) {
+        return std::clamp(axis.CellAt(coordinate), 0, axis.cells - 1);
+    };
+    int x0 = nearest(mX, sphere.centre.x - sphere.radius), x1 = nearest(mX, sphere.centre.x + sphere.radius);
+    int z0 = nearest(mZ, sphere.centre.z - sphere.radius), z1 = nearest(mZ, sphere.centre.z + sphere.radius);
+    for (int level = static_cast<int>(mLevels.size()) - 1; level >= 0; --level)
+    {
+        for (int z = z0; z <= z1; ++z)
+        {
+            for (int x = x0; x <= x1; ++x)
+            {
+                visit(CellOf(level, x, z));
+            }
+        }
+        x0 /= 2, x1 /= 2, z0 /= 2, z1 /= 2;
+    }
+}
+
+template<class Test> void StaticQuadtree::Query(const Test& test, std::uint32_t mask, Results& results) const
+{
+    bool inside = false;
+    for (const Item* item = mOverflow.first; item; item = item->next)
+    {
+        if (item->GetMask() & mask && test(item->GetBounds(), inside))
+        {
+            results.push_back(item->GetUser());
+        }
+    }
+    QueryCell(test, mask, 0, 0, 0, false, results);
+}
+
+template<class Test>
+void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
+                               Results& results) const
+{
+    const Cell& cell = CellOf(level, x, z);
+    if (cell.minY > cell.maxY || (!inside && !test(CellBox(cell, level, x, z), inside)))
+    {
+        return;
+    }
+    for (const Item* item = cell.first; item; item = item->next)
+    {
+        bool itemInside = false;
+        if (item->GetMask() & mask && (inside || test(item->GetBounds(), itemInside)))
+        {
+            results.push_back(item->GetUser());
+        }
+    }
+    const int below = level + 1;
+    if (below == static_cast<int>(mLevels.size()))
+    {
+        return;
+    }
+    // an axis that has run out of halvings has one child
+    const int lastX = std::min(2 * x + 1, CellsAcross(mX, below) - 1);
+    const int lastZ = std::min(2 * z + 1, CellsAcross(mZ, below) - 1);
+    for (int childZ = 2 * z; childZ <= lastZ; ++childZ)
+    {
+        for (int childX = 2 * x; childX <= lastX; ++childX)
+        {
+            QueryCell(test, mask, below, childX, childZ, inside, results);
+        }
+    }
+}
+
+void StaticQuadtree::QueryPlanes(const MathPrim::Planef* planes, std::uint32_t count, std::uint32_t mask,
+                                 Results& results) const
+{
+    Query(PlanesTest{planes, count}, mask, results);
+}
+
+void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask,
+                                  Results& results) const
+{
+    QueryPlanes(frustum.planes, 5, mask, results);
+}
+
+void StaticQuadtree::QueryRay(const MathPrim::Rayf& ray, std::uint32_t mask, Results& results) const
+{
+    Query(RayTest{ray}, mask, results);
+}
+}
+}

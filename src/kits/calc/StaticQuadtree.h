@@ -1,0 +1,116 @@
+#pragma once
+
+#include "kits/calc/Types.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace MathPrim
+{
+struct Frustum;
+}
+
+namespace MathCollision
+{
+/// Stands for an object in a spatial index.
+class Proxy
+{
+public:
+    explicit Proxy(std::uintptr_t user);
+    virtual ~Proxy();
+    Proxy(const Proxy&) = delete;
+    Proxy& operator=(const Proxy&) = delete;
+
+    virtual void SetBounds(const MathPrim::BoundingBox& box);
+
+    std::uintptr_t GetUser() const { return mUser; }
+    const MathPrim::BoundingBox& GetBounds() const { return mBox; }
+    const MathPrim::Spheref& GetSphere() const { return mSphere; }
+
+    /// A query finds the proxy only when both masks share a bit. All are set at first.
+    void SetMask(std::uint32_t mask) { mMask = mask; }
+    std::uint32_t GetMask() const { return mMask; }
+
+private:
+    std::uintptr_t mUser;
+    MathPrim::BoundingBox mBox;
+    MathPrim::Spheref mSphere;
+    std::uint32_t mMask = ~0u;
+};
+
+namespace Internal
+{
+/// Objects on the ground around the origin, filed by their boxes in a pyramid of square cells: each in the
+/// smallest cell that holds it. Main thread.
+class StaticQuadtree
+{
+    class Item;
+
+    struct Cell
+    {
+        Item* first = nullptr; // the item filed last
+        float minY, maxY;      // of everything that was ever filed here or below; empty at first
+    };
+
+public:
+    struct Statistics
+    {
+        std::uint32_t cells = 0, proxies = 0;
+        std::uint32_t sphereQueries = 0, tested = 0, accepted = 0; // by sphere queries
+    };
+
+    /// The ground runs from -extent/2 to extent/2. The number of cells is rounded up to a power of two.
+    StaticQuadtree(float extentX, float extentZ, float cellSize);
+    ~StaticQuadtree();
+    StaticQuadtree(const StaticQuadtree&) = delete;
+    StaticQuadtree& operator=(const StaticQuadtree&) = delete;
+
+    /// Found by queries until destroyed. Its bounds are its owner's to set.
+    std::unique_ptr<Proxy> CreateProxy(std::uintptr_t user);
+
+    // Append the user values of all that lie inside or touch, those filed last first within a cell.
+    using Results = std::vector<std::uintptr_t>;
+    void QuerySphere(const MathPrim::Spheref& sphere, std::uint32_t mask, Results& results);
+    void QueryPlanes(const MathPrim::Planef* planes, std::uint32_t count, std::uint32_t mask,
+                     Results& results) const;
+    void QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& results) const;
+    void QueryRay(const MathPrim::Rayf& ray, std::uint32_t mask, Results& results) const;
+
+    const Statistics& GetStatistics() const { return mStatistics; }
+
+private:
+    /// One of the two directions of the ground.
+    struct Axis
+    {
+        Axis(float extent, float cellSize);
+
+        /// The finest cell that holds a coordinate, -1 below the grid and the number of cells above it.
+        int CellAt(float coordinate) const;
+
+        float extent, cellsPerUnit;
+        int levels = 0, cells = 1; // halvings from the finest grid to a single cell; finest cells
+        float reachMin, reachMax;  // of the grid and of all that sticks out of it
+    };
+
+    /// What a query asks of a box. Inside: the box and all in it lie wholly within.
+    template<class Test> void Query(const Test& test, std::uint32_t mask, Results& results) const;
+    template<class Test>
+    void QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
+                   Results& results) const;
+
+    void File(Item& item);
+    void Unfile(Item& item);
+    MathPrim::BoundingBox CellBox(const Cell& cell, int level, int x, int z) const;
+
+    int CellsAcross(const Axis& axis, int level) const;
+    Cell& CellOf(int level, int x, int z);
+    const Cell& CellOf(int level, int x, int z) const;
+
+    Axis mX, mZ;
+    std::vector<std::vector<Cell>> mLevels; // from a single cell to the finest grid, row by row
+    Cell mOverflow;                         // for what lies wholly outside the grid
+    Statistics mStatistics;
+};
+}
+}

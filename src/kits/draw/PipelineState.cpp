@@ -1,0 +1,180 @@
+#include "kits/draw/PipelineState.h"
+
+namespace sp
+{
+namespace
+{
+size_t GetParamSize(ParamType type)
+{
+    switch (type)
+    {
+    case ParamVector2f:
+    case ParamTexture:
+    case ParamVector4h:
+        return 8;
+    case ParamVector3f:
+        return 12;
+    case ParamVector4f:
+        return 16;
+    case ParamMatrix3f:
+        return 36;
+    case ParamMatrix43f:
+        return 48;
+    case ParamMatrix4f:
+        return 64;
+    case ParamBool:
+        return 1;
+    case ParamText:
+        return 0;
+    default:
+        return 4;
+    }
+}
+
+bool IsTransform(int kind)
+{
+    return kind >= 0 && kind < 3;
+}
+
+Dictionary::Key On()
+{
+    static const Dictionary::Key on = Dictionary::Instance().GetKey("on");
+    return on;
+}
+}
+
+Math::Matrix4f Multiply(const Math::Matrix4f& a, const Math::Matrix4f& b)
+{
+    Math::Matrix4f product;
+    for (int i = 0; i < 4; ++i)
+    {
+        const Math::Vector4f& r = a.row[i];
+        product.row[i] = {r.x * b.row[0].x + r.y * b.row[1].x + r.z * b.row[2].x + r.w * b.row[3].x,
+                          r.x * b.row[0].y + r.y * b.row[1].y + r.z * b.row[2].y + r.w * b.row[3].y,
+                          r.x * b.row[0].z + r.y * b.row[1].z + r.z * b.row[2].z + r.w * b.row[3].z,
+                          r.x * b.row[0].w + r.y * b.row[1].w + r.z * b.row[2].w + r.w * b.row[3].w};
+    }
+    return product;
+}
+
+PipelineState::PipelineState()
+{
+    for (TransformStack& stack : mTransforms)
+    {
+        stack.top = Math::Identity4;
+    }
+}
+
+void PipelineState::PushTransform(int kind)
+{
+    if (IsTransform(kind))
+    {
+        mTransforms[kind].below.push_back(mTransforms[kind].top);
+    }
+}
+
+void PipelineState::PopTransform(int kind)
+{
+    if (IsTransform(kind) && !mTransforms[kind].below.empty())
+    {
+        mTransforms[kind].top = mTransforms[kind].below.back();
+        mTransforms[kind].below.pop_back();
+        ++mTransformVersion;
+    }
+}
+
+void PipelineState::SetTransform(int kind, const Math::Matrix4f& matrix)
+{
+    if (IsTransform(kind) && std::memcmp(&mTransforms[kind].top, &matrix, sizeof(matrix)) != 0)
+    {
+        mTransforms[kind].top = matrix;
+        ++mTransformVersion;
+    }
+}
+
+void PipelineState::MultiplyTransform(int kind, const Math::Matrix4f& matrix)
+{
+    if (IsTransform(kind))
+    {
+        SetTransform(kind, Multiply(matrix, mTransforms[kind].top));
+    }
+}
+
+const Math::Matrix4f& PipelineState::GetTransform(int kind) const
+{
+    return IsTransform(kind) ? mTransforms[kind].top : Math::Identity4;
+}
+
+void PipelineState::PushTechnique(Dictionary::Key name)
+{
+    mSwitches.push_back({name, On(), Switch::PushedTechnique});
+    ++mSwitchVersion;
+}
+
+void PipelineState::PopTechnique()
+{
+    RemoveLast({}, Switch::PushedTechnique);
+}
+
+void PipelineState::SetTechnique(Dictionary::Key name)
+{
+    if (!mSwitches.empty() && mSwitches[0].origin == Switch::SetTechnique)
+    {
+        mSwitches.erase(mSwitches.begin());
+    }
+    if (name)
+    {
+        mSwitches.insert(mSwitches.begin(), {name, On(), Switch::SetTechnique});
+    }
+    ++mSwitchVersion;
+}
+
+void PipelineState::SetOption(Dictionary::Key name, Dictionary::Key value)
+{
+    ClearOption(name);
+    const auto place = std::find_if(mSwitches.begin(), mSwitches.end(),
+                                    [](const Switch& entry) { return entry.origin >= Switch::Pushed; });
+    mSwitches.insert(place, {name, value, Switch::SetOption});
+    ++mSwitchVersion;
+}
+
+void PipelineState::ClearOption(Dictionary::Key name)
+{
+    RemoveLast(name, Switch::SetOption);
+}
+
+void PipelineState::PushOption(Dictionary::Key name, Dictionary::Key value)
+{
+    mSwitches.push_back({name, value, Switch::Pushed});
+    ++mSwitchVersion;
+}
+
+void PipelineState::PopOption(Dictionary::Key name)
+{
+    RemoveLast(name, Switch::Pushed);
+}
+
+void PipelineState::RemoveLast(Dictionary::Key name, Switch::Origin origin)
+{
+    for (size_t i = mSwitches.size(); i-- > 0;)
+    {
+        if (mSwitches[i].origin == origin && (!name || mSwitches[i].name == name))
+        {
+            mSwitches.erase(mSwitches.begin() + ptrdiff_t(i));
+            ++mSwitchVersion;
+            return;
+        }
+    }
+}
+
+void PipelineState::SetVariable(Dictionary::Key name, ParamType type, const void* data, int count)
+{
+    Variable& variable = mVariables[name];
+    const uint8_t* bytes = static_cast<const uint8_t*>(data);
+    const size_t size = data && count > 0 ? GetParamSize(type) * size_t(count) : 0;
+    variable.type = type;
+    variable.count = size > 0 ? count : 0;
+    variable.bytes.assign(bytes, bytes + size);
+    ++variable.version;
+}
+}

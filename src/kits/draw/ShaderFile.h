@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kits/draw/ShaderDatabase.h"
+
+namespace sp
+{
+/// Reads the lines that begin with //@ out of a shader file:
+///
+///   //@shader NAME                                    starts a shader; what follows belongs to it,
+///                                                     what comes before the first one to all of the file
+///   //@param [engine|instance] TYPE NAME[LENGTH] = VALUES
+///            TYPE: int float bool colour vec2 vec3 vec4 mat3 mat43 mat4 texture cube shadow
+///            values of a texture: white, black or normal (what stands in for a missing one), clamp, nearest
+///   //@option NAME ...                                switches that select a program: NAME_VALUE is defined
+///   //@state NAME ...                                 its own default states
+///   //@vertex NUMBER ...                              the vertex components that it reads
+///
+/// Bad lines are traced with file and line, and the shaders that they belong to are left out.
+std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileName, std::string code);
+}

@@ -1,0 +1,249 @@
+#include <algorithm>
+#include <cmath>
+
+#include "kits/calc/Exact.h"
+#include "kits/vault/Chunky.h"
+#include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
+#include "kits/world/PathMap.h"
+#include "kits/world/UnitGrid.h"
+#include "kits/world/World.h"
+
+namespace
+{
+constexpr float CornerRadius = 1.0f;  // so near counts as past a corner
+constexpr float GoalRadius = 0.25f;
+constexpr float LookAhead = 1.5f;     // room between two units at which they begin to pass each other
+constexpr float MaxPush = 0.5f;       // a frame
+constexpr float RestOverlap = 0.02f;  // units may touch by so much without moving
+constexpr uint8_t CheckPeriod = 8;    // frames between two checks for progress
+constexpr uint8_t SearchAgain = 2;    // failed checks until it looks for another way ...
+constexpr uint8_t GiveUp = 6;         // ... and until it stays where it is
+constexpr float NearEnough = 2;       // of a goal that others occupy
+}
+
+/// What the neighbours do to a unit.
+struct MoveExt::Crowd
+{
+    Flat::Vec push{0, 0}; // out of those that it overlaps
+    Flat::Vec side{0, 0}; // round those in front
+};
+
+MoveExt::MoveExt(const MoveBag& bag)
+    : mBag(&bag), mTurnCos(-1), mTurnSin(0)
+{
+    const float angle = bag.turnRate * World::FrameSeconds;
+    if (angle > 0 && angle < 3.14f)
+    {
+        mTurnCos = Calc::Cosf(angle);
+        mTurnSin = Calc::Sinf(angle);
+    }
+}
+
+void MoveExt::GoTo(World& world, Entity& self, Math::Vector2f place, Math::Vector2f slot)
+{
+    PathMap& map = world.GetPathMap();
+    const Flat::Vec from = Flat::Of(self.GetPosition());
+    const bool moving = IsMoving();
+    map.FindPath(from, place, mBag->canSwim, mPath);
+    if (!mPath.empty() && (slot.x != 0 || slot.y != 0))
+    {
+        const Flat::Vec goal = mPath.back(), own = Flat::Add(goal, slot);
+        const Flat::Vec before = mPath.size() > 1 ? mPath[mPath.size() - 2] : from;
+        if (map.IsLineOpen(before, own, mBag->canSwim))
+            mPath.back() = own;
+        else if (map.IsLineOpen(goal, own, mBag->canSwim))
+            mPath.push_back(own);
+    }
+    mFailures = 0;
+    mFacing = false;
+    if (!moving)
+        mFramesToCheck = CheckPeriod;
+    mLastDistance = 1e9f;
+}
+
+void MoveExt::Stop()
+{
+    mPath.clear();
+    mSpeed = 0;
+}
+
+void MoveExt::Face(Math::Vector2f direction)
+{
+    mFacing = true;
+    mFace = direction;
+}
+
+/// True when `heading` has come to `wanted`.
+bool MoveExt::Turn(Math::Vector2f& heading, Math::Vector2f wanted) const
+{
+    if (mTurnCos <= -1 || Flat::Dot(heading, wanted) >= mTurnCos)
+    {
+        heading = wanted;
+        return true;
+    }
+    const float sine = heading.x * wanted.y - heading.y * wanted.x < 0 ? -mTurnSin : mTurnSin;
+    heading = Flat::Normalised({heading.x * mTurnCos - heading.y * sine, heading.x * sine + heading.y * mTurnCos},
+                               heading);
+    return false;
+}
+
+Math::Vector2f MoveExt::Walk(Math::Vector2f place, Math::Vector2f& heading, const Crowd& crowd)
+{
+    while (mPath.size() > 1 && Flat::Distance(place, mPath.front()) < CornerRadius)
+        mPath.erase(mPath.begin());
+    const Flat::Vec way = Flat::Sub(mPath.front(), place);
+    const float distance = Flat::Length(way);
+    if (mPath.size() == 1 && distance < GoalRadius)
+    {
+        Stop();
+        return {0, 0};
+    }
+
+    const Flat::Vec straight = Flat::Normalised(way, heading);
+    const Flat::Vec wanted = Flat::Normalised(Flat::Add(straight, crowd.side), straight);
+    float speed = mBag->speed;
+    if (!Turn(heading, wanted))
+    {
+        // Turns on the spot when the goal lies behind.
+        const float ahead = Flat::Dot(heading, wanted);
+        speed = ahead < 0.5f ? 0 : speed * ahead;
+    }
+    if (mBag->accel > 0 && speed > mSpeed)
+        speed = std::min(speed, mSpeed + mBag->accel * World::FrameSeconds);
+    mSpeed = speed;
+    return Flat::Scale(heading, std::min(speed * World::FrameSeconds, distance));
+}
+
+/// A unit that gets no further looks for another way, and in the end is content with where it is.
+void MoveExt::CheckProgress(World& world, Entity& self, Math::Vector2f place)
+{
+    if (mFramesToCheck > 0)
+    {
+        --mFramesToCheck;
+        return;
+    }
+    mFramesToCheck = CheckPeriod;
+    float distance = Flat::Distance(place, mPath.front());
+    for (size_t i = 1; i < mPath.size(); ++i)
+        distance += Flat::Distance(mPath[i - 1], mPath[i]);
+    const bool progress = mLastDistance - distance > mBag->speed * World::FrameSeconds * CheckPeriod * 0.2f;
+    mLastDistance = distance;
+    if (progress)
+    {
+        mFailures = 0;
+        return;
+    }
+    ++mFailures;
+    if (mFailures >= GiveUp || distance < NearEnough * float(mFailures))
+    {
+        Stop();
+    }
+    else if (mFailures == SearchAgain)
+    {
+        GoTo(world, self, mPath.back());
+        mFailures = SearchAgain;
+    }
+}
+
+void MoveExt::Update(World& world, Entity& self)
+{
+    const Math::Matrix43f& transform = self.GetTransform();
+    const Flat::Vec place = Flat::Of(transform.row[3]);
+    const Flat::Vec oldHeading = Flat::Of(transform.row[2]);
+    if (IsMoving())
+        CheckProgress(world, self, place);
+
+    const bool moving = IsMoving();
+    const float radius = self.GetRadius();
+    const uint32_t id = self.GetID();
+    const UnitGrid& grid = world.GetUnitGrid();
+    Crowd crowd;
+    grid.ForEachNear(place, radius + grid.GetLargestMoverRadius() + (moving ? LookAhead : 0),
+                     [&](const UnitGrid::Unit& other) {
+        if (!other.moves || other.id == id)
+            return;
+        const Flat::Vec away = Flat::Sub(place, other.place);
+        const float touch = radius + other.radius;
+        const float distanceSq = Flat::LengthSq(away);
+        const float reach = touch + (moving ? LookAhead : 0);
+        if (distanceSq >= reach * reach)
+            return;
+        const float distance = std::sqrt(distanceSq);
+        if (touch - distance > RestOverlap)
+        {
+            // On the very same spot the ids say who goes where.
+            const Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
+                                    : id < other.id  ? Flat::Vec{1, 0}
+                                                     : Flat::Vec{-1, 0};
+            const float share = other.radius / std::max(touch, 1e-3f); // the heavier one stays
+            crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
+        }
+        if (moving && -Flat::Dot(away, oldHeading) > distance * 0.6f)
+            crowd.side = Flat::Add(crowd.side, {oldHeading.y * 0.6f, -oldHeading.x * 0.6f}); // all keep right
+    });
+    const float pushed = Flat::Length(crowd.push);
+    if (pushed > MaxPush)
+        crowd.push = Flat::Scale(crowd.push, MaxPush / pushed);
+
+    Flat::Vec heading = oldHeading;
+    Flat::Vec step{0, 0};
+    if (moving)
+        step = Walk(place, heading, crowd);
+    else if (mFacing)
+        mFacing = !Turn(heading, mFace);
+    step = Flat::Add(step, crowd.push);
+    if (step.x == 0 && step.y == 0 && heading.x == oldHeading.x && heading.y == oldHeading.y)
+        return;
+
+    // Slides along what is closed. Who stands on closed ground (a house was built there) may leave it.
+    const PathMap& map = world.GetPathMap();
+    const bool swims = mBag->canSwim;
+    Flat::Vec next = Flat::Add(place, step);
+    if (!map.IsOpen(next, swims) && map.IsOpen(place, swims))
+    {
+        if (map.IsOpen({next.x, place.y}, swims))
+            next.y = place.y;
+        else if (map.IsOpen({place.x, next.y}, swims))
+            next.x = place.x;
+        else
+            next = place;
+    }
+    self.SetTransform(world.MakeTransform(next, heading, swims), true, World::FrameSeconds);
+}
+
+void MoveExt::SaveState(ByteStreamAdapter& out) const
+{
+    out.WriteU32(uint32_t(mPath.size()));
+    for (const Flat::Vec& corner : mPath)
+    {
+        out.WriteF32(corner.x);
+        out.WriteF32(corner.y);
+    }
+    out.WriteF32(mSpeed);
+    out.WriteF32(mLastDistance);
+    out.WriteU8(mFramesToCheck);
+    out.WriteU8(mFailures);
+    out.WriteBool(mFacing);
+    out.WriteF32(mFace.x);
+    out.WriteF32(mFace.y);
+}
+
+void MoveExt::LoadState(ByteStreamAdapter& in)
+{
+    mPath.resize(in.ReadCount(8));
+    for (Flat::Vec& corner : mPath)
+    {
+        corner.x = in.ReadF32();
+        corner.y = in.ReadF32();
+        if (!Flat::IsFinite(corner))
+            throw Chunky::Exception("a way that leads nowhere", 7);
+    }
+    mSpeed = in.ReadF32();
+    mLastDistance = in.ReadF32();
+    mFramesToCheck = in.ReadU8();
+    mFailures = in.ReadU8();
+    mFacing = in.ReadBool();
+    mFace.x = in.ReadF32();
+    mFace.y = in.ReadF32();
+}

@@ -1,0 +1,251 @@
+#include "kits/world/Orders.h"
+
+#include <algorithm>
+
+#include "kits/vault/Chunky.h"
+#include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
+#include "kits/world/PathMap.h"
+#include "kits/world/UnitGrid.h"
+#include "kits/world/World.h"
+
+namespace
+{
+constexpr size_t MaxOrders = 64;
+constexpr uint32_t LookPeriod = 4;     // frames between two looks around
+constexpr uint32_t RethinkPeriod = 16; // frames between two looks for a worthier enemy
+constexpr float Eyesight = 5;          // beyond the range of its weapons, for a group on its way to fight
+constexpr float MarchLeash = 25;       // how far a group on its way follows beyond its range
+constexpr float PostLeash = 12;        // and one that holds its place
+constexpr float AnswerLeash = 30;      // and one that was hit
+
+template<class T>
+T* GetExtension(const Entity& entity)
+{
+    return entity.GetController() ? entity.GetController()->Get<T>() : nullptr;
+}
+
+float GetRange(std::span<Entity* const> members)
+{
+    float range = 0;
+    for (const Entity* member : members)
+    {
+        if (const CombatExt* combat = member->CanFight() ? GetExtension<CombatExt>(*member) : nullptr)
+            range = std::max(range, combat->GetRange());
+    }
+    return range;
+}
+
+/// Rows of four, across the way.
+Flat::Vec GetSlot(size_t index, size_t count, float spacing, Flat::Vec heading)
+{
+    const size_t columns = std::min<size_t>(count, 4);
+    const float across = (float(index % 4) - float(columns - 1) / 2) * spacing;
+    const float back = float(index / 4) * spacing;
+    return {heading.y * across - heading.x * back, -heading.x * across - heading.y * back};
+}
+}
+
+void OrderQueue::Give(const Order& order, bool append)
+{
+    if (!append)
+        Stop();
+    if (mOrders.size() < MaxOrders)
+        mOrders.push_back(order);
+}
+
+void OrderQueue::Stop()
+{
+    mOrders.clear();
+    mEnemy = 0;
+    mWalking = false;
+    mRegroup = true;
+}
+
+void OrderQueue::OnAttacked(const Entity& member, const Entity& by)
+{
+    if (IsIdle() && member.CanFight() && by.IsAlive())
+        Fight(by.GetID(), Flat::Of(member.GetPosition()), AnswerLeash);
+}
+
+void OrderQueue::Fight(uint32_t enemy, Math::Vector2f post, float leash)
+{
+    mEnemy = enemy;
+    mTold = false;
+    mPost = post;
+    mLeash = leash;
+}
+
+void OrderQueue::Update(World& world, Members members)
+{
+    if (members.empty() || (mOrders.empty() && !mEnemy && !mRegroup && !members[0]->CanFight()))
+        return;
+    if (mRegroup)
+        EndFight(members);
+    bool look = (world.GetCurrentFrame() + members[0]->GetID()) % LookPeriod == 0;
+    if (mEnemy && !FightGoesOn(world, members))
+    {
+        EndFight(members);
+        look = true;
+    }
+    const Order* order = GetCurrent();
+    if (look && !mEnemy && (!order || order->kind == Order::AttackMove))
+        LookForEnemy(world, members);
+    if (!mEnemy && order && order->kind == Order::Attack)
+    {
+        const Entity* target = world.FindEntity(order->target);
+        if (target && target->IsAlive() && world.AreEnemies(members[0]->GetOwner(), target->GetOwner()))
+            Fight(order->target, Flat::Of(members[0]->GetPosition()), 0);
+        else
+            return Finish();
+    }
+
+    if (mEnemy)
+    {
+        if (!mTold)
+        {
+            for (Entity* member : members)
+            {
+                if (CombatExt* combat = GetExtension<CombatExt>(*member))
+                    combat->SetTarget(mEnemy);
+            }
+            mTold = true;
+        }
+        return;
+    }
+    if (!order)
+        return;
+    if (!mWalking)
+        return StartWalking(world, members);
+    const bool arrived = std::none_of(members.begin(), members.end(), [](const Entity* member) {
+        const MoveExt* move = GetExtension<MoveExt>(*member);
+        return move && move->IsMoving();
+    });
+    if (arrived)
+        Finish();
+}
+
+bool OrderQueue::FightGoesOn(World& world, Members members)
+{
+    const Entity& leader = *members[0];
+    const Entity* enemy = world.FindEntity(mEnemy);
+    if (!enemy || !enemy->IsAlive() || !world.AreEnemies(leader.GetOwner(), enemy->GetOwner()))
+        return false;
+    const Flat::Vec place = Flat::Of(leader.GetPosition());
+    if (!leader.CanMove())
+        return Flat::Distance(place, Flat::Of(enemy->GetPosition())) <= GetRange(members) + enemy->GetRadius();
+    if (mLeash <= 0)
+        return true;
+    if (Flat::Distance(place, mPost) > mLeash)
+    {
+        if (mOrders.empty())
+            mOrders.push_back({Order::Move, mPost, 0});
+        return false;
+    }
+    // Whoever shoots back comes before a building.
+    if (!enemy->CanFight() && (world.GetCurrentFrame() + leader.GetID()) % RethinkPeriod == 0)
+        LookForEnemy(world, members);
+    return true;
+}
+
+void OrderQueue::EndFight(Members members)
+{
+    mEnemy = 0;
+    mRegroup = mWalking = false;
+    for (Entity* member : members)
+    {
+        if (CombatExt* combat = GetExtension<CombatExt>(*member))
+            combat->SetTarget(0);
+        if (MoveExt* move = GetExtension<MoveExt>(*member))
+            move->Stop();
+    }
+}
+
+void OrderQueue::LookForEnemy(World& world, Members members)
+{
+    const float range = GetRange(members);
+    if (range <= 0)
+        return;
+    const Entity& leader = *members[0];
+    const bool marching = !mOrders.empty();
+    const Flat::Vec place = Flat::Of(leader.GetPosition());
+    const uint32_t enemy =
+        world.GetUnitGrid().FindEnemy(leader.GetOwner(), place, marching ? range + Eyesight : range);
+    if (enemy && enemy != mEnemy)
+        Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
+}
+
+void OrderQueue::StartWalking(World& world, Members members)
+{
+    const Flat::Vec goal = mOrders.front().place;
+    const Flat::Vec heading =
+        Flat::Normalised(Flat::Sub(goal, Flat::Of(members[0]->GetPosition())), Flat::Vec{0, 1});
+    const Squad* squad = members[0]->GetSquad();
+    const SquadBag* bag = squad && squad->GetBlueprint() ? squad->GetBlueprint()->FindBag<SquadBag>() : nullptr;
+    const float spacing = bag ? bag->spacing : 2;
+    for (size_t i = 0; i < members.size(); ++i)
+    {
+        if (MoveExt* move = GetExtension<MoveExt>(*members[i]))
+            move->GoTo(world, *members[i], goal, GetSlot(i, members.size(), spacing, heading));
+    }
+    mWalking = true;
+}
+
+void OrderQueue::Finish()
+{
+    mOrders.erase(mOrders.begin());
+    mWalking = false;
+}
+
+void OrderQueue::SaveState(ByteStreamAdapter& out) const
+{
+    out.WriteU32(uint32_t(mOrders.size()));
+    for (const Order& order : mOrders)
+    {
+        out.WriteU8(order.kind);
+        out.WriteF32(order.place.x);
+        out.WriteF32(order.place.y);
+        out.WriteU32(order.target);
+    }
+    out.WriteBool(mRegroup);
+    out.WriteBool(mWalking);
+    out.WriteBool(mTold);
+    out.WriteU32(mEnemy);
+    out.WriteF32(mPost.x);
+    out.WriteF32(mPost.y);
+    out.WriteF32(mLeash);
+}
+
+void OrderQueue::LoadState(ByteStreamAdapter& in)
+{
+    mOrders.resize(in.ReadCount(13));
+    for (Order& order : mOrders)
+    {
+        const uint8_t kind = in.ReadU8();
+        order.place.x = in.ReadF32();
+        order.place.y = in.ReadF32();
+        order.target = in.ReadU32();
+        if (kind < Order::Move || kind > Order::Attack || !Flat::IsFinite(order.place))
+            throw Chunky::Exception("an order that does not exist", 7);
+        order.kind = Order::Kind(kind);
+    }
+    mRegroup = in.ReadBool();
+    mWalking = in.ReadBool();
+    mTold = in.ReadBool();
+    mEnemy = in.ReadU32();
+    mPost.x = in.ReadF32();
+    mPost.y = in.ReadF32();
+    mLeash = in.ReadF32();
+}
+
+void OrderQueue::AddToChecksum(std::vector<uint8_t>& bytes) const
+{
+    const Order order = mOrders.empty() ? Order() : mOrders.front();
+    const struct
+    {
+        uint32_t count, kind, target, enemy;
+        float x, z;
+    } state{uint32_t(mOrders.size()), order.kind, order.target, mEnemy, order.place.x, order.place.y};
+    const auto* first = reinterpret_cast<const uint8_t*>(&state);
+    bytes.insert(bytes.end(), first, first + sizeof state);
+}

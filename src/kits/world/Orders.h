@@ -1,0 +1,67 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "kits/calc/Types.h"
+#include "kits/vault/ByteStream.h"
+#include "kits/world/Fwd.h"
+
+struct Order
+{
+    enum Kind : uint8_t
+    {
+        None,
+        Move,
+        AttackMove, ///< fights what it meets, then goes on
+        Attack
+    };
+
+    Kind kind = None;
+    Math::Vector2f place{0, 0}; ///< x and z
+    uint32_t target = 0;        ///< entity
+};
+
+/// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
+/// holds its place, shoots at what comes into range and turns on whoever hits it.
+class OrderQueue
+{
+public:
+    /// append: after the orders that are there; otherwise instead of them.
+    void Give(const Order&, bool append);
+    void Stop();
+
+    const Order* GetCurrent() const { return mOrders.empty() ? nullptr : &mOrders.front(); }
+    bool IsIdle() const { return mOrders.empty() && !mEnemy; }
+
+    /// The entity that the group is fighting, 0 for none.
+    uint32_t GetEnemy() const { return mEnemy; }
+
+    /// A member was hit. A group without anything to do answers.
+    void OnAttacked(const Entity& member, const Entity& by);
+
+    /// The first member leads: distances are measured from it.
+    void Update(World&, std::span<Entity* const> members);
+
+    void SaveState(ByteStreamAdapter&) const;
+    void LoadState(ByteStreamAdapter&);
+    void AddToChecksum(std::vector<uint8_t>&) const;
+
+private:
+    using Members = std::span<Entity* const>;
+
+    bool FightGoesOn(World&, Members);
+    void EndFight(Members);
+    void LookForEnemy(World&, Members);
+    void Fight(uint32_t enemy, Math::Vector2f post, float leash);
+    void StartWalking(World&, Members);
+    void Finish();
+
+    std::vector<Order> mOrders;
+    bool mRegroup = false;      // the members still do what they were told before
+    bool mWalking = false;      // they know of the first order
+    bool mTold = false;         // they know their enemy
+    uint32_t mEnemy = 0;        // whom the group fights now
+    Math::Vector2f mPost{0, 0}; // where it stood when the fight began
+    float mLeash = 0;           // how far from there it follows the enemy; 0 = anywhere
+};

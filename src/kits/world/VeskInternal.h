@@ -1,0 +1,40 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "kits/script/LuaBinding.h"
+#include "kits/vault/ByteStream.h"
+#include "kits/world/Fwd.h"
+
+// What the mission script system is made of; nobody else includes it.
+
+/// A function that the simulation calls every so many frames.
+struct VeskRule
+{
+    LuaConfig::RefFunction function;
+    uint32_t period = 1;
+    uint32_t nextFrame = 0;
+    bool once = false;
+    bool removed = false; // goes at the end of the frame
+};
+
+namespace VeskInternal
+{
+/// Replaces what would differ between peers: chance, the order of tables, addresses in texts.
+void MakeDeterministic(LuaConfig&, SimManager&);
+
+/// The functions that scripts see; they last as long as the result.
+std::vector<LuaBinding::Obj> BindFunctions(LuaConfig&, World&, Vesk&);
+
+/// Everything global now belongs to the system, not to the scripts: it is never saved.
+void MarkOwnGlobals(lua_State*);
+
+void SaveGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
+void LoadGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
+
+/// "Wave", "Village.OnTick"; empty when no global leads to the function.
+std::string FindFunctionName(lua_State*, const LuaConfig::RefFunction&);
+
+/// Pushes the function of that name, or nil and false.
+bool PushFunction(lua_State*, const std::string& name);
+}

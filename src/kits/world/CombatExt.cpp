@@ -8,8 +8,8 @@
 
 namespace
 {
-constexpr uint8_t ChasePeriod = 16;   // frames between two looks where the target went
-constexpr float ComfortRange = 0.9f;  // goes this near before it stops, so that a step back changes nothing
+constexpr uint8_t ChasePeriod = 16;  // frames between two looks where the target went
+constexpr float ComfortRange = 0.9f; // goes this near before it stops, so that a step back changes nothing
 
 /// A shallow bowl.
 class CraterBrush : public SimDeformationBrush

@@ -41,10 +41,10 @@ private:
     const MoveBag* mBag;
     float mTurnCos, mTurnSin; // of the angle that it turns in a frame
     std::vector<Math::Vector2f> mPath;
-    float mSpeed = 0;             // units a second
-    float mLastDistance = 0;      // to the next corner, when progress was last checked
+    float mSpeed = 0;        // units a second
+    float mLastDistance = 0; // to the next corner, when progress was last checked
     uint8_t mFramesToCheck = 0;
-    uint8_t mFailures = 0;        // checks without progress
+    uint8_t mFailures = 0; // checks without progress
     bool mFacing = false;
     Math::Vector2f mFace{0, 1};
 };
@@ -71,8 +71,8 @@ private:
 
     const WeaponBag* mWeapon = nullptr; // null when the blueprint names none: never fires
     uint32_t mTarget = 0;
-    uint16_t mReload = 0;            // frames until the next shot
-    uint8_t mFramesToChase = 0;      // until it looks again where the target went
+    uint16_t mReload = 0;       // frames until the next shot
+    uint8_t mFramesToChase = 0; // until it looks again where the target went
 };
 
 /// Makes squads for its owner, one after the other.

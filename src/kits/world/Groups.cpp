@@ -15,8 +15,7 @@ static void InsertID(std::vector<uint32_t>& ids, uint32_t id)
         ids.insert(place, id);
 }
 
-template<class T>
-static uint32_t IndexOf(const std::vector<std::unique_ptr<T>>& list, const T* object)
+template<class T> static uint32_t IndexOf(const std::vector<std::unique_ptr<T>>& list, const T* object)
 {
     uint32_t index = 0;
     while (index < list.size() && list[index].get() != object)
@@ -81,8 +80,7 @@ std::vector<Squad*> SGroup::GetSquads() const
     return squads;
 }
 
-template<class G>
-G* GroupManagerBase<G>::FindGroup(const char* name)
+template<class G> G* GroupManagerBase<G>::FindGroup(const char* name)
 {
     for (const auto& group : mGroups)
     {
@@ -92,8 +90,7 @@ G* GroupManagerBase<G>::FindGroup(const char* name)
     return nullptr;
 }
 
-template<class G>
-G* GroupManagerBase<G>::CreateGroup(const char* name)
+template<class G> G* GroupManagerBase<G>::CreateGroup(const char* name)
 {
     G* group = FindGroup(name);
     if (!group && name)
@@ -101,20 +98,17 @@ G* GroupManagerBase<G>::CreateGroup(const char* name)
     return group;
 }
 
-template<class G>
-uint32_t GroupManagerBase<G>::GetIndex(const G* group) const
+template<class G> uint32_t GroupManagerBase<G>::GetIndex(const G* group) const
 {
     return IndexOf(mGroups, group);
 }
 
-template<class G>
-G* GroupManagerBase<G>::GetAt(uint32_t index) const
+template<class G> G* GroupManagerBase<G>::GetAt(uint32_t index) const
 {
     return index < mGroups.size() ? mGroups[index].get() : nullptr;
 }
 
-template<class G>
-void GroupManagerBase<G>::Save(Chunky& chunky)
+template<class G> void GroupManagerBase<G>::Save(Chunky& chunky)
 {
     chunky.WriteDataChunk(G::ChunkID, 1);
     chunky.WriteU32(uint32_t(mGroups.size()));
@@ -127,8 +121,7 @@ void GroupManagerBase<G>::Save(Chunky& chunky)
     chunky.PopChunk();
 }
 
-template<class G>
-void GroupManagerBase<G>::Load(Chunky& chunky)
+template<class G> void GroupManagerBase<G>::Load(Chunky& chunky)
 {
     chunky.ReadDataChunk(G::ChunkID, 1);
     for (uint32_t count = chunky.ReadCount(8); count > 0; --count)
@@ -147,8 +140,8 @@ template class GroupManagerBase<EGroup>;
 template class GroupManagerBase<SGroup>;
 
 MarkerObj::MarkerObj(std::string name, const Math::Vector3f& position, float radius)
-    : mName(std::move(name)), mPosition(position), mRadius(radius),
-      mRect{{position.x, position.z}, {radius, radius}, {1, 0}, {0, 1}}
+    : mName(std::move(name)), mPosition(position),
+      mRadius(radius), mRect{{position.x, position.z}, {radius, radius}, {1, 0}, {0, 1}}
 {}
 
 void MarkerObj::SetProximityRect(const MathPrim::OBB2f& rect)

@@ -56,8 +56,7 @@ void PushIndexed(lua_State* L, LuaHandle::Kind kind, const Manager* manager, con
 }
 }
 
-template<>
-bool WorldParmTraits<Player*>::Pop(Player*& out, lua_State* L, int index)
+template<> bool WorldParmTraits<Player*>::Pop(Player*& out, lua_State* L, int index)
 {
     uint32_t id;
     if (!PopHandle(L, index, LuaHandle::PlayerHandle, id))
@@ -65,19 +64,16 @@ bool WorldParmTraits<Player*>::Pop(Player*& out, lua_State* L, int index)
     out = World::Current() ? World::Current()->GetPlayerManager().GetPlayerFromID(id) : nullptr;
     return true;
 }
-template<>
-const char* WorldParmTraits<Player*>::GetTypeName()
+template<> const char* WorldParmTraits<Player*>::GetTypeName()
 {
     return "Player";
 }
-template<>
-void WorldParmTraits<Player*>::Push(Player* const& player, lua_State* L)
+template<> void WorldParmTraits<Player*>::Push(Player* const& player, lua_State* L)
 {
     PushHandle(L, LuaHandle::PlayerHandle, player ? player->GetID() : 0);
 }
 
-template<>
-bool WorldParmTraits<Entity*>::Pop(Entity*& out, lua_State* L, int index)
+template<> bool WorldParmTraits<Entity*>::Pop(Entity*& out, lua_State* L, int index)
 {
     uint32_t id;
     if (!PopHandle(L, index, LuaHandle::EntityHandle, id))
@@ -85,19 +81,16 @@ bool WorldParmTraits<Entity*>::Pop(Entity*& out, lua_State* L, int index)
     out = World::Current() ? World::Current()->FindEntity(id) : nullptr;
     return true;
 }
-template<>
-const char* WorldParmTraits<Entity*>::GetTypeName()
+template<> const char* WorldParmTraits<Entity*>::GetTypeName()
 {
     return "Entity";
 }
-template<>
-void WorldParmTraits<Entity*>::Push(Entity* const& entity, lua_State* L)
+template<> void WorldParmTraits<Entity*>::Push(Entity* const& entity, lua_State* L)
 {
     PushHandle(L, LuaHandle::EntityHandle, entity ? entity->GetID() : 0);
 }
 
-template<>
-bool WorldParmTraits<Squad*>::Pop(Squad*& out, lua_State* L, int index)
+template<> bool WorldParmTraits<Squad*>::Pop(Squad*& out, lua_State* L, int index)
 {
     uint32_t id;
     if (!PopHandle(L, index, LuaHandle::SquadHandle, id))
@@ -105,67 +98,58 @@ bool WorldParmTraits<Squad*>::Pop(Squad*& out, lua_State* L, int index)
     out = World::Current() ? World::Current()->FindSquad(id) : nullptr;
     return true;
 }
-template<>
-const char* WorldParmTraits<Squad*>::GetTypeName()
+template<> const char* WorldParmTraits<Squad*>::GetTypeName()
 {
     return "Squad";
 }
-template<>
-void WorldParmTraits<Squad*>::Push(Squad* const& squad, lua_State* L)
+template<> void WorldParmTraits<Squad*>::Push(Squad* const& squad, lua_State* L)
 {
     PushHandle(L, LuaHandle::SquadHandle, squad ? squad->GetID() : 0);
 }
 
-template<>
-bool WorldParmTraits<EGroup*>::Pop(EGroup*& out, lua_State* L, int index)
+template<> bool WorldParmTraits<EGroup*>::Pop(EGroup*& out, lua_State* L, int index)
 {
-    return PopIndexed(L, index, LuaHandle::EGroupHandle, GetVesk() ? GetVesk()->GetEGroupManager() : nullptr, out);
+    return PopIndexed(L, index, LuaHandle::EGroupHandle, GetVesk() ? GetVesk()->GetEGroupManager() : nullptr,
+                      out);
 }
-template<>
-const char* WorldParmTraits<EGroup*>::GetTypeName()
+template<> const char* WorldParmTraits<EGroup*>::GetTypeName()
 {
     return "EGroup";
 }
-template<>
-void WorldParmTraits<EGroup*>::Push(EGroup* const& group, lua_State* L)
+template<> void WorldParmTraits<EGroup*>::Push(EGroup* const& group, lua_State* L)
 {
     PushIndexed(L, LuaHandle::EGroupHandle, GetVesk() ? GetVesk()->GetEGroupManager() : nullptr, group);
 }
 
-template<>
-bool WorldParmTraits<SGroup*>::Pop(SGroup*& out, lua_State* L, int index)
+template<> bool WorldParmTraits<SGroup*>::Pop(SGroup*& out, lua_State* L, int index)
 {
-    return PopIndexed(L, index, LuaHandle::SGroupHandle, GetVesk() ? GetVesk()->GetSGroupManager() : nullptr, out);
+    return PopIndexed(L, index, LuaHandle::SGroupHandle, GetVesk() ? GetVesk()->GetSGroupManager() : nullptr,
+                      out);
 }
-template<>
-const char* WorldParmTraits<SGroup*>::GetTypeName()
+template<> const char* WorldParmTraits<SGroup*>::GetTypeName()
 {
     return "SGroup";
 }
-template<>
-void WorldParmTraits<SGroup*>::Push(SGroup* const& group, lua_State* L)
+template<> void WorldParmTraits<SGroup*>::Push(SGroup* const& group, lua_State* L)
 {
     PushIndexed(L, LuaHandle::SGroupHandle, GetVesk() ? GetVesk()->GetSGroupManager() : nullptr, group);
 }
 
-template<>
-bool WorldParmTraits<const MarkerObj*>::Pop(const MarkerObj*& out, lua_State* L, int index)
+template<> bool WorldParmTraits<const MarkerObj*>::Pop(const MarkerObj*& out, lua_State* L, int index)
 {
-    return PopIndexed(L, index, LuaHandle::MarkerHandle, GetVesk() ? GetVesk()->GetMarkerManager() : nullptr, out);
+    return PopIndexed(L, index, LuaHandle::MarkerHandle, GetVesk() ? GetVesk()->GetMarkerManager() : nullptr,
+                      out);
 }
-template<>
-const char* WorldParmTraits<const MarkerObj*>::GetTypeName()
+template<> const char* WorldParmTraits<const MarkerObj*>::GetTypeName()
 {
     return "Marker";
 }
-template<>
-void WorldParmTraits<const MarkerObj*>::Push(const MarkerObj* const& marker, lua_State* L)
+template<> void WorldParmTraits<const MarkerObj*>::Push(const MarkerObj* const& marker, lua_State* L)
 {
     PushIndexed(L, LuaHandle::MarkerHandle, GetVesk() ? GetVesk()->GetMarkerManager() : nullptr, marker);
 }
 
-template<>
-bool WorldParmTraits<VeskMedalPBG>::Pop(VeskMedalPBG& out, lua_State* L, int index)
+template<> bool WorldParmTraits<VeskMedalPBG>::Pop(VeskMedalPBG& out, lua_State* L, int index)
 {
     if (lua_type(L, index) != LUA_TSTRING)
         return false;
@@ -173,19 +157,16 @@ bool WorldParmTraits<VeskMedalPBG>::Pop(VeskMedalPBG& out, lua_State* L, int ind
     out.group = group && group->GetKind() == MedalGroupKind ? group : nullptr;
     return true;
 }
-template<>
-const char* WorldParmTraits<VeskMedalPBG>::GetTypeName()
+template<> const char* WorldParmTraits<VeskMedalPBG>::GetTypeName()
 {
     return "Medal";
 }
-template<>
-void WorldParmTraits<VeskMedalPBG>::Push(const VeskMedalPBG& medal, lua_State* L)
+template<> void WorldParmTraits<VeskMedalPBG>::Push(const VeskMedalPBG& medal, lua_State* L)
 {
     lua_pushstring(L, medal.group ? medal.group->GetName() : nullptr);
 }
 
-template<>
-bool WorldParmTraits<VeskSquads>::Pop(VeskSquads& out, lua_State* L, int index)
+template<> bool WorldParmTraits<VeskSquads>::Pop(VeskSquads& out, lua_State* L, int index)
 {
     out.squads.clear();
     Squad* squad = nullptr;
@@ -215,13 +196,11 @@ bool WorldParmTraits<VeskSquads>::Pop(VeskSquads& out, lua_State* L, int index)
     }
     return good;
 }
-template<>
-const char* WorldParmTraits<VeskSquads>::GetTypeName()
+template<> const char* WorldParmTraits<VeskSquads>::GetTypeName()
 {
     return "Squad or SGroup";
 }
-template<>
-void WorldParmTraits<VeskSquads>::Push(const VeskSquads& list, lua_State* L)
+template<> void WorldParmTraits<VeskSquads>::Push(const VeskSquads& list, lua_State* L)
 {
     lua_createtable(L, int(list.squads.size()), 0);
     int index = 0;
@@ -232,8 +211,7 @@ void WorldParmTraits<VeskSquads>::Push(const VeskSquads& list, lua_State* L)
     }
 }
 
-template<>
-bool WorldParmTraits<LocString>::Pop(LocString& out, lua_State* L, int index)
+template<> bool WorldParmTraits<LocString>::Pop(LocString& out, lua_State* L, int index)
 {
     if (lua_type(L, index) == LUA_TNUMBER)
     {
@@ -250,20 +228,17 @@ bool WorldParmTraits<LocString>::Pop(LocString& out, lua_State* L, int index)
     out = Localizer::ConvertLocIDToString(Fault::ToWide(std::string_view(text, length)));
     return true;
 }
-template<>
-const char* WorldParmTraits<LocString>::GetTypeName()
+template<> const char* WorldParmTraits<LocString>::GetTypeName()
 {
     return "LocString";
 }
-template<>
-void WorldParmTraits<LocString>::Push(const LocString& text, lua_State* L)
+template<> void WorldParmTraits<LocString>::Push(const LocString& text, lua_State* L)
 {
     const std::string narrow = Fault::ToNarrow(text.str());
     lua_pushlstring(L, narrow.data(), narrow.size());
 }
 
-template<>
-bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_State* L, int index)
+template<> bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_State* L, int index)
 {
     if (!lua_istable(L, index))
         return false;
@@ -279,13 +254,11 @@ bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_State* L, int
     }
     return true;
 }
-template<>
-const char* WorldParmTraits<Math::Vector3f>::GetTypeName()
+template<> const char* WorldParmTraits<Math::Vector3f>::GetTypeName()
 {
     return "Position";
 }
-template<>
-void WorldParmTraits<Math::Vector3f>::Push(const Math::Vector3f& position, lua_State* L)
+template<> void WorldParmTraits<Math::Vector3f>::Push(const Math::Vector3f& position, lua_State* L)
 {
     lua_createtable(L, 3, 0);
     const float values[3] = {position.x, position.y, position.z};

@@ -11,15 +11,15 @@
 
 namespace
 {
-constexpr float CornerRadius = 1.0f;  // so near counts as past a corner
+constexpr float CornerRadius = 1.0f; // so near counts as past a corner
 constexpr float GoalRadius = 0.25f;
-constexpr float LookAhead = 1.5f;     // room between two units at which they begin to pass each other
-constexpr float MaxPush = 0.5f;       // a frame
-constexpr float RestOverlap = 0.02f;  // units may touch by so much without moving
-constexpr uint8_t CheckPeriod = 8;    // frames between two checks for progress
-constexpr uint8_t SearchAgain = 2;    // failed checks until it looks for another way ...
-constexpr uint8_t GiveUp = 6;         // ... and until it stays where it is
-constexpr float NearEnough = 2;       // of a goal that others occupy
+constexpr float LookAhead = 1.5f;    // room between two units at which they begin to pass each other
+constexpr float MaxPush = 0.5f;      // a frame
+constexpr float RestOverlap = 0.02f; // units may touch by so much without moving
+constexpr uint8_t CheckPeriod = 8;   // frames between two checks for progress
+constexpr uint8_t SearchAgain = 2;   // failed checks until it looks for another way ...
+constexpr uint8_t GiveUp = 6;        // ... and until it stays where it is
+constexpr float NearEnough = 2;      // of a goal that others occupy
 }
 
 /// What the neighbours do to a unit.
@@ -29,8 +29,7 @@ struct MoveExt::Crowd
     Flat::Vec side{0, 0}; // round those in front
 };
 
-MoveExt::MoveExt(const MoveBag& bag)
-    : mBag(&bag), mTurnCos(-1), mTurnSin(0)
+MoveExt::MoveExt(const MoveBag& bag) : mBag(&bag), mTurnCos(-1), mTurnSin(0)
 {
     const float angle = bag.turnRate * World::FrameSeconds;
     if (angle > 0 && angle < 3.14f)
@@ -83,8 +82,8 @@ bool MoveExt::Turn(Math::Vector2f& heading, Math::Vector2f wanted) const
         return true;
     }
     const float sine = heading.x * wanted.y - heading.y * wanted.x < 0 ? -mTurnSin : mTurnSin;
-    heading = Flat::Normalised({heading.x * mTurnCos - heading.y * sine, heading.x * sine + heading.y * mTurnCos},
-                               heading);
+    heading = Flat::Normalised(
+        {heading.x * mTurnCos - heading.y * sine, heading.x * sine + heading.y * mTurnCos}, heading);
     return false;
 }
 
@@ -159,29 +158,31 @@ void MoveExt::Update(World& world, Entity& self)
     const uint32_t id = self.GetID();
     const UnitGrid& grid = world.GetUnitGrid();
     Crowd crowd;
-    grid.ForEachNear(place, radius + grid.GetLargestMoverRadius() + (moving ? LookAhead : 0),
-                     [&](const UnitGrid::Unit& other) {
-        if (!other.moves || other.id == id)
-            return;
-        const Flat::Vec away = Flat::Sub(place, other.place);
-        const float touch = radius + other.radius;
-        const float distanceSq = Flat::LengthSq(away);
-        const float reach = touch + (moving ? LookAhead : 0);
-        if (distanceSq >= reach * reach)
-            return;
-        const float distance = std::sqrt(distanceSq);
-        if (touch - distance > RestOverlap)
-        {
-            // On the very same spot the ids say who goes where.
-            const Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
-                                    : id < other.id  ? Flat::Vec{1, 0}
-                                                     : Flat::Vec{-1, 0};
-            const float share = other.radius / std::max(touch, 1e-3f); // the heavier one stays
-            crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
-        }
-        if (moving && -Flat::Dot(away, oldHeading) > distance * 0.6f)
-            crowd.side = Flat::Add(crowd.side, {oldHeading.y * 0.6f, -oldHeading.x * 0.6f}); // all keep right
-    });
+    grid.ForEachNear(
+        place, radius + grid.GetLargestMoverRadius() + (moving ? LookAhead : 0),
+        [&](const UnitGrid::Unit& other) {
+            if (!other.moves || other.id == id)
+                return;
+            const Flat::Vec away = Flat::Sub(place, other.place);
+            const float touch = radius + other.radius;
+            const float distanceSq = Flat::LengthSq(away);
+            const float reach = touch + (moving ? LookAhead : 0);
+            if (distanceSq >= reach * reach)
+                return;
+            const float distance = std::sqrt(distanceSq);
+            if (touch - distance > RestOverlap)
+            {
+                // On the very same spot the ids say who goes where.
+                const Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
+                                        : id < other.id  ? Flat::Vec{1, 0}
+                                                         : Flat::Vec{-1, 0};
+                const float share = other.radius / std::max(touch, 1e-3f); // the heavier one stays
+                crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
+            }
+            if (moving && -Flat::Dot(away, oldHeading) > distance * 0.6f)
+                crowd.side =
+                    Flat::Add(crowd.side, {oldHeading.y * 0.6f, -oldHeading.x * 0.6f}); // all keep right
+        });
     const float pushed = Flat::Length(crowd.push);
     if (pushed > MaxPush)
         crowd.push = Flat::Scale(crowd.push, MaxPush / pushed);

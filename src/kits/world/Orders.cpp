@@ -19,8 +19,7 @@ constexpr float MarchLeash = 25;       // how far a group on its way follows bey
 constexpr float PostLeash = 12;        // and one that holds its place
 constexpr float AnswerLeash = 30;      // and one that was hit
 
-template<class T>
-T* GetExtension(const Entity& entity)
+template<class T> T* GetExtension(const Entity& entity)
 {
     return entity.GetController() ? entity.GetController()->Get<T>() : nullptr;
 }
@@ -133,7 +132,8 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
         return false;
     const Flat::Vec place = Flat::Of(leader.GetPosition());
     if (!leader.CanMove())
-        return Flat::Distance(place, Flat::Of(enemy->GetPosition())) <= GetRange(members) + enemy->GetRadius();
+        return Flat::Distance(place, Flat::Of(enemy->GetPosition())) <=
+               GetRange(members) + enemy->GetRadius();
     if (mLeash <= 0)
         return true;
     if (Flat::Distance(place, mPost) > mLeash)
@@ -181,7 +181,8 @@ void OrderQueue::StartWalking(World& world, Members members)
     const Flat::Vec heading =
         Flat::Normalised(Flat::Sub(goal, Flat::Of(members[0]->GetPosition())), Flat::Vec{0, 1});
     const Squad* squad = members[0]->GetSquad();
-    const SquadBag* bag = squad && squad->GetBlueprint() ? squad->GetBlueprint()->FindBag<SquadBag>() : nullptr;
+    const SquadBag* bag =
+        squad && squad->GetBlueprint() ? squad->GetBlueprint()->FindBag<SquadBag>() : nullptr;
     const float spacing = bag ? bag->spacing : 2;
     for (size_t i = 0; i < members.size(); ++i)
     {

@@ -11,11 +11,11 @@ namespace
 {
 constexpr uint8_t DeepWater = 254; // closed, but not to swimmers
 constexpr uint8_t Cliff = 255;
-constexpr uint8_t MaxExtra = 40;     // most that rough ground adds to a step
-constexpr uint8_t MaxStraight = 8;   // rougher cells are not crossed in a straight line without a search
+constexpr uint8_t MaxExtra = 40;   // most that rough ground adds to a step
+constexpr uint8_t MaxStraight = 8; // rougher cells are not crossed in a straight line without a search
 constexpr uint32_t StraightCost = 10;
 constexpr uint32_t DiagonalCost = 14;
-constexpr int MaxCells = 512;        // along one side; larger maps get larger cells
+constexpr int MaxCells = 512; // along one side; larger maps get larger cells
 constexpr size_t MaxFields = 12;
 constexpr uint32_t Unreached = 0xFFFFFFFF;
 constexpr uint8_t Settled = 0x80;
@@ -33,8 +33,8 @@ struct PathMap::Field
     std::vector<uint32_t> cost;
     std::vector<uint8_t> next; // step towards the goal, and Settled
     std::array<std::vector<int>, 64> ring;
-    uint32_t now = 0;      // cost that the search has come to
-    size_t waiting = 0;    // cells in the ring
+    uint32_t now = 0;   // cost that the search has come to
+    size_t waiting = 0; // cells in the ring
 };
 
 PathMap::PathMap() = default;
@@ -118,7 +118,8 @@ int PathMap::CellAt(Math::Vector2f place) const
 
 Math::Vector2f PathMap::Centre(int cell) const
 {
-    return {mOriginX + (float(cell % mWidth) + 0.5f) * mCell, mOriginZ + (float(cell / mWidth) + 0.5f) * mCell};
+    return {mOriginX + (float(cell % mWidth) + 0.5f) * mCell,
+            mOriginZ + (float(cell / mWidth) + 0.5f) * mCell};
 }
 
 bool PathMap::IsCellOpen(int cell, bool swims) const

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kits/fault/Fault.h"
 #include "kits/world/World.h"
 
 const uint32_t Player::Base_PlayerID = 1000;
@@ -144,7 +145,8 @@ void Player::LoadExtra(Chunky& chunky)
     mRace = chunky.ReadI32();
     mDead = chunky.ReadBool();
     const int32_t result = chunky.ReadI32();
-    mResult = result >= 0 && result <= int(PlayerResult::Playing) ? PlayerResult(result) : PlayerResult::Playing;
+    mResult =
+        result >= 0 && result <= int(PlayerResult::Playing) ? PlayerResult(result) : PlayerResult::Playing;
     mResources.resize(chunky.ReadCount(sizeof(float)));
     chunky.ReadArray(mResources.data(), mResources.size());
     chunky.PopChunk();

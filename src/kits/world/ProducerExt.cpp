@@ -71,8 +71,7 @@ void ProducerExt::Update(World& world, Entity& self)
     // The door is on the side of the rally point, else in front.
     const Flat::Vec place = Flat::Of(self.GetPosition());
     const Flat::Vec front = Flat::Of(self.GetTransform().row[2]);
-    const Flat::Vec door =
-        mHasRallyPoint ? Flat::Normalised(Flat::Sub(mRallyPoint, place), front) : front;
+    const Flat::Vec door = mHasRallyPoint ? Flat::Normalised(Flat::Sub(mRallyPoint, place), front) : front;
     Squad* squad = world.SpawnSquad(group, self.GetOwner(),
                                     Flat::Add(place, Flat::Scale(door, self.GetRadius() + 3)), door);
     if (squad && mHasRallyPoint && squad->GetController())

@@ -13,7 +13,7 @@
 namespace
 {
 constexpr uint32_t WarningChannel = dbChannel("WdSt");
-constexpr const char* KindFolders[PropertyGroupKindCount] = {"ebps", "sbps", "racebps",
+constexpr const char* KindFolders[PropertyGroupKindCount] = {"ebps",   "sbps", "racebps",
                                                              "weapon", "item", "medalbps"};
 constexpr int RequiredBags[PropertyGroupKindCount] = {
     PropertyBagTraits<EntityExtInfo>::Index, PropertyBagTraits<SquadBag>::Index,
@@ -51,10 +51,22 @@ void Read(const LuaConfig& config, const char* field, float& out)
         throw BadFile(Fault::Format("%s is not a number", field));
     out = value;
 }
-void Read(const LuaConfig& config, const char* field, int& out) { LCGetInt(config, field, out); }
-void Read(const LuaConfig& config, const char* field, uint32_t& out) { LCGetULong(config, field, out); }
-void Read(const LuaConfig& config, const char* field, bool& out) { LCGetBool(config, field, out); }
-void Read(const LuaConfig& config, const char* field, std::string& out) { LCGetString(config, field, out); }
+void Read(const LuaConfig& config, const char* field, int& out)
+{
+    LCGetInt(config, field, out);
+}
+void Read(const LuaConfig& config, const char* field, uint32_t& out)
+{
+    LCGetULong(config, field, out);
+}
+void Read(const LuaConfig& config, const char* field, bool& out)
+{
+    LCGetBool(config, field, out);
+}
+void Read(const LuaConfig& config, const char* field, std::string& out)
+{
+    LCGetString(config, field, out);
+}
 void Read(const LuaConfig& config, const char* field, uint8_t& out)
 {
     uint32_t value;
@@ -69,8 +81,7 @@ void Read(const LuaConfig& config, const char* field, LocString& out)
 }
 
 /// Calls `element(key)` for 1, 2, 3 ... of a list; false when the field is no table.
-template<class F>
-bool ReadList(LuaConfig& config, const char* field, F&& element)
+template<class F> bool ReadList(LuaConfig& config, const char* field, F&& element)
 {
     if (config.GetType(field) != LuaConfig::Table || !config.PushTable(field))
         return false;
@@ -146,8 +157,14 @@ void ReadBag(LuaConfig& c, MoveBag& b)
     Read(c, "turnRate", b.turnRate);
     Read(c, "canSwim", b.canSwim);
 }
-void ReadBag(LuaConfig& c, CombatBag& b) { Read(c, "weapon", b.weapon); }
-void ReadBag(LuaConfig& c, ProducerBag& b) { Read(c, "squads", b.squads); }
+void ReadBag(LuaConfig& c, CombatBag& b)
+{
+    Read(c, "weapon", b.weapon);
+}
+void ReadBag(LuaConfig& c, ProducerBag& b)
+{
+    Read(c, "squads", b.squads);
+}
 void ReadBag(LuaConfig& c, CaptureBag& b)
 {
     Read(c, "radius", b.radius);
@@ -209,8 +226,7 @@ void ReadBag(LuaConfig& c, MedalBag& b)
 using BagList = std::array<std::shared_ptr<const void>, PropertyBagGroup::BagCount>;
 
 /// Reads the bag over a copy of the inherited one.
-template<class B>
-void ReadBag(LuaConfig& config, const char* name, int kind, BagList& bags)
+template<class B> void ReadBag(LuaConfig& config, const char* name, int kind, BagList& bags)
 {
     if (kind != PropertyBagTraits<B>::Kind || config.GetType(name) != LuaConfig::Table ||
         !config.PushTable(name))

@@ -25,8 +25,7 @@ uint32_t LoadID(Chunky& chunky, uint32_t chunk)
     return id;
 }
 
-template<class T>
-void SaveGroup(Chunky& chunky, uint32_t chunk, const std::vector<T*>& list)
+template<class T> void SaveGroup(Chunky& chunky, uint32_t chunk, const std::vector<T*>& list)
 {
     chunky.WriteDataChunk(chunk, 1);
     chunky.WriteU32(uint32_t(list.size()));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/fault/Fault.h"
 #include "kits/world/World.h"
 
 const uint32_t Squad::Base_SquadID = 1;

@@ -35,9 +35,10 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
             continue; // rocks and the like: they close the way, nobody looks for them
         const Flat::Vec place = Flat::Of(entity->GetTransform().row[3]);
         const float radius = entity->GetRadius();
-        const uint32_t square = uint32_t(Index(place.y, mHalfZ, mHeight) * mWidth + Index(place.x, mHalfX, mWidth));
-        mUnsorted.push_back({entity, owner, place, radius, owner ? owner->GetTeam() : 0, entity->GetID(), moves,
-                             entity->CanFight(), canBeHurt});
+        const uint32_t square =
+            uint32_t(Index(place.y, mHalfZ, mHeight) * mWidth + Index(place.x, mHalfX, mWidth));
+        mUnsorted.push_back({entity, owner, place, radius, owner ? owner->GetTeam() : 0, entity->GetID(),
+                             moves, entity->CanFight(), canBeHurt});
         mSquares.push_back(square);
         ++mStart[square + 1];
         mLargestRadius = std::max(mLargestRadius, radius);

@@ -25,8 +25,7 @@ public:
     void Rebuild(const std::vector<Entity*>&);
 
     /// Calls f(const Unit&) for everything in the squares that a circle touches; f tests the distance itself.
-    template<class F>
-    void ForEachNear(Math::Vector2f centre, float radius, F&& f) const
+    template<class F> void ForEachNear(Math::Vector2f centre, float radius, F&& f) const
     {
         const int firstX = Index(centre.x - radius, mHalfX, mWidth);
         const int lastX = Index(centre.x + radius, mHalfX, mWidth);
@@ -43,8 +42,8 @@ public:
     /// none.
     uint32_t FindEnemy(const Player* owner, Math::Vector2f centre, float range) const;
 
-    float GetLargestRadius() const { return mLargestRadius; }       ///< of all things
-    float GetLargestMoverRadius() const { return mLargestMover; }   ///< of those that move
+    float GetLargestRadius() const { return mLargestRadius; }     ///< of all things
+    float GetLargestMoverRadius() const { return mLargestMover; } ///< of those that move
 
 private:
     static constexpr float SquareSize = 8;

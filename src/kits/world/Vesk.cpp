@@ -371,8 +371,8 @@ void Vesk::Update()
         luax_getref(L, rule.function);
         luax_callalert(L, 0, 0);
         if (measured)
-            LuaRulesProfiler::Add(name,
-                                  std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+            LuaRulesProfiler::Add(
+                name, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     }
     std::erase_if(mRules, [](const auto& rule) { return rule->removed; });
     mEvents.Update();
@@ -508,7 +508,9 @@ void LuaRulesProfiler::Draw()
         const int row = line++ - profiler.first;
         if (row < 0 || row >= ProfilerLines)
             continue;
-        const std::string text = Fault::Format("%-32s %6u calls %8.3f ms", name, rule.calls, rule.seconds * 1000);
-        DebugRender::Draw(DebugRender::Text2D{0.02f, 0.1f + 0.02f * float(row), text.c_str(), 0xFFFFFFFF}, display);
+        const std::string text =
+            Fault::Format("%-32s %6u calls %8.3f ms", name, rule.calls, rule.seconds * 1000);
+        DebugRender::Draw(DebugRender::Text2D{0.02f, 0.1f + 0.02f * float(row), text.c_str(), 0xFFFFFFFF},
+                          display);
     }
 }

@@ -77,9 +77,8 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
 
     bind("Player_GetTeam", [](Player* player) { return player ? player->GetTeam() : -1; });
     bind("Player_IsAlive", [](Player* player) { return player && !player->IsPlayerDead(); });
-    bind("Player_GetSquads", [](Player* player) {
-        return VeskSquads{player ? player->GetSquads() : std::vector<Squad*>()};
-    });
+    bind("Player_GetSquads",
+         [](Player* player) { return VeskSquads{player ? player->GetSquads() : std::vector<Squad*>()}; });
     bind("Player_AddResource", [](Player* player, int resource, float amount) {
         if (player)
             player->AddResource(resource, amount);
@@ -117,9 +116,11 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
         return world.SpawnSquad(FindBlueprint(name, SquadGroupKind, "Squad_Spawn"), owner, Flat::Of(place));
     });
     bind("Entity_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
-        return world.SpawnEntity(FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner, Flat::Of(place));
+        return world.SpawnEntity(FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner,
+                                 Flat::Of(place));
     });
-    bind("Entity_GetPosition", [](Entity* entity) { return entity ? entity->GetPosition() : Math::Vector3f{}; });
+    bind("Entity_GetPosition",
+         [](Entity* entity) { return entity ? entity->GetPosition() : Math::Vector3f{}; });
     bind("Entity_GetHealth", [](Entity* entity) { return entity ? entity->GetHealth() : 0.0f; });
     bind("Entity_SetHealth", [](Entity* entity, float health) {
         if (entity)

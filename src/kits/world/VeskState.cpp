@@ -36,16 +36,19 @@ TableKey ReadKey(lua_State* L, int index)
 {
     switch (lua_type(L, index))
     {
-    case LUA_TNUMBER: return {0, lua_tonumber(L, index)};
-    case LUA_TSTRING:
-    {
+    case LUA_TNUMBER:
+        return {0, lua_tonumber(L, index)};
+    case LUA_TSTRING: {
         size_t length = 0;
         const char* text = lua_tolstring(L, index, &length);
         return {1, 0, {text, length}};
     }
-    case LUA_TBOOLEAN: return {2, double(lua_toboolean(L, index))};
-    case LUA_TLIGHTUSERDATA: return {3, double(reinterpret_cast<uintptr_t>(lua_touserdata(L, index)))};
-    default: LuaBinding::RaiseError("A table whose keys are tables or functions has no order to walk in");
+    case LUA_TBOOLEAN:
+        return {2, double(lua_toboolean(L, index))};
+    case LUA_TLIGHTUSERDATA:
+        return {3, double(reinterpret_cast<uintptr_t>(lua_touserdata(L, index)))};
+    default:
+        LuaBinding::RaiseError("A table whose keys are tables or functions has no order to walk in");
     }
 }
 
@@ -53,10 +56,18 @@ void PushKey(lua_State* L, const TableKey& key)
 {
     switch (key.rank)
     {
-    case 0: lua_pushnumber(L, key.number); break;
-    case 1: lua_pushlstring(L, key.text.data(), key.text.size()); break;
-    case 2: lua_pushboolean(L, key.number != 0); break;
-    default: lua_pushlightuserdata(L, reinterpret_cast<void*>(uintptr_t(key.number))); break;
+    case 0:
+        lua_pushnumber(L, key.number);
+        break;
+    case 1:
+        lua_pushlstring(L, key.text.data(), key.text.size());
+        break;
+    case 2:
+        lua_pushboolean(L, key.number != 0);
+        break;
+    default:
+        lua_pushlightuserdata(L, reinterpret_cast<void*>(uintptr_t(key.number)));
+        break;
     }
 }
 
@@ -120,8 +131,8 @@ int Next(lua_State* L)
 {
     RequireTable(L, "next");
     const std::vector<TableKey> keys = ReadKeys(L, 1);
-    const auto next = lua_isnoneornil(L, 2) ? keys.begin()
-                                            : std::upper_bound(keys.begin(), keys.end(), ReadKey(L, 2));
+    const auto next =
+        lua_isnoneornil(L, 2) ? keys.begin() : std::upper_bound(keys.begin(), keys.end(), ReadKey(L, 2));
     if (next == keys.end())
     {
         lua_pushnil(L);
@@ -192,8 +203,7 @@ class FunctionWalk
 public:
     explicit FunctionWalk(lua_State* L) : L(L) {}
 
-    template<class F>
-    bool Run(F&& found)
+    template<class F> bool Run(F&& found)
     {
         lua_pushvalue(L, LUA_GLOBALSINDEX);
         mSeen.insert(lua_topointer(L, -1));
@@ -204,8 +214,7 @@ public:
 
 private:
     /// A table or function on top of the stack; leaves it there.
-    template<class F>
-    bool Walk(const std::string& path, F& found)
+    template<class F> bool Walk(const std::string& path, F& found)
     {
         if (!lua_istable(L, -1) && !(lua_isfunction(L, -1) && !lua_iscfunction(L, -1)))
             return false;
@@ -218,8 +227,7 @@ private:
         return stopped;
     }
 
-    template<class F>
-    bool WalkFunction(const std::string& path, F& found)
+    template<class F> bool WalkFunction(const std::string& path, F& found)
     {
         if (found(path))
             return true;
@@ -233,8 +241,7 @@ private:
         return false;
     }
 
-    template<class F>
-    bool WalkTable(const std::string& prefix, F& found)
+    template<class F> bool WalkTable(const std::string& prefix, F& found)
     {
         std::vector<std::string> names;
         lua_pushnil(L);
@@ -345,17 +352,22 @@ private:
             mOut.WriteU8(NumberTag);
             mOut.WriteU64(std::bit_cast<uint64_t>(lua_tonumber(L, -1)));
             break;
-        case LUA_TSTRING:
-        {
+        case LUA_TSTRING: {
             size_t length = 0;
             const char* text = lua_tolstring(L, -1, &length);
             mOut.WriteU8(TextTag);
             mOut.WriteString(std::string_view(text, length));
             break;
         }
-        case LUA_TBOOLEAN: mOut.WriteU8(lua_toboolean(L, -1) ? TrueTag : FalseTag); break;
-        case LUA_TLIGHTUSERDATA: Object(lua_touserdata(L, -1)); break;
-        default: Table(); break;
+        case LUA_TBOOLEAN:
+            mOut.WriteU8(lua_toboolean(L, -1) ? TrueTag : FalseTag);
+            break;
+        case LUA_TLIGHTUSERDATA:
+            Object(lua_touserdata(L, -1));
+            break;
+        default:
+            Table();
+            break;
         }
     }
 
@@ -466,7 +478,10 @@ public:
     }
 
 private:
-    [[noreturn]] static void Refuse() { throw Chunky::Exception("the state of the mission script is damaged", 7); }
+    [[noreturn]] static void Refuse()
+    {
+        throw Chunky::Exception("the state of the mission script is damaged", 7);
+    }
 
     /// Replaces the old value on top of the stack.
     void Value(uint8_t tag)
@@ -476,30 +491,39 @@ private:
         lua_pop(L, 1);
         switch (tag)
         {
-        case NumberTag: lua_pushnumber(L, std::bit_cast<double>(mIn.ReadU64())); break;
-        case TextTag:
-        {
+        case NumberTag:
+            lua_pushnumber(L, std::bit_cast<double>(mIn.ReadU64()));
+            break;
+        case TextTag: {
             std::string text;
             mIn.ReadString(text);
             lua_pushlstring(L, text.data(), text.size());
             break;
         }
-        case FalseTag: lua_pushboolean(L, 0); break;
-        case TrueTag: lua_pushboolean(L, 1); break;
+        case FalseTag:
+            lua_pushboolean(L, 0);
+            break;
+        case TrueTag:
+            lua_pushboolean(L, 1);
+            break;
         case KnownTableTag:
             lua_rawgeti(L, mTables, int(std::min(mIn.ReadU32(), 0x7FFFFFFEu)) + 1);
             if (!lua_istable(L, -1))
                 Refuse();
             break;
-        case GlobalsTag: lua_pushvalue(L, LUA_GLOBALSINDEX); break;
-        case ObjectTag:
-        {
+        case GlobalsTag:
+            lua_pushvalue(L, LUA_GLOBALSINDEX);
+            break;
+        case ObjectTag: {
             const uint8_t kind = mIn.ReadU8();
             lua_pushlightuserdata(L, LuaHandle::Make(LuaHandle::Kind(kind), mIn.ReadU32()));
             break;
         }
-        case NamedTag: Named(); break;
-        default: Refuse();
+        case NamedTag:
+            Named();
+            break;
+        default:
+            Refuse();
         }
     }
 
@@ -544,7 +568,8 @@ private:
         {
             lua_pushnil(L);
             Value(tag);
-            const bool usable = !lua_isnil(L, -1) && !(lua_isnumber(L, -1) && lua_tonumber(L, -1) != lua_tonumber(L, -1));
+            const bool usable =
+                !lua_isnil(L, -1) && !(lua_isnumber(L, -1) && lua_tonumber(L, -1) != lua_tonumber(L, -1));
             if (!usable)
                 lua_pushnil(L);
             else
@@ -568,7 +593,8 @@ private:
         lua_pushnil(L);
         while (lua_next(L, table))
         {
-            const bool isOwn = globals && (lua_type(L, -2) != LUA_TSTRING || IsOwnGlobal(L, lua_tostring(L, -2)));
+            const bool isOwn =
+                globals && (lua_type(L, -2) != LUA_TSTRING || IsOwnGlobal(L, lua_tostring(L, -2)));
             if (!lua_isfunction(L, -1) && !isOwn)
             {
                 lua_pushvalue(L, -2);

@@ -26,8 +26,7 @@ typename std::vector<T*>::const_iterator LowerBound(const std::vector<T*>& list,
                             [](const T* object, uint32_t value) { return object->GetID() < value; });
 }
 
-template<class T>
-void Insert(std::vector<T*>& list, T* object)
+template<class T> void Insert(std::vector<T*>& list, T* object)
 {
     if (list.empty() || list.back()->GetID() < object->GetID())
         list.push_back(object);
@@ -35,15 +34,13 @@ void Insert(std::vector<T*>& list, T* object)
         list.insert(LowerBound(list, object->GetID()), object);
 }
 
-template<class T>
-T* Find(const std::vector<T*>& list, uint32_t id)
+template<class T> T* Find(const std::vector<T*>& list, uint32_t id)
 {
     const auto found = LowerBound(list, id);
     return found != list.end() && (*found)->GetID() == id ? *found : nullptr;
 }
 
-template<class T>
-void Append(std::vector<uint8_t>& bytes, const T& value)
+template<class T> void Append(std::vector<uint8_t>& bytes, const T& value)
 {
     static_assert(std::has_unique_object_representations_v<T> || sizeof(T) % 4 == 0);
     const auto* first = reinterpret_cast<const uint8_t*>(&value);
@@ -439,10 +436,14 @@ Math::Matrix43f World::MakeTransform(Math::Vector2f place, Math::Vector2f direct
     const float height = !mTerrain ? 0
                          : swims   ? mTerrain->GetSurfaceHeight(place.x, place.y)
                                    : mTerrain->GetHeight(place.x, place.y);
-    return {{{direction.y, 0, -direction.x}, {0, 1, 0}, {direction.x, 0, direction.y}, {place.x, height, place.y}}};
+    return {{{direction.y, 0, -direction.x},
+             {0, 1, 0},
+             {direction.x, 0, direction.y},
+             {place.x, height, place.y}}};
 }
 
-Entity* World::SpawnEntity(PropertyBagGroup* group, Player* owner, Math::Vector2f place, Math::Vector2f direction)
+Entity* World::SpawnEntity(PropertyBagGroup* group, Player* owner, Math::Vector2f place,
+                           Math::Vector2f direction)
 {
     EntityFactory* factory = mEngine ? mEngine->GetEntityFactory() : nullptr;
     if (!factory || !group || group->GetKind() != EntityGroupKind || !group->IsUsable())
@@ -457,7 +458,8 @@ Entity* World::SpawnEntity(PropertyBagGroup* group, Player* owner, Math::Vector2
     return entity;
 }
 
-Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f place, Math::Vector2f direction)
+Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f place,
+                         Math::Vector2f direction)
 {
     SquadFactory* factory = mEngine ? mEngine->GetSquadFactory() : nullptr;
     if (!factory || !group || group->GetKind() != SquadGroupKind || !group->IsUsable())
@@ -547,8 +549,8 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
     Append(bytes, uint32_t(mHalted));
     Append(bytes, mSimManager.mRandom.mState);
     if (lines)
-        lines->push_back(Fault::Format("frame %u halted %d random %016I64x", mFrame, mHalted,
-                                       mSimManager.mRandom.mState));
+        lines->push_back(
+            Fault::Format("frame %u halted %d random %016I64x", mFrame, mHalted, mSimManager.mRandom.mState));
 
     for (uint32_t i = 0; i < mPlayers.GetPlayerCount(); ++i)
     {
@@ -595,8 +597,8 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
         if (squad->GetController())
             squad->GetController()->GetOrders().AddToChecksum(bytes);
         if (lines)
-            lines->push_back(Fault::Format("squad %u %s members %u", squad->GetID(), squad->GetBlueprintName(),
-                                           uint32_t(squad->GetEntities().size())));
+            lines->push_back(Fault::Format("squad %u %s members %u", squad->GetID(),
+                                           squad->GetBlueprintName(), uint32_t(squad->GetEntities().size())));
     }
     return Crc32Update(0, bytes.data(), bytes.size());
 }

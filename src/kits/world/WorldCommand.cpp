@@ -6,13 +6,15 @@
 
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
+#include "kits/world/PathMap.h"
 #include "kits/world/World.h"
 
 static constexpr uint32_t MaxDataLength = 32767;
 
 WorldCommandReceiver::~WorldCommandReceiver() = default;
 
-WorldCommand::WorldCommand(uint32_t type, bool flag, Player* sender, std::vector<WorldCommandReceiver*> receivers)
+WorldCommand::WorldCommand(uint32_t type, bool flag, Player* sender,
+                           std::vector<WorldCommandReceiver*> receivers)
     : mType(uint8_t(type)), mFlag(flag), mSender(sender), mReceivers(std::move(receivers))
 {}
 
@@ -40,11 +42,16 @@ WorldCommandReceiver* WorldCommandManager::GetReceiverFromID(uint32_t kind, uint
 {
     switch (kind)
     {
-    case WorldCommandReceiver::PlayerKind: return mWorld.GetPlayerManager().GetPlayerFromID(id);
-    case WorldCommandReceiver::EntityKind: return mWorld.FindEntity(id);
-    case WorldCommandReceiver::SquadKind: return mWorld.FindSquad(id);
-    case WorldCommandReceiver::WorldKind: return id == 0 ? &mWorld : nullptr;
-    default: return nullptr;
+    case WorldCommandReceiver::PlayerKind:
+        return mWorld.GetPlayerManager().GetPlayerFromID(id);
+    case WorldCommandReceiver::EntityKind:
+        return mWorld.FindEntity(id);
+    case WorldCommandReceiver::SquadKind:
+        return mWorld.FindSquad(id);
+    case WorldCommandReceiver::WorldKind:
+        return id == 0 ? &mWorld : nullptr;
+    default:
+        return nullptr;
     }
 }
 
@@ -100,10 +107,14 @@ Player* GetOwner(WorldCommandReceiver* receiver)
 {
     switch (receiver->GetReceiverKind())
     {
-    case WorldCommandReceiver::PlayerKind: return static_cast<Player*>(receiver);
-    case WorldCommandReceiver::EntityKind: return static_cast<Entity*>(receiver)->GetOwner();
-    case WorldCommandReceiver::SquadKind: return static_cast<Squad*>(receiver)->GetOwner();
-    default: return nullptr;
+    case WorldCommandReceiver::PlayerKind:
+        return static_cast<Player*>(receiver);
+    case WorldCommandReceiver::EntityKind:
+        return static_cast<Entity*>(receiver)->GetOwner();
+    case WorldCommandReceiver::SquadKind:
+        return static_cast<Squad*>(receiver)->GetOwner();
+    default:
+        return nullptr;
     }
 }
 
@@ -135,7 +146,8 @@ OrderQueue* GetOrders(WorldCommandReceiver* receiver)
         Entity* entity = static_cast<Entity*>(receiver);
         squad = entity->GetSquad();
         if (!squad)
-            return entity->IsAlive() && entity->GetController() ? &entity->GetController()->GetOrders() : nullptr;
+            return entity->IsAlive() && entity->GetController() ? &entity->GetController()->GetOrders()
+                                                                : nullptr;
     }
     return squad && squad->GetController() ? &squad->GetController()->GetOrders() : nullptr;
 }
@@ -156,7 +168,7 @@ std::vector<OrderQueue*> GetOrders(const WorldCommand& command)
 Flat::Vec SpreadOut(World& world, Flat::Vec place, size_t index)
 {
     static constexpr float Room = 6;
-    static constexpr Flat::Vec Hexagon[6] = {{1, 0}, {0.5f, 0.866f}, {-0.5f, 0.866f},
+    static constexpr Flat::Vec Hexagon[6] = {{1, 0},  {0.5f, 0.866f},   {-0.5f, 0.866f},
                                              {-1, 0}, {-0.5f, -0.866f}, {0.5f, -0.866f}};
     if (index == 0)
         return place;
@@ -196,8 +208,7 @@ void Attack(World& world, const WorldCommand& command)
         orders->Give({Order::Attack, Flat::Of(target->GetPosition()), target->GetID()}, command.GetFlag());
 }
 
-template<class F>
-void ForEachProducer(const WorldCommand& command, F&& f)
+template<class F> void ForEachProducer(const WorldCommand& command, F&& f)
 {
     for (uint32_t i = 0; i < command.GetReceiverCount(); ++i)
     {
@@ -205,8 +216,9 @@ void ForEachProducer(const WorldCommand& command, F&& f)
         if (receiver->GetReceiverKind() != WorldCommandReceiver::EntityKind)
             continue;
         Entity* entity = static_cast<Entity*>(receiver);
-        ProducerExt* producer =
-            entity->IsAlive() && entity->GetController() ? entity->GetController()->Get<ProducerExt>() : nullptr;
+        ProducerExt* producer = entity->IsAlive() && entity->GetController()
+                                    ? entity->GetController()->Get<ProducerExt>()
+                                    : nullptr;
         if (producer)
             f(*entity, *producer);
     }

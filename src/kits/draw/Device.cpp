@@ -519,6 +519,13 @@ bool Device::ReloadShaders()
     return ShaderDatabase::Instance().Load(mState->shaderFolder.c_str());
 }
 
+bool Device::IsShaderUsable(const char* name)
+{
+    const ShaderSource* source = ShaderDatabase::Instance().Find(name);
+    Renderer* renderer = Renderer::Get();
+    return source && (!renderer || renderer->HasProgram(*source));
+}
+
 void Device::PreloadResources()
 {
     PrecacheShaders();

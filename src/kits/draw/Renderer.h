@@ -93,6 +93,8 @@ public:
     void DrawSets(const DrawCall&, VertexSet&, IndexSet*, VertexSet* second, VertexSet* instances);
     /// Compiles the program without options. False when it does not compile.
     bool Precache(const ShaderSource&);
+    /// Whether there is a program for the switches in force.
+    bool HasProgram(const ShaderSource& shader) { return ChooseProgram(shader).program != nullptr; }
     void SetSingleBone(bool on) { mSingleBone = on; }
     /// What draws with the option "unit_occlusion" leave in the stencil.
     void SetUnitStencil(uint32_t writeMask, uint32_t value);

@@ -70,6 +70,7 @@ const Entry Entries[] = {
     {"overdraw", DrawFlat<FixedState::FaintWhite>},
     {"greenscreen", DrawFlat<FixedState::Green>},
     {"blackscreen", DrawFlat<FixedState::Black>},
+    {"lit", nullptr},
     {"strip_diffuse", nullptr},
     {"strip_specular", nullptr},
     {"splat_diffuse", nullptr},
@@ -116,6 +117,10 @@ void ApplyState(Dictionary::Key name, FixedState& state)
         return table;
     }();
 
+    if (!name)
+    {
+        return;
+    }
     auto place = known.find(name);
     if (place == known.end())
     {

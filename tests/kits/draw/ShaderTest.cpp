@@ -1,0 +1,167 @@
+#include "TestScreen.h"
+
+using ShaderTest = TestScreen;
+
+namespace
+{
+/// Two bones: the first stays, the second moves 8 to the right.
+struct PosedQuad
+{
+    PosedQuad(sp::Device& device, uint32_t weights)
+        : vertices(device.CreateVertexSet()), indices(device.CreateIndexSet()), shader(device.CreateShader())
+    {
+        sp::VertexSet::ComponentList list;
+        list.Add(sp::ComponentPosition, sp::TypeFloat3);
+        list.Add(sp::ComponentBlendIndices, sp::TypeByte4);
+        list.Add(sp::ComponentBlendWeights, sp::TypeByte4);
+        vertices->Create(list, sp::UsageStatic, 4);
+        const float positions[4][3] = {{0, 0, 0}, {8, 0, 0}, {0, 8, 0}, {8, 8, 0}};
+        const uint32_t bones[4] = {0x00000100, 0x00000100, 0x00000100, 0x00000100}; // influences 0 and 1
+        const uint32_t words[4] = {weights, weights, weights, weights};
+        vertices->WriteArray(sp::ComponentPosition, positions, 0, 4);
+        vertices->WriteArray(sp::ComponentBlendIndices, bones, 0, 4);
+        vertices->WriteArray(sp::ComponentBlendWeights, words, 0, 4);
+        indices->Create(sp::UsageStatic, 6);
+        const uint16_t corners[6] = {0, 1, 2, 2, 1, 3};
+        indices->SetIndecies(0, 6, corners);
+
+        shader->SetShaderName("test_posed");
+        shader->SetupBuffer(2, parameters);
+        void* place = parameters.GetVoidPtr(
+            {Dictionary::Instance().GetKey("blendMatrix"), 2, RunTimeStruct::GetTypeInfo_Math_Matrix43f()});
+        Math::Matrix43f* matrices = static_cast<Math::Matrix43f*>(place);
+        matrices[1].row[3] = {8, 0, 0};
+    }
+
+    sp::DrawItem& MakeItem(sp::Device& device)
+    {
+        sp::DrawItem& item = device.AcquireDrawItem();
+        item.Setup(vertices.get(), indices.get(), shader.get(), parameters, 2, 0, sp::DrawTriangles);
+        return item;
+    }
+
+    std::unique_ptr<sp::VertexSet> vertices;
+    std::unique_ptr<sp::IndexSet> indices;
+    std::unique_ptr<sp::Shader> shader;
+    RunTimeStruct::Buffer parameters;
+};
+}
+
+TEST_F(ShaderTest, CardAndProcessorPoseAlike)
+{
+    const struct
+    {
+        uint32_t weights; // influence 0 is byte 2, influence 1 is byte 1
+        uint32_t singleBone;
+        float moved;
+    } cases[] = {{0x00FF0000, 0, 0}, {0x0000FF00, 0, 8}, {0x00808000, 0, 4}, {0x0000FF00, 1, 0}};
+    for (const auto& item : cases)
+    {
+        PosedQuad quad(*device, item.weights);
+        device->SetRenderState(7, item.singleBone);
+        Math::Vector3f positions[4];
+        ASSERT_TRUE(device->SubmitDrawItemRanges(quad.MakeItem(*device), positions, 4));
+        EXPECT_NEAR(positions[3].x, 8 + item.moved, 0.1f);
+
+        Begin();
+        device->SubmitDrawItem(quad.MakeItem(*device));
+        const int left = int(std::lround(positions[0].x));
+        EXPECT_EQ(GetPixel(left, 4), 0xFFFFFFFF);
+        EXPECT_EQ(GetPixel(left + 7, 4), 0xFFFFFFFF);
+        EXPECT_EQ(GetPixel(left + 8, 4), 0xFF000000);
+    }
+    device->SetRenderState(7, 0);
+}
+
+TEST_F(ShaderTest, InstancesAreDrawnFromTheirStream)
+{
+    PosedQuad quad(*device, 0x00FF0000);
+    sp::VertexSet places;
+    sp::VertexSet::ComponentList list;
+    list.Add(sp::VertexComponent(14), sp::TypeFloat2);
+    ASSERT_TRUE(places.Create(list, sp::UsageDynamic, 8));
+    const float offsets[3][2] = {{0, 0}, {20, 0}, {40, 20}};
+    ASSERT_TRUE(places.WriteArray(sp::VertexComponent(14), offsets, 0, 3));
+    places.SetVertexCount(2);
+
+    Begin();
+    sp::DrawItem& item = quad.MakeItem(*device);
+    item.SetStream(&places);
+    device->SubmitDrawItem(item);
+    EXPECT_EQ(GetPixel(4, 4), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(24, 4), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(44, 24), 0xFF000000) << "beyond the used ones";
+
+    places.SetVertexCount(3); // written before, not drawn until now
+    sp::DrawItem& again = quad.MakeItem(*device);
+    again.SetStream(&places);
+    device->SubmitDrawItem(again);
+    EXPECT_EQ(GetPixel(44, 24), 0xFFFFFFFF);
+}
+
+TEST_F(ShaderTest, OptionsAndTechniquesChooseThePrograms)
+{
+    PosedQuad quad(*device, 0x00FF0000);
+    const auto draw = [&] {
+        device->SubmitDrawItem(quad.MakeItem(*device));
+        return GetPixel(1, 1);
+    };
+    Begin();
+    EXPECT_EQ(draw(), 0xFFFFFFFF);
+    device->PushTechnique(Key("default_lit_high"));
+    EXPECT_EQ(draw(), 0xFFFFFF00);
+    device->SetOption(Key("camouflage"), Key("on"));
+    EXPECT_EQ(draw(), 0xFF0000FF);
+    device->ClearOption(Key("camouflage"));
+    device->PopTechnique();
+    EXPECT_EQ(draw(), 0xFFFFFFFF);
+}
+
+TEST_F(ShaderTest, ParametersAreAsTheFilesSay)
+{
+    sp::Shader shader;
+    EXPECT_FALSE(shader.SetShaderName("no such shader"));
+    EXPECT_FALSE(shader.SetShaderName("test_bad")) << "has a bad line";
+    ASSERT_TRUE(shader.SetShaderName("test_posed"));
+    ASSERT_EQ(shader.GetParameterCount(), 2);
+    EXPECT_EQ(shader.GetParameter(0).scope, sp::ScopeEngine);
+    EXPECT_EQ(shader.GetParameter(1).scope, sp::ScopeInstance);
+    EXPECT_EQ(shader.GetDefaultLayout().GetMemberCount(), 1) << "without the matrices";
+
+    RunTimeStruct::Buffer buffer;
+    shader.PrepareForBones(5);
+    ASSERT_TRUE(shader.PrepareBuffer(buffer));
+    EXPECT_EQ(buffer.GetLayout()->FindMember(Key("blendMatrix"))->count, 5);
+    const RunTimeStruct::Ref tint(Key("tint"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    EXPECT_EQ(static_cast<const float*>(buffer.GetVoidPtr(tint))[3], 1);
+    ASSERT_TRUE(RunTimeStruct::Write(tint, buffer, Math::Vector4f{1, 2, 3, 4}));
+    ASSERT_TRUE(shader.PrepareBuffer(buffer));
+    EXPECT_EQ(static_cast<const float*>(buffer.GetVoidPtr(tint))[3], 4) << "has the layout already";
+
+    const sp::VertexSet::ComponentList* components =
+        sp::ShaderDatabase::Instance().GetScriptComponentList("test_posed");
+    ASSERT_TRUE(components);
+    EXPECT_TRUE(components->IsUsed(sp::ComponentBlendWeights));
+    EXPECT_FALSE(components->IsUsed(sp::ComponentNormal));
+}
+
+TEST_F(ShaderTest, EveryShaderCompilesWithEachOption)
+{
+    Begin();
+    const sp::ShaderDatabase& shaders = sp::ShaderDatabase::Instance();
+    for (const std::string& name : shaders.GetShaderNames())
+    {
+        std::vector<Dictionary::Key> options = {{}};
+        for (const sp::ShaderSource::Option& option : shaders.Find(name)->options)
+        {
+            options.push_back(option.name);
+        }
+        for (const Dictionary::Key option : options)
+        {
+            device->PushOption(option, Key("on"));
+            EXPECT_TRUE(device->IsShaderUsable(name.c_str()))
+                << name << " " << Dictionary::Instance().GetString(option);
+            device->PopOption(option);
+        }
+    }
+}

@@ -10,6 +10,14 @@
 #include <string>
 #include <vector>
 
+#ifdef __SANITIZE_ADDRESS__
+// fontconfig loses a few bytes while it reads its settings.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+#endif
+
 namespace Gdi
 {
 

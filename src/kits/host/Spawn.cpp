@@ -17,6 +17,13 @@ std::string FindProgram(const std::string& name)
     return File::ResolvePath(name.find_first_of("/\\") == name.npos ? File::GetPathExe() + name : name);
 }
 
+[[noreturn]] static void ReportFailure(int failures)
+{
+    const int error = errno;
+    [[maybe_unused]] const ssize_t written = write(failures, &error, sizeof error);
+    _exit(127);
+}
+
 /// Runs in the child: nothing here may allocate or lock.
 [[noreturn]] static void Become(const char* program, char* const* arguments, const char* folder, int failures)
 {
@@ -27,9 +34,7 @@ std::string FindProgram(const std::string& name)
 
     if (!*folder || chdir(folder) == 0)
         execv(program, arguments);
-    const int error = errno;
-    [[maybe_unused]] const ssize_t written = write(failures, &error, sizeof error);
-    _exit(127);
+    ReportFailure(failures);
 }
 
 int Spawn(const std::string& program, const std::vector<std::string>& arguments, const std::string& folder,
@@ -54,6 +59,8 @@ int Spawn(const std::string& program, const std::vector<std::string>& arguments,
             const pid_t grandchild = fork();
             if (grandchild > 0)
                 _exit(0);
+            if (grandchild < 0)
+                ReportFailure(failures[1]);
         }
         Become(program.c_str(), words.data(), folder.c_str(), failures[1]);
     }

@@ -91,8 +91,8 @@ bool Setup(void* parent)
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
-    const App::Application* application = App::GetApplication();
-    const char* title = application ? const_cast<App::Application*>(application)->GetName() : "";
+    App::Application* application = App::GetApplication();
+    const char* title = application ? application->GetName() : "";
     gWidth = kFirstWidth;
     gHeight = kFirstHeight;
     gWindow = SDL_CreateWindow(title, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, gWidth, gHeight,
@@ -103,6 +103,10 @@ bool Setup(void* parent)
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
     }
+
+    // Graphics drivers lose memory and thread data when they are unloaded, so this one never is.
+    static void* const drivers = SDL_LoadObject("libEGL.so.1");
+    (void)drivers;
 
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     gIsVisible = driver != "offscreen" && driver != "dummy";

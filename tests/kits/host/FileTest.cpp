@@ -42,6 +42,16 @@ TEST_F(Disk, PrefersTheNameAsWritten)
     EXPECT_EQ(File::ResolvePath(mRoot + "ReadMe"), mRoot + "README") << "then always the same one";
 }
 
+TEST_F(Disk, GivesEachUserAPrivateFolder)
+{
+    setenv("XDG_DATA_HOME", (mRoot + "share").c_str(), 1);
+    EXPECT_TRUE(File::Setup("Halvorn"));
+    unsetenv("XDG_DATA_HOME");
+    EXPECT_EQ(File::GetPathUserStorage(), Fault::ToWide(mRoot) + u"share/Halvorn/");
+    EXPECT_EQ(std::filesystem::status(mRoot + "share/Halvorn").permissions(),
+              std::filesystem::perms::owner_all);
+}
+
 TEST_F(Disk, MovesTheUsersFolder)
 {
     const std::u16string moved = Fault::ToWide(mRoot) + u"else/where";

@@ -68,6 +68,7 @@ TEST_F(Programs, GetAddressesWhole)
     EXPECT_TRUE(System::Execute("www.example.org"));
     EXPECT_EQ(GetOutput(), "https://www.example.org\n");
 
+    Fault::TestLog quiet;
     for (const char* refused :
          {"file:///etc/passwd", "xterm", "", "-https://x", "javascript:http://", "http://a\nb"})
         EXPECT_FALSE(System::Execute(refused)) << refused;

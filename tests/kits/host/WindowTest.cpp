@@ -15,13 +15,14 @@
 
 using namespace Plat;
 
-/// A real window in SDL's offscreen driver.
+/// A real window on a machine without a display.
 class OffscreenWindow : public testing::Test
 {
 protected:
     static void SetUpTestSuite()
     {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"})
+            unsetenv(variable);
         ASSERT_TRUE(Window::Setup());
     }
     static void TearDownTestSuite() { Window::Shutdown(); }

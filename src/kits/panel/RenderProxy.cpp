@@ -1,0 +1,4 @@
+#include "kits/panel/RenderProxy.h"
+
+RenderProxy::~RenderProxy() = default;
+RenderProxy::RPMovie::~RPMovie() = default;

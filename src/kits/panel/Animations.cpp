@@ -43,7 +43,8 @@ uint32_t Animations::Play(const AnimationSpec& spec, Widget& target)
 
 void Animations::Stop(uint32_t id, bool finish)
 {
-    const auto found = std::find_if(mPlaying.begin(), mPlaying.end(), [id](const Playing& p) { return p.id == id; });
+    const auto found =
+        std::find_if(mPlaying.begin(), mPlaying.end(), [id](const Playing& p) { return p.id == id; });
     if (found == mPlaying.end())
         return;
     const Playing stopped = *found;
@@ -75,8 +76,7 @@ void Animations::Update(float seconds)
             Apply(p.spec, *p.spec.target, std::min(p.elapsed / p.spec.time, 1.0f));
     }
     std::erase_if(mPlaying,
-                  [](const Playing& p)
-                  { return p.spec.loop ? !p.spec.target : p.elapsed >= p.spec.time; });
+                  [](const Playing& p) { return p.spec.loop ? !p.spec.target : p.elapsed >= p.spec.time; });
 }
 
 void Animations::Forget(const Widget& widget)

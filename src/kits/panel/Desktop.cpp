@@ -13,18 +13,15 @@ namespace
 constexpr float TooltipDelay = 0.45f; // seconds
 
 /// Calls for a widget, all below it and the rows of all lists among them.
-template <class F>
-void ForWholeTree(Widget& widget, const F& call)
+template<class F> void ForWholeTree(Widget& widget, const F& call)
 {
-    widget.ForEach(
-        [&](Widget& w)
-        {
-            call(w);
-            if (w.list)
-                for (auto& item : w.list->items)
-                    if (item->row)
-                        ForWholeTree(*item->row, call);
-        });
+    widget.ForEach([&](Widget& w) {
+        call(w);
+        if (w.list)
+            for (auto& item : w.list->items)
+                if (item->row)
+                    ForWholeTree(*item->row, call);
+    });
 }
 }
 
@@ -183,19 +180,17 @@ void Desktop::SettleTopMost()
 
 void Desktop::Retire(Widget& top)
 {
-    ForWholeTree(top,
-                 [this](Widget& w)
-                 {
-                     w.dead = true;
-                     for (const auto& proxy : std::exchange(w.proxies, {}))
-                         proxy->widget = nullptr;
-                     if (w.movie)
-                         StopMovie(w);
-                     input.Forget(w);
-                     animations.Forget(w);
-                     if (tooltip.over == &w || tooltip.shownIn == &w)
-                         tooltip = {};
-                 });
+    ForWholeTree(top, [this](Widget& w) {
+        w.dead = true;
+        for (const auto& proxy : std::exchange(w.proxies, {}))
+            proxy->widget = nullptr;
+        if (w.movie)
+            StopMovie(w);
+        input.Forget(w);
+        animations.Forget(w);
+        if (tooltip.over == &w || tooltip.shownIn == &w)
+            tooltip = {};
+    });
 }
 
 void Desktop::Bury(std::unique_ptr<Widget> widget)
@@ -216,7 +211,8 @@ void Desktop::LoadSounds()
 {
     sounds.clear();
     LuaConfig file("UISound");
-    if (!LuaConfigSave::LoadLua(file, std::string_view(artFolder + "UISound.lua")) || !file.TableExists("sounds"))
+    if (!LuaConfigSave::LoadLua(file, std::string_view(artFolder + "UISound.lua")) ||
+        !file.TableExists("sounds"))
         return;
     file.PushTable("sounds");
     for (auto entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
@@ -292,7 +288,9 @@ void Desktop::UpdateTooltip(float seconds)
     {
         Screen* const left = tooltip.screen;
         HideTooltip();
-        tooltip = {.over = over, .item = item, .screen = over ? over->screen : nullptr};
+        tooltip.over = over;
+        tooltip.item = item;
+        tooltip.screen = over ? over->screen : nullptr;
         if (over)
         {
             const ListItem* row = item >= 0 ? over->list->items[item].get() : nullptr;

@@ -49,8 +49,7 @@ public:
 };
 
 /// Copies the function and calls it, so that it may replace or clear itself.
-template <class F, class... A>
-auto CallCopy(const F& function, A&&... arguments)
+template<class F, class... A> auto CallCopy(const F& function, A&&... arguments)
 {
     F copy = function;
     CallbackScope scope;
@@ -71,10 +70,10 @@ struct Tooltip
     int item = -1;
     Screen* screen = nullptr;
     LocString text;
-    std::string label;       // widget that shows it
-    float wait = 0;          // seconds until the library shows it itself
+    std::string label; // widget that shows it
+    float wait = 0;    // seconds until the library shows it itself
     Widget* shownIn = nullptr;
-    bool floating = false;   // drawn at the pointer
+    bool floating = false; // drawn at the pointer
     DrawList drawing;
 };
 
@@ -139,5 +138,5 @@ public:
 };
 
 std::string LowerCase(std::string_view text); // A to Z only
-std::string ArtPath(const char* name); // with the art folder when the name has no alias
+std::string ArtPath(const char* name);        // with the art folder when the name has no alias
 }

@@ -38,8 +38,7 @@ UIPoint Between(const UIPoint& a, const UIPoint& b, float t)
 }
 
 /// Keeps the part of a convex outline where inside(point) is not negative.
-template <class F>
-void CutOutline(std::vector<UIPoint>& outline, const F& inside)
+template<class F> void CutOutline(std::vector<UIPoint>& outline, const F& inside)
 {
     std::vector<UIPoint> kept;
     for (size_t i = 0; i < outline.size(); ++i)
@@ -89,7 +88,10 @@ private:
     void Polygon(const std::vector<Point>&, const Box& frame, const Fill&, const Inv::ResourceRef&,
                  const Surroundings&);
     void Edge(const Box&, float cut, PackedColour, const Surroundings&);
-    float SnapX(float x) const { return (std::round((mScale * x + mMargin) * mWidth) / mWidth - mMargin) / mScale; }
+    float SnapX(float x) const
+    {
+        return (std::round((mScale * x + mMargin) * mWidth) / mWidth - mMargin) / mScale;
+    }
     float SnapY(float y) const { return std::round(y * mHeight) / mHeight; }
 
     DrawList& mOut;
@@ -100,10 +102,11 @@ private:
 };
 
 Painter::Painter(DrawList& out, float scale)
-    : mOut(out), mScale(scale), mMargin((1 - scale) / 2), mWidth(static_cast<float>(Plat::Window::GetWidth())),
-      mHeight(static_cast<float>(Plat::Window::GetHeight())), mSquare(1 / (Desktop::Instance().Aspect() * scale))
-{
-}
+    : mOut(out), mScale(scale), mMargin((1 - scale) / 2),
+      mWidth(static_cast<float>(Plat::Window::GetWidth())),
+      mHeight(static_cast<float>(Plat::Window::GetHeight())),
+      mSquare(1 / (Desktop::Instance().Aspect() * scale))
+{}
 
 std::vector<Point> Painter::Outline(const Box& box, float cut) const
 {
@@ -318,13 +321,14 @@ void Painter::Edit(Widget& w, const Box&, const Look& look, const Surroundings& 
     const Box seen = w.TextBox().Moved(around.offset);
     const LocString shown(w.ShownEditText());
     RenderProxy& proxy = *Desktop::Instance().proxy;
-    const float scroll = proxy.GetCaretScroll(w.style->text, seen.ToRect(), seen.Moved({w.edit->scroll, 0}).ToRect(),
-                                              shown.str(), w.edit->caret, mScale);
+    const float scroll =
+        proxy.GetCaretScroll(w.style->text, seen.ToRect(), seen.Moved({w.edit->scroll, 0}).ToRect(),
+                             shown.str(), w.edit->caret, mScale);
     w.edit->scroll = std::min(scroll, 0.0f);
     const auto before = mOut.texts.size();
     // an empty field still needs its caret
-    Letters(shown.empty() && captured ? LocString(u" ") : shown, seen, w.style->text, look.text.value_or(0xFFFFFFFF),
-            around);
+    Letters(shown.empty() && captured ? LocString(u" ") : shown, seen, w.style->text,
+            look.text.value_or(0xFFFFFFFF), around);
     if (mOut.texts.size() == before)
         return;
     DrawList::Text& run = mOut.texts.back();
@@ -363,11 +367,12 @@ void Painter::Item(Widget& w, int index, const Look& listLook, const Surrounding
     inside.offset = {around.offset.x + offset.x, around.offset.y + offset.y};
 
     const Widget* over = mInput.Over();
-    const bool isOver = over == &w ? mInput.OverItem() == index : over && item.row && over->IsInside(*item.row);
-    const Style::State state = !inside.usable          ? Style::Disabled
+    const bool isOver =
+        over == &w ? mInput.OverItem() == index : over && item.row && over->IsInside(*item.row);
+    const Style::State state = !inside.usable           ? Style::Disabled
                                : list.selected == index ? Style::Checked
-                               : isOver                ? Style::Over
-                                                       : Style::Normal;
+                               : isOver                 ? Style::Over
+                                                        : Style::Normal;
     const Box box = Box{0, 0, item.box.Width(), item.box.Height()}.Moved(inside.offset);
     Look look = w.part ? Blend(*w.part, state) : Look{};
     if (w.part)
@@ -384,8 +389,9 @@ void Painter::Combo(Widget& w, const Box& box, const Look& look, const Surroundi
     const float arrow = std::min(box.Height() * 0.3f, 0.012f), middle = (box.top + box.bottom) / 2;
     const float right = box.right - w.style->pad, left = right - 1.6f * arrow * mSquare;
     const PackedColour colour = look.text.value_or(0xFFFFFFFF);
-    Polygon({{left, middle - arrow / 2}, {right, middle - arrow / 2}, {(left + right) / 2, middle + arrow / 2}}, box,
-            {colour, colour}, {}, around);
+    Polygon(
+        {{left, middle - arrow / 2}, {right, middle - arrow / 2}, {(left + right) / 2, middle + arrow / 2}},
+        box, {colour, colour}, {}, around);
 
     List& list = *w.ComboList()->list;
     if (!list.Has(list.selected))
@@ -409,8 +415,9 @@ void Painter::Progress(const Widget& w, const Box& box, const Surroundings& arou
     const Box inner = box.Shrunk(2 / mWidth / mScale, 2 / mHeight);
     Surroundings filled = around;
     Box& clip = filled.clip;
-    clip = clip.Cut(w.vertical ? Box{inner.left, inner.bottom - inner.Height() * part, inner.right, inner.bottom}
-                               : Box{inner.left, inner.top, inner.left + inner.Width() * part, inner.bottom});
+    clip =
+        clip.Cut(w.vertical ? Box{inner.left, inner.bottom - inner.Height() * part, inner.right, inner.bottom}
+                            : Box{inner.left, inner.top, inner.left + inner.Width() * part, inner.bottom});
     if (clip.IsEmpty())
         return;
     Look look = Blend(*w.part, Style::Normal);
@@ -457,8 +464,9 @@ void DrawList::Play(RenderProxy& proxy, float scale) const
             for (uint32_t i = step.first; i < step.end; ++i)
             {
                 const Text& t = texts[i];
-                proxy.DrawText(t.style, t.position, t.layout, t.text.str(), t.ranges.empty() ? nullptr : &t.ranges,
-                               t.caret >= 0, static_cast<uint32_t>(std::max(t.caret, 0)), 0, 0);
+                proxy.DrawText(t.style, t.position, t.layout, t.text.str(),
+                               t.ranges.empty() ? nullptr : &t.ranges, t.caret >= 0,
+                               static_cast<uint32_t>(std::max(t.caret, 0)), 0, 0);
             }
         else if (step.type == Step::Custom && step.widget->HasHandler(Event::Draw))
         {
@@ -511,7 +519,7 @@ void DrawTip(const LocString& text, Point pointer, DrawList& out)
     Painter painter(out, 1);
     const Box box{left, top, left + width, top + height};
     painter.Frame(box, style, style.looks[Style::Normal], {});
-    painter.Letters(text, box.Shrunk(style.pad, 0.006f), letters, style.looks[Style::Normal].text.value_or(0xFFFFFFFF),
-                    {});
+    painter.Letters(text, box.Shrunk(style.pad, 0.006f), letters,
+                    style.looks[Style::Normal].text.value_or(0xFFFFFFFF), {});
 }
 }

@@ -227,7 +227,8 @@ bool InputRouter::MouseOn(Screen& screen, const InputEvent& event, const Widget*
             Release(false);
         return true;
     }
-    Widget* hit = FindAt(*ScreenData::Of(screen).root, screen.WindowToScreen(mPointer.x, mPointer.y), ReactsAt);
+    Widget* hit =
+        FindAt(*ScreenData::Of(screen).root, screen.WindowToScreen(mPointer.x, mPointer.y), ReactsAt);
     return hit && hit != asked && MouseOn(*hit, event);
 }
 
@@ -404,8 +405,7 @@ bool InputRouter::RouteKey(const InputEvent& event)
     if (!Desktop::Instance().topMostAllowed)
         return false;
     Validate();
-    const auto swallow = [&]
-    {
+    const auto swallow = [&] {
         if (event.type == InputEvent::Press)
             mSwallowed.set(key);
         return true;
@@ -441,8 +441,7 @@ bool InputRouter::KeyToList(Widget& w, const InputEvent& event)
 {
     List& list = *w.list;
     const bool combo = w.parent && w.parent->IsCombo();
-    const auto step = [&](int by)
-    {
+    const auto step = [&](int by) {
         int to = list.selected == ListBox::LBI_Null && by < 0 ? list.Count() : list.selected;
         do
             to += by;
@@ -497,7 +496,8 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
     const EditPart& edit = *w.edit;
     const int caret = edit.caret, size = static_cast<int>(edit.text.size());
     const int before = CutBetweenCharacters(edit.text, caret - 1);
-    const int after = CutBetweenCharacters(edit.text, caret + 1) > caret ? caret + 1 : std::min(caret + 2, size);
+    const int after =
+        CutBetweenCharacters(edit.text, caret + 1) > caret ? caret + 1 : std::min(caret + 2, size);
     std::u16string text = edit.text;
     mBlink = 0;
     switch (event.key)
@@ -597,8 +597,9 @@ void InputRouter::PlaceCaret(Widget& w)
     const Box seen = w.TextBox();
     const Box whole = seen.Moved({w.edit->scroll, 0});
     const bool behind = at.x - whole.left >= proxy->MeasureTextLine(w.style->text, text, scale).x;
-    const int caret = behind ? static_cast<int>(text.size())
-                             : proxy->HitTestText(w.style->text, seen.ToRect(), whole.ToRect(), text, at, scale);
+    const int caret = behind
+                          ? static_cast<int>(text.size())
+                          : proxy->HitTestText(w.style->text, seen.ToRect(), whole.ToRect(), text, at, scale);
     w.edit->caret = CutBetweenCharacters(w.edit->text, caret);
     w.Touch();
     TellIme();

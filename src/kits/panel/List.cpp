@@ -182,8 +182,9 @@ void List::FitBox()
     {
         float widest = 0;
         for (const auto& item : items)
-            widest = std::max(widest, proxy->MeasureTextLine(mOwner.style->text, item->text.str(),
-                                                             ScreenData::Of(*mOwner.screen).Scale())
+            widest = std::max(widest, proxy
+                                          ->MeasureTextLine(mOwner.style->text, item->text.str(),
+                                                            ScreenData::Of(*mOwner.screen).Scale())
                                           .x);
         mOwner.box.right = mOwner.box.left + widest + 2 * mOwner.style->pad;
     }
@@ -216,7 +217,8 @@ Box List::ThumbBox()
     if (range <= 0)
         return {};
     const Box& box = mOwner.box;
-    const float height = std::max(box.Height() * box.Height() / ContentHeight(), std::min(0.03f, box.Height()));
+    const float height =
+        std::max(box.Height() * box.Height() / ContentHeight(), std::min(0.03f, box.Height()));
     const float top = box.top + (box.Height() - height) * scroll / range;
     return {box.right - BarWidth, top, box.right, top + height};
 }

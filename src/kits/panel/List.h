@@ -68,7 +68,7 @@ private:
     int Add(std::unique_ptr<ListItem>);
 
     Widget& mOwner;
-    int mArranged = 0; // items whose place is known
+    int mArranged = 0;  // items whose place is known
     bool mFresh = true; // the next selection is reported, whatever it is
 };
 }

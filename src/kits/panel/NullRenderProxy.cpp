@@ -25,8 +25,8 @@ public:
 };
 }
 
-RenderProxy::Point NullRenderProxy::MeasureText(const UITextStyle& style, const std::u16string& text, float maxWidth,
-                                                float s)
+RenderProxy::Point NullRenderProxy::MeasureText(const UITextStyle& style, const std::u16string& text,
+                                                float maxWidth, float s)
 {
     const Point line = MeasureTextLine(style, text, s);
     if (!style.wrap || line.x <= maxWidth || maxWidth < LetterWidth)
@@ -53,8 +53,8 @@ float NullRenderProxy::GetCaretScroll(const UITextStyle&, const Rect2f& position
     return std::max(std::min(scroll, position.xmax - position.xmin - at), -at);
 }
 
-int NullRenderProxy::HitTestText(const UITextStyle&, const Rect2f&, const Rect2f& layout, const std::u16string& text,
-                                 Point p, float)
+int NullRenderProxy::HitTestText(const UITextStyle&, const Rect2f&, const Rect2f& layout,
+                                 const std::u16string& text, Point p, float)
 {
     const int at = static_cast<int>(std::floor((p.x - layout.xmin) / LetterWidth));
     return std::clamp(at, 0, std::max(static_cast<int>(text.size()) - 1, 0));

@@ -21,10 +21,16 @@ public:
     void PushProjection(float) override {}
     void PopProjection() override {}
     void DrawLine(RPTexture*, const UIPoint&, const UIPoint&) override {}
-    void DrawTriangle(RPTexture*, const UIPoint&, const UIPoint&, const UIPoint&, uint32_t) override { ++triangles; }
+    void DrawTriangle(RPTexture*, const UIPoint&, const UIPoint&, const UIPoint&, uint32_t) override
+    {
+        ++triangles;
+    }
     void DrawThickLine(const UIVertex*, int, float, const Inv::ResourceRef&) override {}
     void DrawLineStrip(const UIVertex*, int) override {}
-    void DrawTriangles(const UIVertex*, int count, const Inv::ResourceRef&) override { triangles += count / 3; }
+    void DrawTriangles(const UIVertex*, int count, const Inv::ResourceRef&) override
+    {
+        triangles += count / 3;
+    }
     void DrawText(const UITextStyle&, const Rect2f&, const Rect2f&, const std::u16string&,
                   const std::vector<UIColourRange>*, bool, uint32_t, int, int) override
     {
@@ -42,12 +48,12 @@ public:
     void PopBlendMode() override {}
     Point MeasureText(const UITextStyle&, const std::u16string&, float maxWidth, float s) override;
     Point MeasureTextLine(const UITextStyle&, const std::u16string&, float s) override;
-    bool HitTestTextRange(const std::u16string&, int first, int count, const Rect2f& layout, const Rect2f& position,
-                          Point, const UITextStyle&, float pointScale) override;
-    float GetCaretScroll(const UITextStyle&, const Rect2f& position, const Rect2f& layout, const std::u16string&,
-                         int caret, float s) override;
-    int HitTestText(const UITextStyle&, const Rect2f& position, const Rect2f& layout, const std::u16string&, Point,
-                    float s) override;
+    bool HitTestTextRange(const std::u16string&, int first, int count, const Rect2f& layout,
+                          const Rect2f& position, Point, const UITextStyle&, float pointScale) override;
+    float GetCaretScroll(const UITextStyle&, const Rect2f& position, const Rect2f& layout,
+                         const std::u16string&, int caret, float s) override;
+    int HitTestText(const UITextStyle&, const Rect2f& position, const Rect2f& layout, const std::u16string&,
+                    Point, float s) override;
     void GetPixelExactUV(RPTexture*, const Rect2f&, const Rect2f&, Rect2f&) override {}
     void SetDesaturation(float value) override { mDesaturation = value; }
     float GetDesaturation() override { return mDesaturation; }

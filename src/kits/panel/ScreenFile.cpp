@@ -10,8 +10,8 @@ namespace UI
 {
 namespace
 {
-constexpr float Pixel = 1 / 600.0f;     // "24px" is 24 of these, as fonts are sized
-constexpr float Across = 9.0f / 16.0f;  // screens are designed for this shape
+constexpr float Pixel = 1 / 600.0f;    // "24px" is 24 of these, as fonts are sized
+constexpr float Across = 9.0f / 16.0f; // screens are designed for this shape
 constexpr int MaxDepth = 32;
 constexpr int MaxWidgets = 20000;
 
@@ -22,13 +22,26 @@ struct KindName
 };
 
 constexpr KindName KindNames[] = {
-    {"screen", Kind::Group},      {"panel", Kind::Group},          {"row", Kind::Group},
-    {"column", Kind::Group},      {"grid", Kind::Group},           {"item", Kind::Group},
-    {"art", Kind::Art},           {"custom", Kind::Custom},        {"movie", Kind::Movie},
-    {"text", Kind::Text},         {"linktext", Kind::LinkText},    {"button", Kind::Button},
-    {"check", Kind::Check},       {"radio", Kind::Radio},          {"edit", Kind::Edit},
-    {"list", Kind::TextList},     {"rows", Kind::RowList},         {"combo", Kind::TextCombo},
-    {"customcombo", Kind::RowCombo}, {"progress", Kind::Progress},
+    {"screen", Kind::Group},
+    {"panel", Kind::Group},
+    {"row", Kind::Group},
+    {"column", Kind::Group},
+    {"grid", Kind::Group},
+    {"item", Kind::Group},
+    {"art", Kind::Art},
+    {"custom", Kind::Custom},
+    {"movie", Kind::Movie},
+    {"text", Kind::Text},
+    {"linktext", Kind::LinkText},
+    {"button", Kind::Button},
+    {"check", Kind::Check},
+    {"radio", Kind::Radio},
+    {"edit", Kind::Edit},
+    {"list", Kind::TextList},
+    {"rows", Kind::RowList},
+    {"combo", Kind::TextCombo},
+    {"customcombo", Kind::RowCombo},
+    {"progress", Kind::Progress},
 };
 
 std::string ReadText(const std::string& path)
@@ -60,8 +73,8 @@ private:
         bool placed = false; // has a rectangle of its own
         bool skipped = false;
         Box rect{0, 0, 1, 1};
-        float share = 1, fixed = 0;  // along the flow
-        float thick = 0;             // across it; 0 = all there is
+        float share = 1, fixed = 0; // along the flow
+        float thick = 0;            // across it; 0 = all there is
     };
 
     bool Has(const char* key) const { return mFile.GetType(key) != LuaConfig::Nil; }
@@ -72,8 +85,8 @@ private:
     PackedColour Colour(const char* key) const;
     float Length(const char* key, float absent) const; // share of the screen's height
     LocString Text(const char* key) const;
-    template <class F> void In(const char* table, const F& call);
-    template <class F> void ForEachChild(const F& call);
+    template<class F> void In(const char* table, const F& call);
+    template<class F> void ForEachChild(const F& call);
 
     void ReadStyles();
     void ReadStyle(Style&);
@@ -136,8 +149,7 @@ LocString Reader::Text(const char* key) const
     return text.empty() ? LocString() : Localizer::ConvertLocIDToString(Localizer::String2LocString(text));
 }
 
-template <class F>
-void Reader::In(const char* table, const F& call)
+template<class F> void Reader::In(const char* table, const F& call)
 {
     if (!IsTable(table) || !mFile.PushTable(table))
         return;
@@ -145,8 +157,7 @@ void Reader::In(const char* table, const F& call)
     mFile.PopTable();
 }
 
-template <class F>
-void Reader::ForEachChild(const F& call)
+template<class F> void Reader::ForEachChild(const F& call)
 {
     for (int i = 1; IsTable(std::to_string(i).c_str()); ++i)
         In(std::to_string(i).c_str(), call);
@@ -195,32 +206,26 @@ void Reader::ReadStyle(Style& style)
     style.text.shadow = Flag("shadow", style.text.shadow);
     style.cut = Length("cut", style.cut);
     style.pad = Length("inset", style.pad / Across) * Across;
-    In("shape",
-       [&]
-       {
-           style.shape.clear();
-           for (int i = 1; Has(std::to_string(i + 1).c_str()); i += 2)
-               style.shape.push_back({Number(std::to_string(i).c_str()), Number(std::to_string(i + 1).c_str())});
-       });
+    In("shape", [&] {
+        style.shape.clear();
+        for (int i = 1; Has(std::to_string(i + 1).c_str()); i += 2)
+            style.shape.push_back({Number(std::to_string(i).c_str()), Number(std::to_string(i + 1).c_str())});
+    });
 }
 
 void Reader::ReadStyles()
 {
-    In("_styles",
-       [&]
-       {
-           std::vector<std::string> names;
-           for (auto entry = mFile.IterateBegin(); entry != mFile.IterateEnd(); ++entry)
-               names.push_back(entry.GetName());
-           for (const std::string& name : names)
-               In(name.c_str(),
-                  [&]
-                  {
-                      auto style = std::make_shared<Style>();
-                      ReadStyle(*style);
-                      mStyles[name] = std::move(style);
-                  });
-       });
+    In("_styles", [&] {
+        std::vector<std::string> names;
+        for (auto entry = mFile.IterateBegin(); entry != mFile.IterateEnd(); ++entry)
+            names.push_back(entry.GetName());
+        for (const std::string& name : names)
+            In(name.c_str(), [&] {
+                auto style = std::make_shared<Style>();
+                ReadStyle(*style);
+                mStyles[name] = std::move(style);
+            });
+    });
 }
 
 /// What no skin describes is a plain framed rectangle, so that a screen can be used before there is art.
@@ -244,8 +249,8 @@ std::shared_ptr<const Style> Reader::StyleNamed(const std::string& name, Kind ki
 std::shared_ptr<const Style> Reader::OwnStyle(const std::string& kindName, Kind kind)
 {
     const auto shared = StyleNamed(Has("style") ? String("style") : kindName, kind);
-    constexpr const char* own[] = {"fill",  "edge",   "over", "pressed", "disabled", "font", "align",
-                                   "valign", "wrap", "shadow", "cut",  "inset",   "shape"};
+    constexpr const char* own[] = {"fill",   "edge", "over",   "pressed", "disabled", "font", "align",
+                                   "valign", "wrap", "shadow", "cut",     "inset",    "shape"};
     if (std::none_of(std::begin(own), std::end(own), [&](const char* key) { return Has(key); }) &&
         !IsTable("checked"))
         return shared;
@@ -333,18 +338,16 @@ void Reader::ReadChildren(Widget& parent, int depth)
     const std::vector<Box> boxes = PlaceChildren(parent.box);
     std::vector<std::pair<float, std::unique_ptr<Widget>>> children;
     size_t at = 0;
-    ForEachChild(
-        [&]
+    ForEachChild([&] {
+        const Box& box = boxes[at++];
+        if (String("kind") == "anim")
+            ReadAnimation(parent);
+        else
         {
-            const Box& box = boxes[at++];
-            if (String("kind") == "anim")
-                ReadAnimation(parent);
-            else
-            {
-                const float z = Number("z");
-                children.emplace_back(z, ReadWidget(&parent, box, depth + 1));
-            }
-        });
+            const float z = Number("z");
+            children.emplace_back(z, ReadWidget(&parent, box, depth + 1));
+        }
+    });
     std::stable_sort(children.begin(), children.end(),
                      [](const auto& a, const auto& b) { return a.first < b.first; });
     for (auto& [z, child] : children)
@@ -357,14 +360,12 @@ void Reader::ReadItems(Widget& w, int depth)
     setup.itemHeight = std::max(Length("item_h", setup.itemHeight), Pixel);
     setup.columns = std::clamp(static_cast<int>(Number("columns", 1)), 1, 100);
     const float width = (w.box.Width() - List::BarWidth) / static_cast<float>(setup.columns);
-    ForEachChild(
-        [&]
-        {
-            if (String("kind") != "item")
-                throw std::runtime_error("the children of list " + w.name + " must be items");
-            const Box box{0, 0, width, std::max(Length("h", setup.itemHeight), Pixel)};
-            setup.templates.push_back({String("name"), ReadWidget(nullptr, box, depth + 1)});
-        });
+    ForEachChild([&] {
+        if (String("kind") != "item")
+            throw std::runtime_error("the children of list " + w.name + " must be items");
+        const Box box{0, 0, width, std::max(Length("h", setup.itemHeight), Pixel)};
+        setup.templates.push_back({String("name"), ReadWidget(nullptr, box, depth + 1)});
+    });
     w.list = std::make_unique<List>(w, std::move(setup));
 }
 
@@ -394,12 +395,10 @@ void Reader::ReadAnimation(Widget& target)
     In("colour", [&] { spec.from.tint = Colour("1"), spec.to.tint = Colour("2"); });
     if (mFile.GetType("colour") == LuaConfig::Number)
         spec.to.tint = Colour("colour");
-    In("move",
-       [&]
-       {
-           spec.from.move = {Number("1"), Number("2")};
-           spec.to.move = {Number("3"), Number("4")};
-       });
+    In("move", [&] {
+        spec.from.move = {Number("1"), Number("2")};
+        spec.to.move = {Number("3"), Number("4")};
+    });
     ScreenData::Of(mScreen).animations.push_back(std::move(spec));
 }
 
@@ -407,13 +406,11 @@ Reader::Slot Reader::ReadSlot(bool across)
 {
     Slot slot;
     slot.skipped = String("kind") == "anim";
-    In("rect",
-       [&]
-       {
-           slot.placed = true;
-           const float x = Number("1"), y = Number("2");
-           slot.rect = {x, y, x + std::max(Number("3", 1 - x), 0.0f), y + std::max(Number("4", 1 - y), 0.0f)};
-       });
+    In("rect", [&] {
+        slot.placed = true;
+        const float x = Number("1"), y = Number("2");
+        slot.rect = {x, y, x + std::max(Number("3", 1 - x), 0.0f), y + std::max(Number("4", 1 - y), 0.0f)};
+    });
     const char* const along = across ? "w" : "h";
     const char* const other = across ? "h" : "w";
     if (mFile.GetType(along) == LuaConfig::String)
@@ -449,8 +446,10 @@ std::vector<Box> Reader::PlaceChildren(const Box& whole)
     const int columns = std::max(static_cast<int>(Number("cols", 2)), 1);
     const int lines = std::max((flowing + columns - 1) / columns, 1);
     const float gapAcross = Length("gap", 0) * Across;
-    const float cellWidth = (inside.Width() - gapAcross * static_cast<float>(columns - 1)) / static_cast<float>(columns);
-    const float cellHeight = (inside.Height() - gap * static_cast<float>(lines - 1)) / static_cast<float>(lines);
+    const float cellWidth =
+        (inside.Width() - gapAcross * static_cast<float>(columns - 1)) / static_cast<float>(columns);
+    const float cellHeight =
+        (inside.Height() - gap * static_cast<float>(lines - 1)) / static_cast<float>(lines);
 
     std::vector<Box> boxes;
     float at = row ? inside.left : inside.top;
@@ -473,7 +472,8 @@ std::vector<Box> Reader::PlaceChildren(const Box& whole)
             continue;
         }
         const float size = s.fixed + (shares > 0 ? room * s.share / shares : 0);
-        Box box = row ? Box{at, inside.top, at + size, inside.bottom} : Box{inside.left, at, inside.right, at + size};
+        Box box = row ? Box{at, inside.top, at + size, inside.bottom}
+                      : Box{inside.left, at, inside.right, at + size};
         const float spare = s.thick > 0 ? ((row ? box.Height() : box.Width()) - s.thick) / 2 : 0;
         boxes.push_back(row ? box.Shrunk(0, spare) : box.Shrunk(spare, 0));
         at += size + gap;
@@ -487,15 +487,13 @@ void Reader::Read()
     Desktop::Instance().tooltipStyle = StyleNamed("tooltip", Kind::Button);
     if (!IsTable("_screen"))
         throw std::runtime_error("the file makes no screen");
-    In("_screen",
-       [&]
-       {
-           ScreenData& data = ScreenData::Of(mScreen);
-           data.modal = Flag("modal");
-           data.centred = String("fit") == "centre";
-           data.root = ReadWidget(nullptr, {0, 0, 1, 1}, 0);
-           data.IndexNames();
-       });
+    In("_screen", [&] {
+        ScreenData& data = ScreenData::Of(mScreen);
+        data.modal = Flag("modal");
+        data.centred = String("fit") == "centre";
+        data.root = ReadWidget(nullptr, {0, 0, 1, 1}, 0);
+        data.IndexNames();
+    });
 }
 }
 
@@ -503,27 +501,21 @@ std::unique_ptr<Screen> ReadScreenFile(const char* name)
 {
     std::string problem;
     LuaConfig file(name);
-    file.SetOnAlert(
-        [&](const char* text)
-        {
-            if (problem.empty())
-                problem = text;
-        });
+    file.SetOnAlert([&](const char* text) {
+        if (problem.empty())
+            problem = text;
+    });
     std::string text;
-    const auto read = LuaBinding::MakeObj(file, "_read",
-                                          [&text](const char* wanted) -> const char*
-                                          {
-                                              text = ReadText(FileOf(wanted));
-                                              return text.empty() ? nullptr : text.c_str();
-                                          });
-    const auto numbered = LuaBinding::MakeObj(file, "_numbered",
-                                              [&text](const char* pattern, int number) -> const char*
-                                              {
-                                                  text = Fault::Format(pattern, number);
-                                                  return text.c_str();
-                                              });
-    const auto run = [&file](std::string_view code)
-    {
+    const auto read = LuaBinding::MakeObj(file, "_read", [&text](const char* wanted) -> const char* {
+        text = ReadText(FileOf(wanted));
+        return text.empty() ? nullptr : text.c_str();
+    });
+    const auto numbered =
+        LuaBinding::MakeObj(file, "_numbered", [&text](const char* pattern, int number) -> const char* {
+            text = Fault::Format(pattern, number);
+            return text.c_str();
+        });
+    const auto run = [&file](std::string_view code) {
         std::vector<uint8_t> bytes(code.begin(), code.end());
         RamStream stream(bytes);
         return LuaConfigSave::LoadLua(file, stream);
@@ -534,7 +526,8 @@ std::unique_ptr<Screen> ReadScreenFile(const char* name)
     {
         if (FilePath::GetFileType(FileOf(name)) != FilePlain)
             problem = "there is no such file";
-        else if (run(ScreenPrelude) && run("include(\"skin\", true)") && LuaConfigSave::LoadLua(file, FileOf(name)))
+        else if (run(ScreenPrelude) && run("include(\"skin\", true)") &&
+                 LuaConfigSave::LoadLua(file, FileOf(name)))
         {
             Reader(file, *screen).Read();
             return screen;

@@ -7,14 +7,16 @@ namespace UI
 {
 namespace
 {
-char LowerLetter(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+char LowerLetter(char c)
+{
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
 
 /// Unnamed groups reach as far as the parent, named ones as far as the screen or the row of a list.
 std::vector<Widget*> RadioGroup(Widget& radio)
 {
     std::vector<Widget*> group;
-    auto add = [&](Widget& w)
-    {
+    auto add = [&](Widget& w) {
         if (w.kind == Kind::Radio && w.radioGroup == radio.radioGroup)
             group.push_back(&w);
     };
@@ -35,8 +37,9 @@ std::vector<Widget*> RadioGroup(Widget& radio)
 
 bool SameName(std::string_view a, std::string_view b)
 {
-    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y)
-                                              { return LowerLetter(x) == LowerLetter(y); });
+    return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) {
+               return LowerLetter(x) == LowerLetter(y);
+           });
 }
 
 int CutBetweenCharacters(const std::u16string& text, int at)
@@ -68,7 +71,8 @@ std::vector<std::pair<int, int>> FindLinks(const std::u16string& text)
 
 Box Box::Cut(const Box& by) const
 {
-    return {std::max(left, by.left), std::max(top, by.top), std::min(right, by.right), std::min(bottom, by.bottom)};
+    return {std::max(left, by.left), std::max(top, by.top), std::min(right, by.right),
+            std::min(bottom, by.bottom)};
 }
 
 Rect2f Box::ToRect() const

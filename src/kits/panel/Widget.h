@@ -31,8 +31,7 @@ enum class Kind : uint8_t
     Count
 };
 
-template <class... K>
-constexpr uint32_t KindBits(K... kinds)
+template<class... K> constexpr uint32_t KindBits(K... kinds)
 {
     return ((1u << static_cast<int>(kinds)) | ...);
 }
@@ -91,9 +90,9 @@ struct Style
 
     Look looks[StateCount];
     UITextStyle text{{}, false, 0, 1, 0, 0, 0, 0, false}; // colours are filled in when drawn
-    float cut = 0;                                        // corners left top and right bottom, share of the screen's height
-    float pad = 0.008f;                                   // left and right of a text, screen units
-    std::vector<Point> shape;                             // a convex outline in fractions of the box instead of the box
+    float cut = 0;            // corners left top and right bottom, share of the screen's height
+    float pad = 0.008f;       // left and right of a text, screen units
+    std::vector<Point> shape; // a convex outline in fractions of the box instead of the box
 };
 
 enum class Event : uint8_t
@@ -229,7 +228,7 @@ struct Widget : WidgetSetup
 
     std::unique_ptr<Widget> Copy(Screen& to, Widget* newParent) const;
     void AddChild(std::unique_ptr<Widget> child);
-    template <class F> void ForEach(const F& call); // itself and all below, in file order
+    template<class F> void ForEach(const F& call); // itself and all below, in file order
 
     bool IsInside(const Widget& other) const; // or the same
     bool IsSeen() const;                      // with all its parents, on an active screen that is not hidden
@@ -244,7 +243,7 @@ struct Widget : WidgetSetup
     void FitHeight();              // to the text, when the height follows it
     Box TextBox() const { return box.Shrunk(style->pad, 0); }
 
-    void Touch(); // must be drawn anew
+    void Touch();                            // must be drawn anew
     bool Fire(Event, const EventArgs& = {}); // true when a handler said so
     bool HasHandler(Event) const;
 
@@ -261,15 +260,15 @@ struct Widget : WidgetSetup
     std::u16string ShownEditText() const; // masked when it is secret
 };
 
-template <class F>
-void Widget::ForEach(const F& call)
+template<class F> void Widget::ForEach(const F& call)
 {
     call(*this);
     for (auto& child : children)
         child->ForEach(call);
 }
 
-bool SameName(std::string_view a, std::string_view b); // letter case ignored
+bool SameName(std::string_view a, std::string_view b);                  // letter case ignored
 std::vector<std::pair<int, int>> FindLinks(const std::u16string& text); // first and end of each web address
-int CutBetweenCharacters(const std::u16string& text, int at); // steps back from the middle of a surrogate pair
+int CutBetweenCharacters(const std::u16string& text,
+                         int at); // steps back from the middle of a surrogate pair
 }

@@ -8,8 +8,8 @@ namespace
 {
 constexpr uint32_t AnyKind = KindBits(Kind::Count) - 1;
 constexpr uint32_t ListKinds = KindBits(Kind::TextList, Kind::RowList);
-constexpr uint32_t TextKinds = KindBits(Kind::Text, Kind::LinkText, Kind::Button, Kind::Check, Kind::Radio,
-                                        Kind::Group, Kind::Art);
+constexpr uint32_t TextKinds =
+    KindBits(Kind::Text, Kind::LinkText, Kind::Button, Kind::Check, Kind::Radio, Kind::Group, Kind::Art);
 
 InputRouter& Input()
 {
@@ -355,8 +355,7 @@ void TextLabel::SetAutoSize(bool on)
 AttributedTextLabel::AttributedTextLabel() : AttributedTextLabel(nullptr, nullptr) {}
 AttributedTextLabel::AttributedTextLabel(const char* screen, const char* widget)
     : TextLabel(KindBits(Kind::LinkText, Kind::Text), screen, widget)
-{
-}
+{}
 
 void AttributedTextLabel::SetLinkColour(PackedColour colour)
 {
@@ -369,36 +368,31 @@ void AttributedTextLabel::SetLinkColour(PackedColour colour)
 
 void AttributedTextLabel::BindTextClicked(std::function<void(AttributedTextLabel*, const std::u16string&)> f)
 {
-    State().SetHandler(Event::LinkClicked, !f ? Handler()
-                                              : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-                           {
-                               f(static_cast<AttributedTextLabel*>(proxy), a.text);
-                               return true;
-                           });
+    State().SetHandler(
+        Event::LinkClicked, !f ? Handler() : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
+            f(static_cast<AttributedTextLabel*>(proxy), a.text);
+            return true;
+        });
 }
 
 namespace
 {
 /// Handlers of the three common shapes; an empty function clears.
-template <class P>
-Handler Plain(std::function<void(P*)> f)
+template<class P> Handler Plain(std::function<void(P*)> f)
 {
     if (!f)
         return {};
-    return [f = std::move(f)](WidgetProxy* proxy, const EventArgs&)
-    {
+    return [f = std::move(f)](WidgetProxy* proxy, const EventArgs&) {
         f(static_cast<P*>(proxy));
         return true;
     };
 }
 
-template <class P>
-Handler WithFlag(std::function<void(P*, bool)> f)
+template<class P> Handler WithFlag(std::function<void(P*, bool)> f)
 {
     if (!f)
         return {};
-    return [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-    {
+    return [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
         f(static_cast<P*>(proxy), a.flag);
         return true;
     };
@@ -408,8 +402,7 @@ Handler WithIndex(ListBox::F f)
 {
     if (!f)
         return {};
-    return [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-    {
+    return [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
         f(static_cast<ListBox*>(proxy), a.index);
         return true;
     };
@@ -435,9 +428,9 @@ void Button::BindButtonDoubleClickedMouse(F f)
 }
 
 CheckButton::CheckButton() : CheckButton(nullptr, nullptr) {}
-CheckButton::CheckButton(const char* screen, const char* widget) : TextLabel(KindBits(Kind::Check), screen, widget)
-{
-}
+CheckButton::CheckButton(const char* screen, const char* widget)
+    : TextLabel(KindBits(Kind::Check), screen, widget)
+{}
 
 void CheckButton::SetChecked(bool on)
 {
@@ -468,9 +461,9 @@ void CheckButton::BindCheckButtonClickedByUser(F f)
 }
 
 RadioButton::RadioButton() : RadioButton(nullptr, nullptr) {}
-RadioButton::RadioButton(const char* screen, const char* widget) : TextLabel(KindBits(Kind::Radio), screen, widget)
-{
-}
+RadioButton::RadioButton(const char* screen, const char* widget)
+    : TextLabel(KindBits(Kind::Radio), screen, widget)
+{}
 
 void RadioButton::SetChecked(bool on)
 {
@@ -503,7 +496,8 @@ void RadioButton::BindRadioButtonClickedByUser(F f)
 // Edit fields
 
 EditText::EditText() : EditText(nullptr, nullptr) {}
-EditText::EditText(const char* screen, const char* widget) : WidgetProxy(KindBits(Kind::Edit), screen, widget) {}
+EditText::EditText(const char* screen, const char* widget) : WidgetProxy(KindBits(Kind::Edit), screen, widget)
+{}
 
 void EditText::SetText(const LocString& text)
 {
@@ -570,12 +564,11 @@ void EditText::MoveCaretToEnd()
 
 void EditText::BindEditTextChanged(ChangedFn f)
 {
-    State().SetHandler(Event::TextChanged, !f ? Handler()
-                                              : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-                           {
-                               f(static_cast<EditText*>(proxy), a.text, a.flag);
-                               return true;
-                           });
+    State().SetHandler(
+        Event::TextChanged, !f ? Handler() : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
+            f(static_cast<EditText*>(proxy), a.text, a.flag);
+            return true;
+        });
 }
 
 void EditText::BindTextChanged(ChangedFn f)
@@ -585,12 +578,11 @@ void EditText::BindTextChanged(ChangedFn f)
 
 void EditText::BindEditTextComplete(CompleteFn f)
 {
-    State().SetHandler(Event::TextComplete, !f ? Handler()
-                                               : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-                           {
-                               f(static_cast<EditText*>(proxy), a.flag, a.text);
-                               return true;
-                           });
+    State().SetHandler(
+        Event::TextComplete, !f ? Handler() : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
+            f(static_cast<EditText*>(proxy), a.flag, a.text);
+            return true;
+        });
 }
 
 void EditText::BindEditTextTabbed(TabbedFn f)
@@ -618,8 +610,7 @@ void EditText::BindBeginCapture(BeginFn f)
 ProgressBar::ProgressBar() : ProgressBar(nullptr, nullptr) {}
 ProgressBar::ProgressBar(const char* screen, const char* widget)
     : WidgetProxy(KindBits(Kind::Progress), screen, widget)
-{
-}
+{}
 
 void ProgressBar::SetRange(float low, float high)
 {
@@ -653,9 +644,9 @@ void ProgressBar::SetProgressColour(PackedColour colour)
 }
 
 MovieWidget::MovieWidget() : MovieWidget(nullptr, nullptr) {}
-MovieWidget::MovieWidget(const char* screen, const char* widget) : WidgetProxy(KindBits(Kind::Movie), screen, widget)
-{
-}
+MovieWidget::MovieWidget(const char* screen, const char* widget)
+    : WidgetProxy(KindBits(Kind::Movie), screen, widget)
+{}
 
 bool MovieWidget::Start(const char* name, float)
 {
@@ -682,25 +673,24 @@ bool MovieWidget::IsPlaying() const
 
 void MovieWidget::BindMovieStopped(std::function<void()> f)
 {
-    State().SetHandler(Event::MovieStopped, !f ? Handler()
-                                               : [f = std::move(f)](WidgetProxy*, const EventArgs&)
-                           {
-                               f();
-                               return true;
-                           });
+    State().SetHandler(
+        Event::MovieStopped, !f ? Handler() : [f = std::move(f)](WidgetProxy*, const EventArgs&) {
+            f();
+            return true;
+        });
 }
 
 CustomWidget::CustomWidget() : CustomWidget(nullptr, nullptr) {}
 CustomWidget::CustomWidget(const char* screen, const char* widget)
     : WidgetProxy(KindBits(Kind::Custom), screen, widget)
-{
-}
+{}
 
 void CustomWidget::BindInput(std::function<bool(CustomWidget*, const Plat::InputEvent&)> f)
 {
-    State().SetHandler(Event::Input, !f ? Handler()
-                                        : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-                           { return f(static_cast<CustomWidget*>(proxy), *a.input); });
+    State().SetHandler(
+        Event::Input, !f ? Handler() : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
+            return f(static_cast<CustomWidget*>(proxy), *a.input);
+        });
 }
 
 void CustomWidget::RequestMouseLock()
@@ -717,12 +707,11 @@ void CustomWidget::ReleaseMouseLock()
 
 void CustomWidget::BindDraw(std::function<void(CustomWidget*, RenderProxy&)> f)
 {
-    State().SetHandler(Event::Draw, !f ? Handler()
-                                       : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a)
-                           {
-                               f(static_cast<CustomWidget*>(proxy), *a.proxy);
-                               return true;
-                           });
+    State().SetHandler(
+        Event::Draw, !f ? Handler() : [f = std::move(f)](WidgetProxy* proxy, const EventArgs& a) {
+            f(static_cast<CustomWidget*>(proxy), *a.proxy);
+            return true;
+        });
 }
 
 // Lists
@@ -837,7 +826,9 @@ Rect2f ListBox::GetItemRect(int index) const
     if (!item)
         return Rect2f(0, 0, 0, 0);
     const Point row = item->Offset(), origin = Target()->Origin();
-    return Box{0, 0, item->box.Width(), item->box.Height()}.Moved({row.x + origin.x, row.y + origin.y}).ToRect();
+    return Box{0, 0, item->box.Width(), item->box.Height()}
+        .Moved({row.x + origin.x, row.y + origin.y})
+        .ToRect();
 }
 
 void ListBox::SetItemRect(int index, const Rect2f& rect)
@@ -917,8 +908,7 @@ void ListBox::BindListBoxItemActivated(F f)
 TextListBox::TextListBox() : TextListBox(nullptr, nullptr) {}
 TextListBox::TextListBox(const char* screen, const char* widget)
     : ListBox(KindBits(Kind::TextList), screen, widget)
-{
-}
+{}
 
 int TextListBox::AddItem(const char* name, const LocString& text, uint64_t data, bool)
 {
@@ -975,8 +965,7 @@ void CustomListBoxItem::Unbind()
 CustomListBox::CustomListBox() : CustomListBox(nullptr, nullptr) {}
 CustomListBox::CustomListBox(const char* screen, const char* widget)
     : ListBox(KindBits(Kind::RowList), screen, widget)
-{
-}
+{}
 
 int CustomListBox::AddItem(const char* templateName, bool)
 {
@@ -995,12 +984,11 @@ bool CustomListBox::BindCustomItem(int row, CustomListBoxItem& item)
         if (!proxy || !proxy->owner)
             continue;
         Widget* found = nullptr;
-        target->row->ForEach(
-            [&](Widget& w)
-            {
-                if (SameName(w.name, registered.child) && &w != target->row.get() && (!found || w.order < found->order))
-                    found = &w;
-            });
+        target->row->ForEach([&](Widget& w) {
+            if (SameName(w.name, registered.child) && &w != target->row.get() &&
+                (!found || w.order < found->order))
+                found = &w;
+        });
         proxy->screenName = ScreenData::Of(*Target()->screen).name;
         proxy->widgetName = registered.child;
         if (found && ProxyState::Accepts(*proxy->owner, *found))
@@ -1021,8 +1009,7 @@ bool CustomListBox::BindCustomItem(CustomListBoxItem& item, int row)
 namespace
 {
 /// The proxy of the combo's list is made on the first question and follows the combo's binding from then on.
-template <class L>
-L* ComboListOf(ProxyState& state)
+template<class L> L* ComboListOf(ProxyState& state)
 {
     if (!state.comboList)
     {
@@ -1040,8 +1027,7 @@ L* ComboListOf(ProxyState& state)
 TextComboBox::TextComboBox() : TextComboBox(nullptr, nullptr) {}
 TextComboBox::TextComboBox(const char* screen, const char* widget)
     : WidgetProxy(KindBits(Kind::TextCombo), screen, widget)
-{
-}
+{}
 
 TextListBox* TextComboBox::GetTextListBox()
 {
@@ -1062,8 +1048,7 @@ void TextComboBox::Collapse()
 CustomComboBox::CustomComboBox() : CustomComboBox(nullptr, nullptr) {}
 CustomComboBox::CustomComboBox(const char* screen, const char* widget)
     : WidgetProxy(KindBits(Kind::RowCombo), screen, widget)
-{
-}
+{}
 
 CustomListBox* CustomComboBox::GetCustomListBox()
 {

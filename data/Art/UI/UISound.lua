@@ -1,0 +1,5 @@
+-- What the widgets sound like. Names as in Data/sound; leave one out for silence.
+sounds = {
+    click = "ui/click",
+    check = "ui/click",
+}

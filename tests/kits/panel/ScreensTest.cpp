@@ -1,0 +1,203 @@
+#include "PanelFixture.h"
+
+namespace UI
+{
+namespace
+{
+struct ScreensTest : PanelTest
+{
+    std::string Order()
+    {
+        for (const char* name : {"menu", "tabs", "overlay", "wait", "form"})
+            if (Screen* s = manager.FindScreen(name))
+                s->BindUpdate([this](Screen* which, float, bool, bool) { Note(which->GetName()); });
+        manager.Update(0.01f);
+        return Log();
+    }
+};
+}
+
+TEST_F(ScreensTest, LayersKeepOverlaysAboveTheTabs)
+{
+    const auto activate = [this](const char* name, int type, bool flag) {
+        if (!manager.FindScreen(name))
+            manager.LoadNewScreen()->SetName(name);
+        manager.ActivateScreen(name, type, flag);
+    };
+    activate("menu", 0, false);
+    activate("tabs", 1, false);
+    activate("overlay", 0, true);
+    activate("overlay", 0, false);
+    activate("wait", 0, true);
+    activate("form", 0, false);
+    EXPECT_EQ(Order(), "menu form tabs overlay wait");
+    manager.DeactivateScreen("overlay");
+    activate("overlay", 0, false);
+    EXPECT_EQ(Order(), "menu form overlay tabs wait") << "deactivation forgets the layer";
+}
+
+TEST_F(ScreensTest, BrokenFilesAreRefusedWithOneWarning)
+{
+    const std::pair<const char*, const char*> files[] = {
+        {"syntax", "screen{ button('a' }"},
+        {"unknown", "screen{ buton('a') }"},
+        {"child", "screen{ 'text' }"},
+        {"nothing", "x = 1"},
+        {"number", "screen{ button('a', {0/0, 0, 1, 1}) }"},
+        {"deep", "local w = panel('p') for i = 1, 100 do w = panel('p'){ w } end screen{ w }"},
+        {"many", "screen{ many('a%d', 1, 1e9, button) }"},
+        {"include", "include('nowhere') screen{}"},
+        {"sandbox", "screen{ text('a', os.getenv('HOME')) }"},
+    };
+    for (const auto& [name, lua] : files)
+    {
+        messages.Clear();
+        Write(name, lua);
+        EXPECT_EQ(manager.LoadScreen(name), nullptr) << name;
+        EXPECT_EQ(messages.Count(dbChannel("UI")), 1) << name;
+        EXPECT_EQ(manager.FindScreen(name), nullptr) << name;
+    }
+    EXPECT_EQ(manager.LoadScreen("missing"), nullptr);
+}
+
+TEST_F(ScreensTest, LoadingAgainGivesTheSameScreenWithItsBindings)
+{
+    Screen* s = Load("s", "screen{ text('t', 'old') }");
+    TextLabel t("s", "t");
+    t.SetText(LocString(u"new"));
+    Write("s", "screen{}");
+    EXPECT_EQ(manager.LoadScreen("s"), s);
+    EXPECT_EQ(t.GetText().str(), u"new");
+}
+
+TEST_F(ScreensTest, FlowSharesOutTheRoom)
+{
+    Load("s", "screen{ column({0,0, 0.5,1}, {gap='30px'}){"
+              "  text('a'), text('b', {h=2}), text('c', {h='60px'}), text('free', {0.5,0.5, 0.5,0.5}),"
+              "  row{ many('n%d', 1, 4, button, 'Slot %d') } } }");
+    const auto rect = [](const char* name) { return WidgetProxy("s", name).GetRect(); };
+    // 1 less three gaps of 0.05 and 0.1 is shared by 1 + 2 + 1
+    EXPECT_NEAR(rect("a").ymax, 0.1875f, 1e-4);
+    EXPECT_NEAR(rect("b").ymin, 0.2375f, 1e-4);
+    EXPECT_NEAR(rect("b").ymax, 0.6125f, 1e-4);
+    EXPECT_NEAR(rect("c").ymax - rect("c").ymin, 0.1f, 1e-4);
+    EXPECT_NEAR(rect("n4").ymax, 1, 1e-4);
+    EXPECT_NEAR(rect("n4").xmin, 0.375f, 1e-4);
+    EXPECT_NEAR(rect("free").xmin, 0.25f, 1e-4);
+    EXPECT_EQ(Button("s", "N3").GetText().str(), u"Slot 3");
+}
+
+TEST_F(ScreensTest, GroupsCarryTheirChildren)
+{
+    Load("s", "screen{ panel('g', {0.2,0.2, 0.4,0.4}){ button('b', {0.5,0.5, 0.5,0.5}) } }");
+    GenericWidget group("s", "g");
+    Button b("s", "b");
+    b.BindButtonClicked([&](Button*) { Note("clicked"); });
+    group.SetPosition(0, 0);
+    EXPECT_NEAR(b.GetRect().xmin, 0.2f, 1e-5);
+    Click(b.GetRect());
+    EXPECT_EQ(Log(), "clicked");
+    group.SetEnabled(false);
+    Click(b.GetRect());
+    group.SetEnabled(true);
+    group.Hide();
+    Click(b.GetRect());
+    EXPECT_EQ(Log(), "");
+    EXPECT_TRUE(b.IsVisible() && b.IsEnabled()) << "its own flags";
+}
+
+TEST_F(ScreensTest, WideWindowsSqueezeCentredScreens)
+{
+    Screen* s = Load("s", "screen{ fit='centre', custom('bar', {0,0, 0.5,1}) }");
+    UIResizeCallback resized{};
+    struct Resizing : NullRenderProxy
+    {
+        UIResizeCallback* out;
+        void SetResizeCallback(const UIResizeCallback& c) override { *out = c; }
+    } resizing;
+    resizing.out = &resized;
+    manager.Initialize(&resizing, "DATA:Art\\UI\\", false);
+    s->BindAspectChange([&](Screen*) { Note("aspect"); });
+    resized.function(resized.object, 32.0f / 9.0f);
+    EXPECT_EQ(Log(), "aspect");
+    EXPECT_FLOAT_EQ(manager.GetAspectConversion(), 0.5f);
+    EXPECT_FLOAT_EQ(s->WindowToScreen(0.25f, 0.3f).x, 0);
+    EXPECT_FLOAT_EQ(s->ScreenToWindow(1, 0.3f).x, 0.75f);
+    CustomWidget bar("s", "bar");
+    EXPECT_FLOAT_EQ(bar.ConvertToWidgetCoords(0.75f, 0).x, 2) << "not limited";
+    ScreenManager::ResetForTest();
+}
+
+TEST_F(ScreensTest, AnimationsEndByTimeAndCanBeUndone)
+{
+    Write("s",
+          "screen{ button('tab', { anim('pop_in', {time=1, alpha={0,1}}) }), anim('flash', {loop=true}) }");
+    manager.LoadScreen("s"); // not active: nobody sees it
+    EXPECT_EQ(manager.PlayAnimation("nothing"), 0u);
+    const uint32_t pop = manager.PlayAnimation("pop_in"), flash = manager.PlayAnimation("flash", "s", "tab");
+    EXPECT_GE(pop, 1u);
+    manager.Update(0.5f);
+    EXPECT_TRUE(manager.IsPlaying(pop));
+    manager.Update(0.6f);
+    EXPECT_FALSE(manager.IsPlaying(pop));
+    EXPECT_TRUE(manager.IsPlaying(flash));
+    manager.StopAnimation(flash, false);
+    EXPECT_FALSE(manager.IsPlaying(flash));
+    manager.StopAnimation(0, true);
+    const uint32_t last = manager.PlayAnimation("flash");
+    manager.UnloadScreen("s");
+    manager.Update(0.1f);
+    EXPECT_FALSE(manager.IsPlaying(last));
+}
+
+TEST_F(ScreensTest, FirstUpdateAndClearColour)
+{
+    Screen* s = Load("s", "screen{}");
+    s->BindUpdate([&](Screen*, float, bool first, bool top) {
+        Note(std::string(first ? "first" : "next") + (top ? "Top" : ""));
+    });
+    manager.Update(0.1f);
+    manager.Update(0.1f);
+    EXPECT_EQ(Log(), "firstTop nextTop");
+
+    manager.SetClearColour(0xFF000000);
+    manager.Draw(0);
+    EXPECT_EQ(proxy.triangles, 0) << "a screen is active";
+    manager.DeactivateAllScreens();
+    manager.SetClearColour(0xFF000000);
+    manager.Draw(0);
+    EXPECT_EQ(proxy.triangles, 2);
+    manager.ActivateScreen(s);
+    manager.DeactivateScreen(s);
+    manager.Draw(0);
+    EXPECT_EQ(proxy.triangles, 2) << "forgotten by the activation";
+}
+
+TEST_F(ScreensTest, TooltipsFollowThePointer)
+{
+    Screen* s =
+        Load("s", "screen{ text('TooltipLabel', {0,0.9, 1,0.1}, {visible=false}),"
+                  " button('b', {0,0, 0.5,0.5}, {tooltip='from the file', tooltipWidget='TooltipLabel'}) }");
+    bool handles = false;
+    s->BindTooltip([&](Screen*, const char* widget, const char* label, bool over) {
+        Note(std::string(widget) + "/" + label + (over ? "!" : ""));
+        return handles;
+    });
+    TextLabel label("s", "TooltipLabel");
+    Point(0.1f, 0.1f);
+    manager.Update(0.1f);
+    EXPECT_FALSE(label.IsVisible()) << "not at once";
+    manager.Update(1);
+    EXPECT_TRUE(label.IsVisible());
+    EXPECT_EQ(label.GetText().str(), u"from the file");
+    Point(0.9f, 0.1f);
+    manager.Update(0.1f);
+    EXPECT_FALSE(label.IsVisible());
+    EXPECT_EQ(Log(), "b/TooltipLabel! /");
+    handles = true;
+    Point(0.1f, 0.1f);
+    manager.Update(0.1f);
+    manager.Update(1);
+    EXPECT_FALSE(label.IsVisible()) << "the screen shows it itself";
+}
+}

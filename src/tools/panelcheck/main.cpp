@@ -5,7 +5,9 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "tools/panelcheck/PictureProxy.h"
+#include <filesystem>
 #include <fstream>
+#include <iomanip>
 #include <iostream>
 #include <sstream>
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "kits/fault/TestLog.h"
+#include "kits/host/System.h"
 #include "kits/host/TestHost.h"
 #include "kits/panel/NullRenderProxy.h"
 #include "kits/panel/ScreenManager.h"

@@ -51,15 +51,30 @@ bool Parse(int count, char** words, Options& out)
     return !out.data.empty();
 }
 
-/// One widget of the list: the screen, below which lists it stands, its kind and its name.
-template<class Proxy> bool Binds(const std::string& screen, const std::string& name)
+/// A list of the path SCREEN/LIST/LIST..., the last one with a row to look at.
+struct Rows
 {
-    return Proxy(screen.c_str(), name.c_str()).IsBound();
+    UI::CustomListBox list;
+    UI::CustomComboBox combo;
+    UI::CustomListBoxItem item;
+    int row = UI::ListBox::LBI_Null;
+
+    UI::CustomListBox& List() { return combo.IsBound() ? *combo.GetCustomListBox() : list; }
+};
+
+template<class Proxy> bool Binds(const std::string& screen, Rows* rows, const std::string& name)
+{
+    if (!rows)
+        return Proxy(screen.c_str(), name.c_str()).IsBound();
+    Proxy proxy;
+    UI::CustomListBoxItem item;
+    item.RegisterProxy(proxy, name.c_str());
+    return rows->List().BindCustomItem(rows->row, item) && proxy.IsBound();
 }
 
-bool HasWidget(const std::string& screen, const std::string& kind, const std::string& name)
+bool HasWidget(const std::string& screen, Rows* rows, const std::string& kind, const std::string& name)
 {
-    using Check = bool (*)(const std::string&, const std::string&);
+    using Check = bool (*)(const std::string&, Rows*, const std::string&);
     static const std::map<std::string, Check> checks = {{"any", Binds<UI::GenericWidget>},
                                                         {"text", Binds<UI::TextLabel>},
                                                         {"button", Binds<UI::Button>},
@@ -72,32 +87,69 @@ bool HasWidget(const std::string& screen, const std::string& kind, const std::st
                                                         {"list", Binds<UI::TextListBox>},
                                                         {"rows", Binds<UI::CustomListBox>},
                                                         {"combo", Binds<UI::TextComboBox>},
-                                                        {"customcombo", Binds<UI::CustomComboBox>}};
+                                                        {"customcombo", Binds<UI::CustomComboBox>},
+                                                        {"linktext", Binds<UI::AttributedTextLabel>}};
     const auto check = checks.find(kind);
-    return check != checks.end() && check->second(screen, name);
+    return check != checks.end() && check->second(screen, rows, name);
 }
 
-/// Each line of the list: SCREEN KIND NAME NAME ... Screens that do not exist yet are passed over.
-int CheckWidgets(const std::string& path)
+std::vector<std::string> Split(const std::string& text, char at)
 {
-    std::ifstream file(path);
-    if (!file)
+    std::vector<std::string> parts;
+    std::istringstream stream(text);
+    for (std::string part; std::getline(stream, part, at);)
+        parts.push_back(part);
+    return parts;
+}
+
+/// Adds a row to each list of the path. False when a list is missing or has no such template.
+bool OpenRows(const std::vector<std::string>& path, std::deque<Rows>& out)
+{
+    for (size_t i = 1; i < path.size(); ++i)
     {
-        std::cout << path << " cannot be read\n";
+        const std::vector<std::string> step = Split(path[i], '=');
+        Rows& rows = out.emplace_back();
+        if (i == 1 && !rows.list.Bind(path[0].c_str(), step[0].c_str()))
+            rows.combo.Bind(path[0].c_str(), step[0].c_str());
+        if (i > 1)
+        {
+            Rows& outer = out[i - 2];
+            outer.item.RegisterProxy(rows.list, step[0].c_str());
+            outer.List().BindCustomItem(outer.row, outer.item);
+        }
+        rows.row = rows.List().AddItem(step.size() > 1 ? step[1].c_str() : "");
+        if (rows.row == UI::ListBox::LBI_Null)
+            return false;
+    }
+    return true;
+}
+
+/// Screens that do not exist yet are passed over.
+int CheckWidgets(const std::string& file)
+{
+    std::ifstream lines(file);
+    if (!lines)
+    {
+        std::cout << file << " cannot be read\n";
         return 1;
     }
     int missing = 0;
-    for (std::string line; std::getline(file, line);)
+    for (std::string line; std::getline(lines, line);)
     {
         std::istringstream words(line);
-        std::string screen, kind, name;
-        words >> screen >> kind;
-        if (screen.empty() || screen[0] == '#' || !UI::ScreenManager::i()->FindScreen(screen.c_str()))
+        std::string place, kind, name;
+        words >> std::quoted(place) >> kind;
+        if (place.empty() || place[0] == '#')
             continue;
+        const std::vector<std::string> path = Split(place, '/');
+        if (!UI::ScreenManager::i()->FindScreen(path[0].c_str()))
+            continue;
+        std::deque<Rows> rows;
+        const bool opened = OpenRows(path, rows);
         while (words >> std::quoted(name))
-            if (!HasWidget(screen, kind, name))
+            if (!opened || !HasWidget(path[0], rows.empty() ? nullptr : &rows.back(), kind, name))
             {
-                std::cout << screen << ": no " << kind << " " << name << "\n";
+                std::cout << place << ": no " << kind << " " << name << "\n";
                 ++missing;
             }
     }

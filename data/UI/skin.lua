@@ -65,10 +65,11 @@ function piece(rect, fill, points)
     return panel(rect, { style = "plain", fill = fill, shape = points })
 end
 
+local circle = { 0.5, 0, 0.69, 0.04, 0.85, 0.15, 0.96, 0.31, 1, 0.5, 0.96, 0.69, 0.85, 0.85, 0.69, 0.96,
+                 0.5, 1, 0.31, 0.96, 0.15, 0.85, 0.04, 0.69, 0, 0.5, 0.04, 0.31, 0.15, 0.15, 0.31, 0.04 }
+
 local function disc(x, y, radius, colour)
-    local r, q = 0.5, 0.19
-    return piece({ x - radius * 0.5625, y - radius, radius * 1.125, radius * 2 }, { colour, colour },
-        { q + 0.12, 0, 0.69, 0, 1, q + 0.12, 1, 0.69, 0.69, 1, q + 0.12, 1, 0, 0.69, 0, q + 0.12 })
+    return piece({ x - radius * 0.5625, y - radius, radius * 1.125, radius * 2 }, { colour, colour }, circle)
 end
 
 -- A skyline from left to right; heights are shares of the strip between top and bottom.
@@ -98,17 +99,20 @@ local function tank(x, y, size, colour)
 end
 
 local far = { 0.32, 0.45, 0.38, 0.6, 0.82, 0.7, 0.5, 0.58, 0.42, 0.3, 0.46, 0.66, 0.9, 0.74, 0.52, 0.4, 0.5 }
-local near = { 0.7, 0.62, 0.5, 0.42, 0.3, 0.26, 0.3, 0.22, 0.28, 0.36, 0.3, 0.42, 0.5, 0.62, 0.58, 0.72, 0.8 }
+local near = { 0.7, 0.62, 0.57, 0.56, 0.56, 0.56, 0.54, 0.5, 0.48, 0.48, 0.48, 0.5, 0.46, 0.5, 0.58, 0.66, 0.8 }
 
 -- A landscape at an hour of the day: sky above and below, light of the sun and where it stands, far and near hills.
 function landscape(sky, light, sunX, sunY, hills, ground)
-    local function glow(alpha) return alpha * 0x1000000 + light % 0x1000000 end
+    local function glow(radius, alpha)
+        return disc(sunX, sunY, radius, alpha * 0x1000000 + light % 0x1000000)
+    end
+    local halo = panel({ 0, 0, 1, 1 }, { style = "plain" })
+    for i = 1, 12 do halo { glow(0.07 + 0.0035 * i * i, 20 - i) } end
     return panel({ 0, 0, 1, 1 }, { style = "plain", fill = sky }) {
-        disc(sunX, sunY, 0.62, glow(14)), disc(sunX, sunY, 0.42, glow(20)), disc(sunX, sunY, 0.27, glow(30)),
-        disc(sunX, sunY, 0.15, glow(60)), disc(sunX, sunY, 0.07, glow(220)),
-        ridge(0.44, 0.8, { hills, sky[2] }, far),
+        halo, glow(0.055, 230),
+        ridge(0.44, 0.86, { hills, sky[2] }, far),
+        tank(0.16, 0.66, 0.17, ground), tank(0.46, 0.736, 0.11, ground),
         ridge(0.6, 1, { ground, ink }, near),
-        tank(0.16, 0.655, 0.17, ground), tank(0.46, 0.73, 0.11, ground),
         piece({ 0, 0.72, 1, 0.28 }, { 0x00000000, 0xE0060809 }, { 0, 0, 1, 0, 1, 1, 0, 1 }),
     }
 end

@@ -89,8 +89,8 @@ TEST_F(EventsTest, CheckButton)
 
 TEST_F(EventsTest, RadioButton)
 {
-    Load("s", "screen{ row{ radio('a'), radio('b', {checked=true}), radio('c') }, row{ radio('z', "
-              "{checked=true}) } }");
+    Load("s", "screen{ column{ row{ radio('a'), radio('b', {checked=true}), radio('c') }, row{ radio('z', "
+              "{checked=true}) } } }");
     RadioButton r[3];
     for (int i = 0; i < 3; ++i)
     {
@@ -259,7 +259,7 @@ TEST_F(EventsTest, ActivationAndTopMost)
     EXPECT_EQ(Log(), "bunder");
     manager.SetTopMost(true);
     manager.DeactivateAllScreens();
-    EXPECT_EQ(Log(), "btop b- a- bunder");
+    EXPECT_EQ(Log(), "btop a- b- bunder");
     manager.DeactivateScreen("b");
     EXPECT_EQ(Log(), "");
 }

@@ -158,7 +158,7 @@ TEST_F(RoutingTest, DisabledWidgetsCoverWhatLiesBelow)
 TEST_F(RoutingTest, ComboOpensSelectsAndCloses)
 {
     Load("s",
-         "screen{ combo('c', {0.1,0.8, 0.3,0.04}, {item_h=0.05, drop=3}), button('b', {0.1,0.6, 0.3,0.04}),"
+         "screen{ combo('c', {0.1,0.9, 0.3,0.04}, {item_h=0.05, drop=3}), button('b', {0.1,0.8, 0.3,0.04}),"
          " button('far', {0.7,0.1, 0.1,0.1}) }");
     TextComboBox combo("s", "c");
     Button b("s", "b"), far("s", "far");
@@ -173,7 +173,7 @@ TEST_F(RoutingTest, ComboOpensSelectsAndCloses)
 
     Click(combo.GetRect());
     ASSERT_TRUE(combo.IsExpanded());
-    EXPECT_NEAR(combo->GetRect().ymax, 0.8f, 1e-4) << "above, there is no room below";
+    EXPECT_NEAR(combo->GetRect().ymax, 0.9f, 1e-4) << "above, there is no room below";
     Click(combo->GetItemRect(1));
     EXPECT_EQ(Log(), "chosen1") << "not the button that the list covers";
     EXPECT_FALSE(combo.IsExpanded());

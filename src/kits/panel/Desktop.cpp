@@ -3,7 +3,6 @@
 #include "kits/host/Window.h"
 #include "kits/panel/List.h"
 #include "kits/script/LuaConfig.h"
-#include "kits/tone/Tone.h"
 #include "kits/vault/Path.h"
 
 namespace UI
@@ -228,7 +227,7 @@ void Desktop::PlaySound(const std::string& name) const
 {
     const auto sound = sounds.find(name);
     if (sound != sounds.end())
-        tonekit::play(sound->second.c_str(), -1);
+        return; // silent until the sound layer is there
 }
 
 void Desktop::ReportMissing(const std::string& screen, const std::string& widget)

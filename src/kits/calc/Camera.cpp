@@ -5,6 +5,7 @@
 #include "kits/calc/Vector.h"
 
 #include <algorithm>
+#include <string_view>
 
 using Math::Vector2f;
 using Math::Vector3f;
@@ -15,58 +16,17 @@ namespace
 {
 constexpr float DefaultFov = Math::Pi / 3;
 
-struct Silhouette
-{
-    std::uint8_t count;
-    std::uint8_t corners[6];
-};
-
 /// Which corners (in the order of ComputeBoxCorners) make the outline of a box, by where it is seen from:
-/// bits 0 and 1 below and above it in x, 2 and 3 in y, 4 and 5 in z.
-constexpr Silhouette Silhouettes[] = {
-    {0, {}},                 // inside
-    {4, {6, 7, 4, 5}},       // 1
-    {4, {2, 1, 0, 3}},       // 2
-    {0, {}},                 //
-    {4, {6, 2, 3, 7}},       // 4
-    {6, {6, 2, 3, 7, 4, 5}}, // 5
-    {6, {6, 2, 1, 0, 3, 7}}, // 6
-    {0, {}},                 //
-    {4, {1, 5, 4, 0}},       // 8
-    {6, {7, 4, 0, 1, 5, 6}}, // 9
-    {6, {1, 5, 4, 0, 3, 2}}, // 10
-    {0, {}},                 //
-    {0, {}},                 //
-    {0, {}},                 //
-    {0, {}},                 //
-    {0, {}},                 //
-    {4, {6, 5, 1, 2}},       // 16
-    {6, {6, 7, 4, 5, 1, 2}}, // 17
-    {6, {6, 5, 1, 0, 3, 2}}, // 18
-    {0, {}},                 //
-    {6, {6, 5, 1, 2, 3, 7}}, // 20
-    {6, {1, 2, 3, 7, 4, 5}}, // 21
-    {6, {6, 5, 1, 0, 3, 7}}, // 22
-    {0, {}},                 //
-    {6, {6, 5, 4, 0, 1, 2}}, // 24
-    {6, {6, 7, 4, 0, 1, 2}}, // 25
-    {6, {6, 5, 4, 0, 3, 2}}, // 26
-    {0, {}},                 //
-    {0, {}},                 //
-    {0, {}},                 //
-    {0, {}},                 //
-    {0, {}},                 //
-    {4, {7, 3, 0, 4}},       // 32
-    {6, {7, 3, 0, 4, 5, 6}}, // 33
-    {6, {2, 1, 0, 4, 7, 3}}, // 34
-    {0, {}},                 //
-    {6, {6, 2, 3, 0, 4, 7}}, // 36
-    {6, {6, 2, 3, 0, 4, 5}}, // 37
-    {6, {6, 2, 1, 0, 4, 7}}, // 38
-    {0, {}},                 //
-    {6, {1, 5, 4, 7, 3, 0}}, // 40
-    {6, {6, 7, 3, 0, 1, 5}}, // 41
-    {6, {2, 1, 5, 4, 7, 3}}, // 42
+/// bits 0 and 1 say below and above it in x, bits 2 and 3 in y, bits 4 and 5 in z. None from inside.
+constexpr std::string_view Silhouettes[] = {
+    // clang-format off
+    "", "6745", "2103", "", "6237", "623745", "621037", "",
+    "1540", "740156", "154032", "", "", "", "", "",
+    "6512", "674512", "651032", "", "651237", "123745", "651037", "",
+    "654012", "674012", "654032", "", "", "", "", "",
+    "7304", "730456", "210473", "", "623047", "623045", "621047", "",
+    "154730", "673015", "215473",
+    // clang-format on
 };
 
 Vector3f Xyz(const Math::Vector4f& v)
@@ -284,18 +244,18 @@ bool Camera::ProjectBoxOutline(const OBBf& box, BoxOutline& out) const
     };
     const int code = side(box.axes.row[0], box.half.x) | side(box.axes.row[1], box.half.y) << 2 |
                      side(box.axes.row[2], box.half.z) << 4;
-    const Silhouette& silhouette = Silhouettes[code];
-    if (silhouette.count == 0)
+    const std::string_view silhouette = Silhouettes[code];
+    if (silhouette.empty())
     {
         return false;
     }
 
     Vector3f corners[8];
     ComputeBoxCorners(box, corners);
-    out.count = silhouette.count;
+    out.count = static_cast<std::uint32_t>(silhouette.size());
     for (std::uint32_t i = 0; i < out.count; ++i)
     {
-        WorldToScreenDepth(corners[silhouette.corners[i]], out.points[i]);
+        WorldToScreenDepth(corners[silhouette[i] - '0'], out.points[i]);
     }
     return true;
 }

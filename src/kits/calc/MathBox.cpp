@@ -58,7 +58,7 @@ std::uint64_t ExactFunctionsDigest()
 bool Initialize(bool, int)
 {
     Crt::ClearFp();
-    Crt::ControlFp(0x20000, 0x30000);
+    Crt::ControlFp(0, 0x30000); // the frame loop sets the precision
     return ExactFunctionsDigest() == ExpectedDigest;
 }
 

@@ -8,34 +8,6 @@ static_assert(std::endian::native == std::endian::little, "values are stored as 
 namespace
 {
 constexpr std::uint32_t WideText = 0x80000000;
-
-/// How much of a text fits into `room` bytes without cutting a character.
-std::size_t CutBetweenCharacters(std::string_view text, std::size_t room)
-{
-    if (text.size() <= room)
-        return text.size();
-    std::size_t cut = room;
-    for (int i = 0; i < 3 && cut > 0 && (text[cut] & 0xC0) == 0x80; ++i)
-        --cut;
-    return cut;
-}
-
-std::size_t CutBetweenCharacters(std::u16string_view text, std::size_t room)
-{
-    if (text.size() <= room)
-        return text.size();
-    bool splitsPair = room > 0 && (text[room] & 0xFC00) == 0xDC00;
-    return splitsPair ? room - 1 : room;
-}
-
-template<class Char> void CopyCut(std::basic_string_view<Char> text, Char* out, std::size_t size)
-{
-    if (size == 0)
-        return;
-    std::size_t n = CutBetweenCharacters(text, size - 1);
-    std::copy_n(text.data(), n, out);
-    out[n] = 0;
-}
 }
 
 RamStream::RamStream(std::size_t blockSize) : mData(&mOwn)
@@ -281,14 +253,15 @@ void ByteStreamAdapter::ReadString(char* out, std::size_t size)
 {
     std::string text;
     ReadText(text);
-    CopyCut<char>(text, out, size);
+    Fault::FormatTo(out, size, "%s", text);
 }
 
 void ByteStreamAdapter::ReadString(char16_t* out, std::size_t size)
 {
     std::u16string text;
     ReadText(text);
-    CopyCut<char16_t>(text, out, size);
+    const Fault::Arg arg(text);
+    Fault::VFormatTo(out, size, u"%s", {&arg, 1});
 }
 
 std::uint32_t ByteStreamAdapter::ReadCount(std::size_t bytesPerElement)

@@ -130,14 +130,14 @@ public:
 
     bool GetRealPath(std::string_view path, std::string& out) override
     {
-        if (LeadsOut(path))
+        std::string inside(path.substr(std::min(path.find_first_not_of("\\/"), path.size())));
+        fs::ResolveDots(inside);
+        if (inside == ".." || inside.starts_with("..\\") || inside.find('\0') != inside.npos)
         {
             dbWarningfAux(FileChannel, "'%s' leads out of its folder", path);
             return false;
         }
-        std::string full = mFolder;
-        full += '/';
-        full += path.substr(std::min(path.find_first_not_of("\\/"), path.size()));
+        std::string full = mFolder + "/" + inside;
         out = Plat::File::ResolvePath(full);
         while (out.size() > 1 && out.back() == '/')
             out.pop_back();
@@ -160,15 +160,6 @@ public:
     bool CanWrite() const override { return mWritable; }
 
 private:
-    static bool LeadsOut(std::string_view path)
-    {
-        if (path.find('\0') != path.npos)
-            return true;
-        std::string clean(path.substr(std::min(path.find_first_not_of("\\/"), path.size())));
-        fs::Canonicalize(clean);
-        return clean == ".." || clean.starts_with("..\\");
-    }
-
     std::string mFolder; // without a separator at its end
     bool mWritable;
 };
@@ -185,7 +176,7 @@ std::unique_ptr<FilePathSource> FilePathHD::Create(std::string_view folder, int 
     while (real.size() > 1 && real.back() == '/')
         real.pop_back();
     if (real.empty())
-        real = ".";
+        real.assign(1, '.');
     if (createNow && !MakeFolder(real))
         return nullptr;
     return std::make_unique<DiskFolder>(std::move(real), mode != StreamRead);

@@ -33,40 +33,6 @@ void TellListeners(std::string_view path, std::string_view sourceName, bool foun
             entry.second->OnFileOpened(path, sourceName, found);
 }
 
-char Lower(char c)
-{
-    return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
-}
-
-bool Matches(std::string_view name, std::string_view pattern)
-{
-    // The last '*' may take more whenever the rest doesn't fit.
-    std::size_t n = 0, p = 0, star = pattern.npos, resume = 0;
-    while (n < name.size())
-    {
-        if (p < pattern.size() && pattern[p] == '*')
-        {
-            star = p++;
-            resume = n;
-        }
-        else if (p < pattern.size() && (pattern[p] == '?' || Lower(pattern[p]) == Lower(name[n])))
-        {
-            ++p;
-            ++n;
-        }
-        else if (star != pattern.npos)
-        {
-            p = star + 1;
-            n = ++resume;
-        }
-        else
-            return false;
-    }
-    while (p < pattern.size() && pattern[p] == '*')
-        ++p;
-    return p == pattern.size();
-}
-
 /// The first source that has something at this path.
 const Mount* FindHolder(const Mounts::List& mounts, std::string_view rest)
 {
@@ -172,10 +138,11 @@ FileSet FilePath::FindFiles(std::string_view pattern, bool subfolders, int searc
     auto visit = [&](std::string_view path, FileType type) {
         bool isFolder = type == FileFolder;
         std::string_view name = path.substr(path.rfind('\\') + 1);
-        if ((searchType == 1 && !isFolder) || (searchType == 2 && isFolder) || !Matches(name, wanted))
+        if ((searchType == 1 && !isFolder) || (searchType == 2 && isFolder) ||
+            !fs::MatchesPattern(name, wanted))
             return;
         std::string key(path);
-        std::transform(key.begin(), key.end(), key.begin(), Lower);
+        fs::Canonicalize(key);
         found.try_emplace(std::move(key), std::string(path), type);
     };
 

@@ -183,10 +183,14 @@ void Normalize(std::string& path)
 
 void Canonicalize(std::string& path)
 {
-    Normalize(path);
+    ResolveDots(path);
     for (char& c : path)
         c = Lower(c);
+}
 
+void ResolveDots(std::string& path)
+{
+    Normalize(path);
     std::size_t alias = AliasLength(path);
     bool rooted = path.size() > alias && path[alias] == '\\';
     std::string_view rest = std::string_view(path).substr(alias + rooted);
@@ -219,6 +223,35 @@ void Canonicalize(std::string& path)
     if (folder && !kept.empty())
         result += '\\';
     path = std::move(result);
+}
+
+bool MatchesPattern(std::string_view name, std::string_view pattern)
+{
+    // The last '*' may take more whenever the rest doesn't fit.
+    std::size_t n = 0, p = 0, star = pattern.npos, resume = 0;
+    while (n < name.size())
+    {
+        if (p < pattern.size() && pattern[p] == '*')
+        {
+            star = p++;
+            resume = n;
+        }
+        else if (p < pattern.size() && (pattern[p] == '?' || Lower(pattern[p]) == Lower(name[n])))
+        {
+            ++p;
+            ++n;
+        }
+        else if (star != pattern.npos)
+        {
+            p = star + 1;
+            n = ++resume;
+        }
+        else
+            return false;
+    }
+    while (p < pattern.size() && pattern[p] == '*')
+        ++p;
+    return p == pattern.size();
 }
 
 void BracketConvert(std::string&) {}

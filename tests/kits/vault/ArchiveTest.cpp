@@ -1,0 +1,208 @@
+#include "kits/vault/Archive.h"
+
+#include "TempFolder.h"
+#include "kits/fault/TestLog.h"
+#include "kits/fault/Utf.h"
+#include "kits/vault/Services.h"
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+namespace
+{
+std::string Deflate(const std::string& text)
+{
+    z_stream z{};
+    deflateInit2(&z, 9, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
+    std::string out(deflateBound(&z, uLong(text.size())), 0);
+    z.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(text.data()));
+    z.avail_in = uInt(text.size());
+    z.next_out = reinterpret_cast<Bytef*>(out.data());
+    z.avail_out = uInt(out.size());
+    deflate(&z, Z_FINISH);
+    out.resize(z.total_out);
+    deflateEnd(&z);
+    return out;
+}
+
+/// Packs files as any ZIP program does; those longer than 20 bytes are deflated.
+std::string Zip(const std::vector<std::pair<std::string, std::string>>& files, const std::string& comment)
+{
+    std::string body, directory;
+    auto put = [](std::string& out, std::initializer_list<std::pair<std::uint32_t, int>> values) {
+        for (auto [value, bytes] : values)
+            out.append(reinterpret_cast<const char*>(&value), std::size_t(bytes));
+    };
+    for (const auto& [name, text] : files)
+    {
+        bool deflated = text.size() > 20;
+        std::string packed = deflated ? Deflate(text) : text;
+        std::uint32_t offset = std::uint32_t(body.size()), method = deflated ? 8 : 0;
+        std::uint32_t crc =
+            std::uint32_t(crc32(0, reinterpret_cast<const Bytef*>(text.data()), uInt(text.size())));
+        std::uint32_t packedSize = std::uint32_t(packed.size()), size = std::uint32_t(text.size());
+        std::uint32_t nameSize = std::uint32_t(name.size());
+        put(body, {{0x04034B50, 4},
+                   {20, 2},
+                   {0, 2},
+                   {method, 2},
+                   {0, 4},
+                   {crc, 4},
+                   {packedSize, 4},
+                   {size, 4},
+                   {nameSize, 2},
+                   {0, 2}});
+        body += name + packed;
+        put(directory, {{0x02014B50, 4},
+                        {20, 2},
+                        {20, 2},
+                        {0, 2},
+                        {method, 2},
+                        {0, 4},
+                        {crc, 4},
+                        {packedSize, 4},
+                        {size, 4},
+                        {nameSize, 2},
+                        {0, 2},
+                        {0, 2},
+                        {0, 2},
+                        {0, 2},
+                        {0, 4},
+                        {offset, 4}});
+        directory += name;
+    }
+    std::string all = body + directory;
+    std::uint32_t count = std::uint32_t(files.size());
+    put(all, {{0x06054B50, 4},
+              {0, 2},
+              {0, 2},
+              {count, 2},
+              {count, 2},
+              {std::uint32_t(directory.size()), 4},
+              {std::uint32_t(body.size()), 4},
+              {std::uint32_t(comment.size()), 2}});
+    return all + comment;
+}
+
+std::string ReadAll(std::unique_ptr<ByteStream> stream)
+{
+    if (!stream)
+        return "(none)";
+    std::string text(stream->GetLength(), 0);
+    text.resize(stream->Read(text.data(), text.size()));
+    return text;
+}
+
+const std::string longText = "A long text that is worth packing, packing, packing, packing.";
+const std::vector<std::pair<std::string, std::string>> files = {
+    {"data/Scenarios/MP/River.sgb", longText}, {"data/Scenarios/MP/sub/x.sgb", "x"},
+    {"data/Scenarios/MP/River.txt", "t"},      {"movies/intro.mp4", "m"},
+    {"readme.txt", "outside of all aliases"},  {"data/../../etc/x", "bad"}};
+}
+
+TEST(Archive, LiesOverFoldersWhileItIsMapped)
+{
+    TempFolder folder;
+    folder.Write("Pack.zip", Zip(files, "Größe Pack"));
+    folder.Write("data/scenarios/mp/river.sgb", "disk");
+    folder.Write("data/scenarios/mp/other.sgb", "other");
+    TempAlias alias("data", "disk", folder.path + "/data");
+    Fault::TestLog log;
+
+    ArchiveID id = ArchiveManager::LoadArchive(Fault::ToWide(folder.path + "/pack.zip"), "ScenPack 0");
+    Archive* archive = ArchiveManager::GetArchive(id);
+    ASSERT_NE(archive, nullptr);
+    EXPECT_EQ(archive->GetFilename(), u"pack.zip");
+    EXPECT_EQ(archive->GetUIName(), u"Größe Pack");
+    auto packed = FilePath::OpenStream(folder.path + "/pack.zip", StreamRead);
+    EXPECT_EQ(archive->GetMD5Hash(), MD5Digest(*packed));
+
+    EXPECT_EQ(archive->FindTOCForAlias("art"), Archive::TOC_end);
+    Archive::TOC toc = archive->FindTOCForAlias("DATA:");
+    EXPECT_EQ(archive->FileList(toc, "\\SCENARIOS\\MP\\*.sgb"),
+              (std::vector<std::string>{"River.sgb", "sub\\x.sgb"}));
+    EXPECT_EQ(ReadAll(archive->FileOpen(toc, "scenarios/mp\\river.sgb")), longText);
+    EXPECT_EQ(archive->FileOpen(toc, "etc/x"), nullptr);
+
+    EXPECT_EQ(ReadAll("data:Scenarios/MP/River.sgb"), "disk");
+    EXPECT_TRUE(ArchiveManager::MapArchiveFilePath(id, 300));
+    EXPECT_TRUE(ArchiveManager::MapArchiveFilePath(id, 300));
+    EXPECT_TRUE(ArchiveManager::UnMapArchiveFilePath(id));
+    EXPECT_EQ(ReadAll("DATA:\\SCENARIOS\\MP\\river.sgb"), longText);
+    EXPECT_EQ(ReadAll("data:scenarios/mp/other.sgb"), "other");
+    EXPECT_EQ(ReadAll("movies:intro.mp4"), "m");
+    EXPECT_EQ(FilePath::GetFileType("data:scenarios/mp/sub"), FileFolder);
+    EXPECT_EQ(FilePath::FindFiles("data:scenarios/mp/*.sgb", true, 2).GetCount(), 3);
+    EXPECT_EQ(FilePath::FindFiles("data:scenarios/mp/*", false, 1).GetCount(), 1);
+    std::string path = "data:scenarios/mp/river.sgb";
+    EXPECT_FALSE(FilePath::ConvertFromAlias(path));
+
+    auto open = FilePath::OpenStream("data:scenarios/mp/river.sgb", StreamRead);
+    ArchiveManager::Shutdown();
+    EXPECT_EQ(ReadAll(std::move(open)), longText);
+    EXPECT_EQ(ReadAll("data:Scenarios/MP/River.sgb"), "disk");
+    EXPECT_FALSE(ArchiveManager::UnMapArchiveFilePath(id));
+    EXPECT_EQ(ArchiveManager::GetArchive(id), nullptr);
+}
+
+TEST(Archive, SurvivesDamage)
+{
+    TempFolder folder;
+    Fault::TestLog log;
+    const std::string good = Zip(files, "");
+    int opened = 0;
+    for (std::size_t at = 0; at < good.size(); ++at)
+    {
+        std::string bad = good;
+        std::uint32_t claim = 0xFFFFFFF0;
+        std::memcpy(&bad[at], &claim, std::min<std::size_t>(4, bad.size() - at));
+        folder.Write("bad.zip", bad);
+        ArchiveID id = ArchiveManager::LoadArchive(Fault::ToWide(folder.path + "/bad.zip"), "bad");
+        Archive* archive = ArchiveManager::GetArchive(id);
+        if (!archive)
+            continue;
+        Archive::TOC toc = archive->FindTOCForAlias("data");
+        std::string text = ReadAll(archive->FileOpen(toc, "scenarios/mp/river.sgb"));
+        EXPECT_TRUE(text == "(none)" || text == longText) << at;
+        opened += text == longText;
+        ArchiveManager::UnLoadArchive(id);
+    }
+    EXPECT_GT(opened, 0);
+    EXPECT_EQ(ArchiveManager::LoadArchive(u"no/such.zip", "x"), ArchiveManager::InvalidArchiveID);
+}
+
+TEST(Services, PackInPiecesAndUnpackExactly)
+{
+    std::string text;
+    for (int i = 0; i < 20'000; ++i)
+        text += std::to_string(i * i);
+    Compressor compressor(text.data(), text.size());
+    std::string packed, piece(1000, 0);
+    Compressor::Status status;
+    do
+    {
+        std::size_t got = 0;
+        status = compressor.Read(piece.data(), piece.size(), got);
+        packed.append(piece, 0, got);
+    } while (status == Compressor::More);
+    ASSERT_EQ(status, Compressor::End);
+    EXPECT_LT(packed.size(), text.size());
+
+    std::string out(text.size() + 1, 0);
+    EXPECT_TRUE(Expander::Expand(packed.data(), packed.size(), out.data(), text.size()));
+    EXPECT_EQ(out.substr(0, text.size()), text);
+    EXPECT_FALSE(Expander::Expand(packed.data(), packed.size(), out.data(), text.size() - 1));
+    EXPECT_FALSE(Expander::Expand(packed.data(), packed.size(), out.data(), text.size() + 1));
+    EXPECT_FALSE(Expander::Expand(packed.data(), packed.size() - 5, out.data(), text.size()));
+    EXPECT_FALSE(Expander::Expand("nonsense", 8, out.data(), 8));
+}
+
+TEST(Services, ChecksumsReadFromTheStart)
+{
+    RamStream stream;
+    stream.Write("123456789", 9);
+    CRCAccumulator crc;
+    CRCAddStream(crc, stream);
+    EXPECT_EQ(crc.crc, 0xCBF43926);
+    EXPECT_EQ(MD5Digest(stream)[0], 0x25);
+}

@@ -7,7 +7,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <mutex>
+#include <unordered_map>
 
 #include <dirent.h>
 #include <pwd.h>
@@ -162,18 +164,66 @@ std::string GetCurrentFolder()
     return folder;
 }
 
-/// The entry of the folder that equals the name but for case; the first in byte order if there are several.
-static std::string FindInAnyCase(const std::string& folder, std::string_view name)
+/// The names of one folder by their spelling in lower case.
+struct NameTable
 {
-    std::string best;
-    DIR* entries = opendir(folder.empty() ? "." : folder.c_str());
+    timespec changed{}; // of the folder when it was read
+    bool settled = false;
+    std::unordered_map<std::string, std::string> names;
+};
+
+/// A change within this time after another may leave the folder's time as it was.
+static constexpr std::int64_t ClockStep = 20'000'000; // nanoseconds
+
+static std::int64_t Nanoseconds(const timespec& time)
+{
+    return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
+}
+
+static NameTable ReadNames(const std::string& folder, const struct stat& info)
+{
+    timespec now;
+    clock_gettime(CLOCK_REALTIME, &now);
+    NameTable table;
+    table.changed = info.st_mtim;
+    table.settled = Nanoseconds(now) - Nanoseconds(info.st_mtim) > ClockStep;
+    DIR* entries = opendir(folder.c_str());
     if (!entries)
-        return best;
+        return table;
     while (const dirent* entry = readdir(entries))
-        if (Crt::StrICmp(entry->d_name, name) == 0 && (best.empty() || entry->d_name < best))
-            best = entry->d_name;
+    {
+        std::string key = entry->d_name;
+        Crt::StrLower(key);
+        std::string& name = table.names[key];
+        if (name.empty() || entry->d_name < name)
+            name = entry->d_name;
+    }
     closedir(entries);
-    return best;
+    return table;
+}
+
+/// The entry of the folder that equals the name but for case; the first in byte order if there are several. A
+/// match opens thousands of files by names in any case, so each folder is read once and again after it
+/// changed.
+static std::string FindInAnyCase(const std::string& where, std::string_view name)
+{
+    static std::mutex& mutex = *new std::mutex;
+    static auto& tables = *new std::map<std::pair<dev_t, ino_t>, NameTable>;
+
+    const std::string folder = where.empty() ? "." : where;
+    struct stat info
+    {};
+    if (stat(folder.c_str(), &info) != 0)
+        return {};
+
+    std::lock_guard lock(mutex);
+    NameTable& table = tables[{info.st_dev, info.st_ino}];
+    if (!table.settled || Nanoseconds(table.changed) != Nanoseconds(info.st_mtim))
+        table = ReadNames(folder, info);
+    std::string key(name);
+    Crt::StrLower(key);
+    const auto found = table.names.find(key);
+    return found == table.names.end() ? std::string() : found->second;
 }
 
 std::string ResolvePath(std::string_view path)

@@ -52,6 +52,19 @@ TEST_F(Disk, GivesEachUserAPrivateFolder)
               std::filesystem::perms::owner_all);
 }
 
+TEST_F(Disk, SeesNamesThatCameOrWentThisMoment)
+{
+    for (int i = 0; i < 50; ++i)
+    {
+        const std::string name = "New" + std::to_string(i), asked = "new" + std::to_string(i);
+        EXPECT_EQ(File::ResolvePath(mRoot + asked), mRoot + asked);
+        std::ofstream(mRoot + name) << "x";
+        EXPECT_EQ(File::ResolvePath(mRoot + asked), mRoot + name);
+        std::filesystem::rename(mRoot + name, mRoot + "gone");
+        EXPECT_EQ(File::ResolvePath(mRoot + asked), mRoot + asked);
+    }
+}
+
 TEST_F(Disk, MovesTheUsersFolder)
 {
     const std::u16string moved = Fault::ToWide(mRoot) + u"else/where";

@@ -1,5 +1,7 @@
 #include "kits/vault/Path.h"
 
+#include "kits/host/Crt.h"
+
 namespace fs
 {
 namespace
@@ -7,11 +9,6 @@ namespace
 bool IsSeparator(char c)
 {
     return c == '\\' || c == '/';
-}
-
-char Lower(char c)
-{
-    return c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
 }
 
 /// Length of "alias:", 0 without one.
@@ -130,8 +127,7 @@ bool HasExtension(std::string_view path, std::string_view ext)
     auto isDot = [](char c) { return c == '.'; };
     std::string_view own = WithoutLeading(path.substr(ExtensionStart(path)), isDot);
     ext = WithoutLeading(ext, isDot);
-    return std::equal(own.begin(), own.end(), ext.begin(), ext.end(),
-                      [](char a, char b) { return Lower(a) == Lower(b); });
+    return Crt::StrICmp(own, ext) == 0;
 }
 
 bool SetFileName(std::string& path, std::string_view name)
@@ -155,8 +151,7 @@ bool MakeRelative(std::string& path, std::string_view folder)
     Normalize(base);
     if (!base.empty() && base.back() == '\\')
         base.pop_back();
-    if (own.size() < base.size() || !std::equal(base.begin(), base.end(), own.begin(),
-                                                [](char a, char b) { return Lower(a) == Lower(b); }))
+    if (Crt::StrICmp(std::string_view(own).substr(0, base.size()), base) != 0)
         return false;
 
     std::string_view rest = std::string_view(own).substr(base.size());
@@ -184,8 +179,7 @@ void Normalize(std::string& path)
 void Canonicalize(std::string& path)
 {
     ResolveDots(path);
-    for (char& c : path)
-        c = Lower(c);
+    Crt::StrLower(path);
 }
 
 void ResolveDots(std::string& path)
@@ -236,7 +230,8 @@ bool MatchesPattern(std::string_view name, std::string_view pattern)
             star = p++;
             resume = n;
         }
-        else if (p < pattern.size() && (pattern[p] == '?' || Lower(pattern[p]) == Lower(name[n])))
+        else if (p < pattern.size() &&
+                 (pattern[p] == '?' || Crt::ToLower(pattern[p]) == Crt::ToLower(name[n])))
         {
             ++p;
             ++n;

@@ -199,7 +199,8 @@ bool FilePath::ConvertToAlias(std::string& path)
     std::size_t bestLength = 0;
     std::string disk;
     FilePathHDRaw().GetRealPath(path, disk);
-    for (const Mount& mount : *Mounts::GetAll())
+    std::shared_ptr<const Mounts::List> mounts = Mounts::GetAll();
+    for (const Mount& mount : *mounts)
     {
         std::string root, rest = disk;
         if (!mount.source->GetRealPath("", root) || root.size() <= bestLength ||

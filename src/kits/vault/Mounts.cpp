@@ -70,7 +70,8 @@ List Find(std::string_view alias)
 {
     List found;
     std::string key = Key(alias);
-    for (const Mount& mount : *GetAll())
+    std::shared_ptr<const List> all = GetAll();
+    for (const Mount& mount : *all)
         if (mount.alias == key)
             found.push_back(mount);
     return found;

@@ -1,5 +1,6 @@
 #include "kits/script/LuaConfig.h"
 
+#include "kits/calc/Exact.h"
 #include "kits/fault/TestLog.h"
 
 #include <gtest/gtest.h>
@@ -210,12 +211,49 @@ TEST(LuaConfig, ClearsEverythingButTheHooks)
     EXPECT_EQ(prints, 1);
 }
 
-TEST(LuaConfig, ComputesWithExactFunctions)
+TEST(LuaConfig, ComputesLikeTheSimulation)
 {
     LuaConfig state;
     state.RegisterLibrary(LuaConfig::STDLIB_MATH);
-    // The bits of Calc::Pow and Calc::Sin, which no C library gives for all of these.
-    EXPECT_TRUE(state.RunString("local x = 2; assert(x^10 == 1024 and 2^0.5 == math.pow(x, 0.5))", false));
+    ASSERT_TRUE(state.RunString("function f(x, y) return x ^ y, math.sin(x), math.exp(y) end", false));
+    lua_State* L = state.GetLuaState();
+    int unlikeTheLibrary = 0;
+    for (int i = 1; i < 2000; ++i)
+    {
+        const double x = i * 0.37, y = i * 0.0021;
+        lua_getglobal(L, "f");
+        lua_pushnumber(L, x);
+        lua_pushnumber(L, y);
+        ASSERT_TRUE(luax_callalert(L, 2, 3));
+        ASSERT_EQ(lua_tonumber(L, -3), Calc::Pow(x, y));
+        ASSERT_EQ(lua_tonumber(L, -2), Calc::Sin(x));
+        ASSERT_EQ(lua_tonumber(L, -1), Calc::Exp(y));
+        lua_pop(L, 3);
+        unlikeTheLibrary += Calc::Pow(x, y) != std::pow(x, y) || Calc::Sin(x) != std::sin(x);
+    }
+    EXPECT_GT(unlikeTheLibrary, 0); // else this test proves nothing
+
+    EXPECT_TRUE(
+        state.RunString("local x = 2.7; assert(2.7 ^ 0.37 == x ^ 0.37)", false)); // folded and computed
     EXPECT_TRUE(state.RunString("assert(math.log10(1000) == 3 and math.log10(0.5) < 0)", false));
     EXPECT_TRUE(state.RunString("assert(math.abs(math.tanh(0.05) - 0.049958374957880025) < 1e-16)", false));
+}
+
+TEST(AttributesLua, ReadsNestedLists)
+{
+    LuaConfig config;
+    ASSERT_TRUE(Load(config, "tips = { {'a', 'b', image = 'x.tga'}, {} }"));
+    AttributesLua tips(config);
+    EXPECT_FALSE(tips.Enter("missing"));
+    EXPECT_FALSE(tips.HasTable("missing"));
+    ASSERT_TRUE(tips.Enter("tips"));
+    EXPECT_EQ(tips.GetCount(), 2);
+    ASSERT_TRUE(tips.Enter(0));
+    std::string text;
+    EXPECT_TRUE(tips.GetString(1, text));
+    EXPECT_EQ(text, "b");
+    EXPECT_TRUE(tips.GetString("image", text));
+    EXPECT_FALSE(tips.GetString(2, text));
+    tips.Leave();
+    EXPECT_FALSE(tips.Enter(2));
 }

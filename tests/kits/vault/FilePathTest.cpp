@@ -280,3 +280,26 @@ TEST(FilePath, TellsListenersWhatWasOpened)
     ReadAll("data:a");
     EXPECT_EQ(listener.log, "data:a|disk|yes data:b||no ");
 }
+
+TEST(FilePath, ServesManyThreads)
+{
+    TempFolder folder, other;
+    folder.Write("a/File.txt", "text");
+    TempAlias alias("data", "disk", folder.path);
+    std::atomic<int> good = 0;
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 4; ++t)
+        threads.emplace_back([&, t] {
+            for (int i = 0; i < 100; ++i)
+            {
+                TempAlias over("data", t % 2 ? "even" : "odd", other.path, 200);
+                std::string own = "data:own" + std::to_string(t);
+                FilePath::OpenStream(own, StreamReadWrite)->Write("x", 1);
+                good +=
+                    ReadAll("data:A/file.TXT") == "text" && FilePath::FindFiles("data:a/*").GetCount() == 1;
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(good, 400);
+}

@@ -41,7 +41,7 @@ style("edit", {
     over = { edge = 0xFF8797A3 }, checked = { edge = amber },
     disabled = { edge = 0x8046505A, textColour = 0xFF6D7276 },
 })
-style("list", { font = "UI", textColour = paper, fill = { 0xB00E1216, 0xB0151A1F }, edge = 0xFF46535E })
+style("list", { font = "UI", textColour = paper, fill = { 0xE00E1216, 0xE0151A1F }, edge = 0xFF46535E })
 style("rows", { from = "list" })
 style("drop", { from = "list", fill = { 0xFC161C21, 0xFC0E1216 }, edge = amber })
 style("item", {

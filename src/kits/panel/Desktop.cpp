@@ -285,57 +285,71 @@ void Desktop::UpdateTooltip(float seconds)
     const Widget* over = input.Named(item);
     if (over != tooltip.over || item != tooltip.item)
     {
-        Screen* const left = tooltip.screen;
+        ChangeTooltip(over, item);
+        return;
+    }
+    if (!over || tooltip.handled)
+        return;
+    const auto [label, text] = TooltipOf(*over, item);
+    if (!(text == tooltip.text)) // programs keep them up to date
+    {
         HideTooltip();
-        tooltip.over = over;
-        tooltip.item = item;
-        tooltip.screen = over ? over->screen : nullptr;
-        if (over)
-        {
-            const ListItem* row = item >= 0 ? over->list->items[item].get() : nullptr;
-            const bool own = row && !row->tooltip.empty();
-            tooltip.text = own ? row->tooltip : over->Property("TooltipLabel");
-            tooltip.label = own ? row->tooltipWidget : over->tooltipWidget;
-        }
-        if (left && left != tooltip.screen && IsLoaded(left))
-            CallCopy(ScreenData::Of(*left).onTooltip, left, "", "", false);
-        if (over && !over->dead)
-        {
-            const std::string name = over->name, label = tooltip.label;
-            const bool handled = CallCopy(ScreenData::Of(*over->screen).onTooltip, over->screen, name.c_str(),
-                                          label.c_str(), true);
-            tooltip.wait = TooltipDelay;
-            if (handled)
-                tooltip.text.reset();
-        }
-        return;
+        tooltip.text = text;
     }
-    if (!tooltip.over || tooltip.text.empty() || tooltip.wait <= 0)
-        return;
     tooltip.wait -= seconds;
-    if (tooltip.wait > 0)
+    if (tooltip.wait <= 0 && !text.empty() && !tooltip.shownIn && !tooltip.floating)
+        ShowTooltip(label);
+}
+
+/// Tells the screens that another widget lies under the pointer.
+void Desktop::ChangeTooltip(const Widget* over, int item)
+{
+    Screen* const left = tooltip.screen;
+    HideTooltip();
+    tooltip = {};
+    tooltip.over = over;
+    tooltip.item = item;
+    tooltip.screen = over ? over->screen : nullptr;
+    tooltip.wait = TooltipDelay;
+    if (left && left != tooltip.screen && IsLoaded(left))
+        CallCopy(ScreenData::Of(*left).onTooltip, left, "", "", false);
+    if (!over || over->dead)
         return;
-    Widget* label = ScreenData::Of(*tooltip.screen).Find(tooltip.label);
-    if (label && label->kind == Kind::Text)
+    const std::string name = over->name, label = TooltipOf(*over, item).first;
+    const bool handled =
+        CallCopy(ScreenData::Of(*over->screen).onTooltip, over->screen, name.c_str(), label.c_str(), true);
+    tooltip.handled = handled && tooltip.over == over;
+}
+
+/// The label that shows it, and the text. An item's own counts before that of its list.
+std::pair<std::string, LocString> Desktop::TooltipOf(const Widget& w, int item)
+{
+    if (item >= 0 && w.list->Has(item) && !w.list->items[item]->tooltip.empty())
+        return {w.list->items[item]->tooltipWidget, w.list->items[item]->tooltip};
+    return {w.tooltipWidget, w.Property("TooltipLabel")};
+}
+
+void Desktop::ShowTooltip(const std::string& labelName)
+{
+    Widget* label = ScreenData::Of(*tooltip.screen).Find(labelName);
+    tooltip.floating = !label || label->kind != Kind::Text;
+    if (tooltip.floating)
     {
-        tooltip.shownIn = label;
-        label->SetText(tooltip.text);
-        label->SetVisible(true);
-    }
-    else
-    {
-        tooltip.floating = true;
         DrawTip(tooltip.text, input.Pointer(), tooltip.drawing);
+        return;
     }
+    tooltip.shownIn = label;
+    label->SetText(tooltip.text);
+    label->SetVisible(true);
 }
 
 void Desktop::HideTooltip()
 {
+    tooltip.floating = false;
     if (Widget* label = std::exchange(tooltip.shownIn, nullptr))
     {
         label->SetText({});
         label->SetVisible(false);
     }
-    tooltip = {};
 }
 }

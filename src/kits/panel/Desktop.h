@@ -63,17 +63,17 @@ template<class F, class... A> auto CallCopy(const F& function, A&&... arguments)
         return copy ? copy(std::forward<A>(arguments)...) : R{};
 }
 
-/// Shows the text that belongs to the widget under the pointer.
+/// The text that belongs to the widget under the pointer, and where it is shown.
 struct Tooltip
 {
     const Widget* over = nullptr;
-    int item = -1;
+    int item = -1; // when a list is under the pointer
     Screen* screen = nullptr;
     LocString text;
-    std::string label; // widget that shows it
-    float wait = 0;    // seconds until the library shows it itself
-    Widget* shownIn = nullptr;
-    bool floating = false; // drawn at the pointer
+    float wait = 0;            // seconds until it appears
+    bool handled = false;      // the screen shows it itself
+    Widget* shownIn = nullptr; // a label of the screen
+    bool floating = false;     // or drawn at the pointer
     DrawList drawing;
 };
 
@@ -125,7 +125,10 @@ struct Desktop
     void UpdateMovies(float seconds);
     bool StopMovie(Widget&); // false when none played
     void UpdateTooltip(float seconds);
+    void ChangeTooltip(const Widget* over, int item);
+    void ShowTooltip(const std::string& label);
     void HideTooltip();
+    static std::pair<std::string, LocString> TooltipOf(const Widget&, int item);
 };
 
 /// Holds back the news of a new top-most screen until the outermost change is through.

@@ -2,6 +2,7 @@
 #include "kits/host/Window.h"
 #include "kits/panel/Desktop.h"
 #include "kits/panel/List.h"
+#include <bitset>
 
 namespace UI
 {
@@ -62,6 +63,47 @@ struct Surroundings
     bool usable = true;
 };
 
+/// Which parts of the window hold text. Works in cells of a few pixels; what only meets at a border does not
+/// touch.
+class WrittenCells
+{
+public:
+    void Add(const Box& box)
+    {
+        const auto [first, end, columns] = Cells(box);
+        for (int row = first; row < end; ++row)
+            mRows[row] |= columns;
+    }
+
+    bool Touches(const Box& box) const
+    {
+        const auto [first, end, columns] = Cells(box);
+        for (int row = first; row < end; ++row)
+            if ((mRows[row] & columns).any())
+                return true;
+        return false;
+    }
+
+private:
+    static constexpr int Size = 256;
+    using Columns = std::bitset<Size>;
+
+    /// First row, end of the rows, and columns of the cells that lie wholly inside.
+    static std::tuple<int, int, Columns> Cells(const Box& box)
+    {
+        const auto cell = [](float edge) {
+            return static_cast<int>(std::clamp(edge * Size, 0.0f, 1.0f * Size));
+        };
+        const int left = cell(std::ceil(box.left * Size) / Size), right = cell(box.right);
+        const int top = cell(std::ceil(box.top * Size) / Size), bottom = cell(box.bottom);
+        if (left >= right)
+            return {0, 0, {}};
+        return {top, bottom, ~Columns() >> (Size - (right - left)) << left};
+    }
+
+    std::array<Columns, Size> mRows;
+};
+
 class Painter
 {
 public:
@@ -87,6 +129,7 @@ private:
     std::vector<Point> Outline(const Box&, float cut) const;
     void Polygon(const std::vector<Point>&, const Box& frame, const Fill&, const Inv::ResourceRef&,
                  const Surroundings&);
+    DrawList::Step& TrianglesBelow(const Box&, const Inv::ResourceRef& texture);
     void Edge(const Box&, float cut, PackedColour, const Surroundings&);
     float SnapX(float x) const
     {
@@ -95,6 +138,8 @@ private:
     float SnapY(float y) const { return std::round(y * mHeight) / mHeight; }
 
     DrawList& mOut;
+    int mTriangles = -1;   // the last step with triangles; -1 when nothing may be added to it
+    WrittenCells mWritten; // since that step
     const InputRouter& mInput = Desktop::Instance().input;
     float mScale, mMargin;
     float mWidth, mHeight; // pixels of the window
@@ -142,15 +187,25 @@ void Painter::Polygon(const std::vector<Point>& corners, const Box& frame, const
     if (outline.size() < 3)
         return;
 
-    if (mOut.steps.empty() || mOut.steps.back().type != DrawList::Step::Triangles ||
-        !(mOut.steps.back().texture == texture))
-    {
-        const auto first = static_cast<uint32_t>(mOut.points.size());
-        mOut.steps.push_back({DrawList::Step::Triangles, first, first, texture, nullptr, {}});
-    }
+    DrawList::Step& step = TrianglesBelow(bounds.Cut(clip), texture);
     for (size_t i = 2; i < outline.size(); ++i)
         mOut.points.insert(mOut.points.end(), {outline[0], outline[i - 1], outline[i]});
-    mOut.steps.back().end = static_cast<uint32_t>(mOut.points.size());
+    step.end = static_cast<uint32_t>(mOut.points.size());
+}
+
+/// Triangles go below the texts that were drawn since the last triangles, unless they would have covered one
+/// of them. So the boxes of a whole screen need one call of the device instead of one between every two
+/// texts.
+DrawList::Step& Painter::TrianglesBelow(const Box& box, const Inv::ResourceRef& texture)
+{
+    if (mTriangles < 0 || !(mOut.steps[mTriangles].texture == texture) || mWritten.Touches(box))
+    {
+        const auto first = static_cast<uint32_t>(mOut.points.size());
+        mTriangles = static_cast<int>(mOut.steps.size());
+        mOut.steps.push_back({DrawList::Step::Triangles, first, first, texture, nullptr, {}});
+        mWritten = {};
+    }
+    return mOut.steps[mTriangles];
 }
 
 void Painter::Edge(const Box& box, float cut, PackedColour colour, const Surroundings& around)
@@ -197,6 +252,7 @@ void Painter::Letters(const LocString& text, const Box& where, const UITextStyle
     run.style.caretTop = run.style.caretBottom = run.style.textTop;
     const auto first = static_cast<uint32_t>(mOut.texts.size());
     mOut.texts.push_back(std::move(run));
+    mWritten.Add(seen);
     if (mOut.steps.empty() || mOut.steps.back().type != DrawList::Step::Letters)
         mOut.steps.push_back({DrawList::Step::Letters, first, first, {}, nullptr, {}});
     mOut.steps.back().end = first + 1;
@@ -432,6 +488,7 @@ void Painter::Special(Widget& w, DrawList::Step::Type type, const Surroundings& 
     const bool whole = box.left >= around.clip.left && box.right <= around.clip.right &&
                        box.top >= around.clip.top && box.bottom <= around.clip.bottom;
     mOut.steps.push_back({type, 0, 0, {}, &w, whole ? Box{} : box.Cut(around.clip)});
+    mTriangles = -1;
 }
 
 void Painter::DrawOpenCombo(const Widget& combo)

@@ -22,14 +22,11 @@ bool IsMouse(const InputEvent& event)
            (button && event.key >= Plat::Key_MouseLeft && event.key <= Plat::Key_WheelRight);
 }
 
-/// Notches away from the player are above 0. Some devices report them as keys.
+/// Notches away from the player are above 0.
 float WheelSteps(const InputEvent& event)
 {
-    if (event.type == InputEvent::Wheel)
-        return event.wheel;
-    if (event.type != InputEvent::Press)
-        return 0;
-    return event.key == Plat::Key_WheelUp ? 1.0f : event.key == Plat::Key_WheelDown ? -1.0f : 0.0f;
+    const bool sideways = event.key == Plat::Key_WheelLeft || event.key == Plat::Key_WheelRight;
+    return event.type == InputEvent::Wheel && !sideways ? event.wheel : 0;
 }
 
 bool Takes(const Screen& screen)
@@ -65,6 +62,8 @@ std::pair<int, int> LinkAt(const Widget& w, Point p)
 
 bool ReactsAt(const Widget& w, Point p)
 {
+    if (w.kind == Kind::Custom)
+        return w.solid || w.HasHandler(Event::Input);
     return w.Reacts() && (w.kind != Kind::LinkText || LinkAt(w, p).second > 0);
 }
 

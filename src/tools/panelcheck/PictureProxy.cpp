@@ -159,7 +159,7 @@ void PictureProxy::DrawLine(const Typeface& typeface, const std::u16string& text
                             uint32_t colour, const Rect2f& clip)
 {
     mCanvas.Select(typeface.font.get());
-    mCanvas.TextOut(0, 0, text);
+    mCanvas.TextOut(0, 0, text + u"  "); // the blanks clear what an earlier text left there
     const int width = std::min(WidthOf(typeface, text) + 2, mCanvas.GetWidth());
     const int left = std::max(static_cast<int>(PixelX(clip.xmin)), 0);
     const int right = std::min(static_cast<int>(PixelX(clip.xmax)) + 1, mWidth);

@@ -200,4 +200,33 @@ TEST_F(ScreensTest, TooltipsFollowThePointer)
     manager.Update(1);
     EXPECT_FALSE(label.IsVisible()) << "the screen shows it itself";
 }
+
+TEST_F(ScreensTest, BoxesAreDrawnTogetherAndStayBelowTheirTexts)
+{
+    struct Recording : NullRenderProxy
+    {
+        std::string calls; // one letter for each change between boxes and texts, and each text's first letter
+        void DrawTriangle(RPTexture*, const UIPoint&, const UIPoint&, const UIPoint&, uint32_t) override
+        {
+            if (calls.empty() || calls.back() != '#')
+                calls += '#';
+        }
+        void DrawText(const UITextStyle&, const Rect2f&, const Rect2f&, const std::u16string& text,
+                      const std::vector<UIColourRange>*, bool, uint32_t, int, int) override
+        {
+            calls += static_cast<char>(text[0]);
+        }
+    } recording;
+    manager.Initialize(&recording, "DATA:Art\\UI\\", false);
+    Load("s", "screen{ grid({0,0, 1,0.5}){ cols=3, many('b%d', 1, 9, button, '%d') },"
+              " panel('cover', {0.2,0, 0.2,0.3}){ text('over') } }");
+    manager.Draw(0);
+    EXPECT_EQ(recording.calls, "#123456789#");
+    WidgetProxy("s", "cover").Hide();
+    TextLabel("s", "b5").SetText(LocString(u"x"));
+    recording.calls.clear();
+    manager.Draw(0);
+    EXPECT_EQ(recording.calls, "#1234x6789");
+    ScreenManager::ResetForTest();
+}
 }

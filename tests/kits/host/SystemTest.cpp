@@ -1,13 +1,14 @@
 #include "kits/host/System.h"
+#include "kits/fault/Utf.h"
 #include "kits/host/Crt.h"
+#include "kits/host/File.h"
+#include "kits/host/TestHost.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
-
-#include <sys/wait.h>
-#include <unistd.h>
 
 using namespace Plat;
 
@@ -61,15 +62,16 @@ TEST(Guid, KeepsItsBytesThroughText)
 
 TEST(InstanceLock, BelongsToOneProcess)
 {
-    const std::string name = "test " + std::to_string(getpid());
-    ASSERT_TRUE(System::AcquireInstanceLock(name.c_str()));
-    EXPECT_TRUE(System::AcquireInstanceLock(name.c_str())) << "a restart inside the process passes";
+    ResetForTest();
+    const std::string folder = Fault::ToNarrow(File::GetPathUserStorage());
+    setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
+    EXPECT_TRUE(System::AcquireInstanceLock("Halvorn test"));
+    EXPECT_TRUE(System::AcquireInstanceLock("Halvorn test")) << "a restart inside the process passes";
+    unsetenv("XDG_RUNTIME_DIR");
 
     // A forked child would know the lock as its own, so another program asks for it.
-    const std::string command = "for f in \"${XDG_RUNTIME_DIR:-/tmp}\" /tmp; do l=$f/halvorn-$(id -u)-test_" +
-                                std::to_string(getpid()) +
-                                ".lock; [ -e $l ] && { flock -n $l true; exit; }; done; exit 0";
-    EXPECT_NE(std::system(command.c_str()), 0);
+    EXPECT_EQ(std::system(("ls " + folder + "*.lock > /dev/null").c_str()), 0);
+    EXPECT_NE(std::system(("flock -n " + folder + "*.lock true").c_str()), 0);
 }
 
 TEST(Machine, KnowsItself)

@@ -156,6 +156,25 @@ private:
     char mFolder[1100] = "";
 };
 
+/// The thread that is reporting how the program ended; 0 for none.
+std::atomic<pid_t> gReporter = 0;
+
+/// Other threads that fail meanwhile wait here for the end of the process. False: this thread has come back
+/// to it, so the report itself failed. Made of system calls only.
+bool BecomeReporter()
+{
+    pid_t nobody = 0;
+    if (gReporter.compare_exchange_strong(nobody, gettid()))
+    {
+        return true;
+    }
+    while (nobody != gettid())
+    {
+        pause();
+    }
+    return false;
+}
+
 /// A place to which a crash on this thread jumps back.
 struct Guard
 {
@@ -209,6 +228,7 @@ void OnCrash(int signal, siginfo_t* info, void*)
     Report& report = guard ? guard->report : plain;
     if (!guard || guard->wantsReport)
     {
+        BecomeReporter();
         LimitTime();
         char reason[128];
         Fault::FormatTo(reason, sizeof reason, "%s at address %p%s", SignalName(signal), info->si_addr,
@@ -388,24 +408,6 @@ bool WriteReport(std::string_view reason)
     return true;
 }
 
-/// The first thread to come here ends the process; others wait for that.
-void ClaimTheEnd()
-{
-    static std::atomic<pid_t> owner = 0;
-    pid_t nobody = 0;
-    if (!owner.compare_exchange_strong(nobody, gettid()))
-    {
-        if (nobody == gettid())
-        {
-            _exit(ExitStatus);
-        }
-        for (;;)
-        {
-            pause();
-        }
-    }
-}
-
 }
 
 namespace Fault
@@ -427,7 +429,10 @@ void VFatal(std::string_view sourceFile, int line, std::string_view format, Args
         handler(dbFatalError(file, line, text));
     }
 
-    ClaimTheEnd();
+    if (!BecomeReporter())
+    {
+        _exit(ExitStatus);
+    }
     LimitTime();
     WriteReport(message);
     StopLimit();
@@ -466,6 +471,7 @@ bool dbCrash::CallFunctionSafe(void (*function)(void*), void* argument)
             guard.report.Finish();
         }
         StopLimit();
+        gReporter = 0;
         return false;
     }
     catch (const std::exception& error)

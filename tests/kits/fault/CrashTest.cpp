@@ -26,7 +26,8 @@ std::string ReadFile(const fs::path& path)
 
 void ReadForeignMemory(void*)
 {
-    (void)*reinterpret_cast<volatile int*>(64);
+    volatile std::uintptr_t address = 64; // the compiler must not see what is wrong with it
+    (void)*reinterpret_cast<volatile int*>(address);
 }
 
 int UseUpTheStack(int depth)

@@ -7,6 +7,10 @@
 
 #include <string>
 
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 namespace
 {
 class ConfigFileTest : public testing::Test
@@ -85,4 +89,40 @@ TEST_F(ConfigFileTest, AMissingFileIsMadeBySaving)
     EXPECT_TRUE(file.Save());
     EXPECT_EQ(mFolder.Read("new/local.ini"), "PlayerProfile = Ann\n");
     EXPECT_FALSE(file.Save(Fault::ToWide(mFolder.Path("new/local.ini/below")).c_str()));
+}
+
+TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
+{
+    const std::string path = mFolder.Path("local.ini");
+    ConfigFile file;
+    file.Load(path);
+    const auto save = [&](int round) {
+        for (int key = 0; key < 300; ++key)
+        {
+            file.SetInt(std::to_string(key), round);
+        }
+        return file.Save();
+    };
+    ASSERT_TRUE(save(0));
+    for (int kill = 0; kill < 20; ++kill)
+    {
+        const pid_t child = fork();
+        if (child == 0)
+        {
+            for (int round = 1;; ++round)
+            {
+                save(round);
+            }
+        }
+        usleep(3000 + 531 * kill);
+        ::kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        ASSERT_TRUE(file.Load(path));
+        std::int32_t first = -1;
+        std::int32_t last = -2;
+        EXPECT_TRUE(file.GetInt("0", first));
+        EXPECT_TRUE(file.GetInt("299", last));
+        ASSERT_EQ(first, last);
+    }
 }

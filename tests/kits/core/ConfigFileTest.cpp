@@ -104,6 +104,8 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
         return file.Save();
     };
     ASSERT_TRUE(save(0));
+    int saved[2];
+    ASSERT_EQ(pipe(saved), 0);
     for (int kill = 0; kill < 20; ++kill)
     {
         const pid_t child = fork();
@@ -112,9 +114,12 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
             for (int round = 1;; ++round)
             {
                 save(round);
+                (void)!write(saved[1], "", 1);
             }
         }
-        usleep(3000 + 531 * kill);
+        char mark;
+        ASSERT_EQ(read(saved[0], &mark, 1), 1);
+        usleep(static_cast<useconds_t>(531 * kill)); // somewhere in a later round
         ::kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
 
@@ -123,6 +128,9 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
         std::int32_t last = -2;
         EXPECT_TRUE(file.GetInt("0", first));
         EXPECT_TRUE(file.GetInt("299", last));
+        EXPECT_GT(first, 0);
         ASSERT_EQ(first, last);
     }
+    close(saved[0]);
+    close(saved[1]);
 }

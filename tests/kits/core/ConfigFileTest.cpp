@@ -104,10 +104,10 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
         return file.Save();
     };
     ASSERT_TRUE(save(0));
-    int saved[2];
-    ASSERT_EQ(pipe(saved), 0);
     for (int kill = 0; kill < 20; ++kill)
     {
+        int saved[2];
+        ASSERT_EQ(pipe(saved), 0);
         const pid_t child = fork();
         if (child == 0)
         {
@@ -130,7 +130,7 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
         EXPECT_TRUE(file.GetInt("299", last));
         EXPECT_GT(first, 0);
         ASSERT_EQ(first, last);
+        close(saved[0]);
+        close(saved[1]);
     }
-    close(saved[0]);
-    close(saved[1]);
 }

@@ -162,6 +162,8 @@ bool InputRouter::Route(const InputEvent& event)
         return true;
     }
     const bool taken = mouse ? RouteMouse(event) : RouteKey(event);
+    if (event.type == InputEvent::Release && event.key == mPressedKey)
+        Release(true); // somebody else took it: nothing may stay pressed
     return CallHandlers(0, event, taken) || taken;
 }
 
@@ -202,11 +204,7 @@ bool InputRouter::RouteMouse(const InputEvent& event)
         if (!consumed && Takes(*screen) && MouseOn(*screen, event, asked))
             return true;
         if (consumed || (Takes(*screen) && ScreenData::Of(*screen).modal))
-        {
-            if (event.type == InputEvent::Release && event.key == mPressedKey)
-                Release(true);
             return true;
-        }
     }
     return false;
 }

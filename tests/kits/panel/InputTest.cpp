@@ -136,6 +136,30 @@ TEST_F(RoutingTest, SliderDragsThroughTheMouseLock)
     EXPECT_EQ(Log(), "") << "hiding ends the lock";
 }
 
+TEST_F(RoutingTest, NothingStaysPressedWhenTheLockTakesTheRelease)
+{
+    Load("s", "screen{ custom('world', {0,0, 0.5,1}), button('b', {0.5,0, 0.5,1}) }");
+    CustomWidget world("s", "world");
+    world.BindInput(
+        [&](CustomWidget* w, const Plat::InputEvent& e)
+        {
+            if (e.type == Plat::InputEvent::Press)
+                w->RequestMouseLock();
+            if (e.type == Plat::InputEvent::Release)
+                w->ReleaseMouseLock();
+            return true;
+        });
+    Button b("s", "b");
+    b.BindButtonClicked([&](Button*) { Note("clicked"); });
+    Point(0.1f, 0.1f);
+    Press();
+    Point(0.7f, 0.1f);
+    Release();
+    EXPECT_EQ(Log(), "") << "a box drawn over the button";
+    Click(b.GetRect());
+    EXPECT_EQ(Log(), "clicked");
+}
+
 TEST_F(RoutingTest, DisabledWidgetsCoverWhatLiesBelow)
 {
     Load("s", "screen{ custom('world'), button('b', {0,0, 0.5,0.5}) }");

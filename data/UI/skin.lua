@@ -122,8 +122,8 @@ function backgrounds()
     local function scene(name, ...) return art(name, { 0, 0, 1, 1 }) { landscape(...) } end
     return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
         scene("bkg_HVN", { 0xFF27374B, 0xFFE08A45 }, 0xFFFFD9A0, 0.68, 0.5, 0xFF5A4A4C, 0xFF2A2624),
-        scene("bkg_KYV1", { 0xFF0B1220, 0xFF33506B }, 0xFFCFE2F5, 0.3, 0.22, 0xFF22344A, 0xFF0F1824),
-        scene("bkg_KYV2", { 0xFF6C7C86, 0xFFC9D2D3 }, 0xFFFFFFFF, 0.5, 0.3, 0xFF93A0A6, 0xFF4A555A),
+        scene("bkg_KYV1", { 0xFF0B1220, 0xFF33506B }, 0xFFCFE2F5, 0.17, 0.25, 0xFF22344A, 0xFF0F1824),
+        scene("bkg_KYV2", { 0xFF6C7C86, 0xFFC9D2D3 }, 0xFFFFFFFF, 0.8, 0.3, 0xFF93A0A6, 0xFF4A555A),
         scene("bkg_HVNKYV1", { 0xFF2A1620, 0xFFB5402C }, 0xFFFFA060, 0.4, 0.56, 0xFF5B2A2C, 0xFF22141A),
         scene("bkg_Qen", { 0xFF3C5A66, 0xFFE5C98C }, 0xFFFFF2C8, 0.78, 0.32, 0xFF9A8458, 0xFF4B3E28),
     }

@@ -1,0 +1,200 @@
+#include "world/ScenarioDesc.h"
+
+#include "kits/phrase/Localizer.h"
+#include "kits/vault/FilePath.h"
+#include "kits/vault/Path.h"
+
+namespace
+{
+constexpr std::size_t KeyUnits = 32;
+constexpr std::size_t NameUnits = 63;
+constexpr std::size_t ModNameBytes = 31;
+
+/// Never leaves half a character at the end.
+std::u16string Cut(std::u16string_view text, std::size_t units)
+{
+    if (text.size() > units)
+    {
+        bool splitsPair = text[units - 1] >= 0xD800 && text[units - 1] < 0xDC00;
+        text = text.substr(0, splitsPair ? units - 1 : units);
+    }
+    return std::u16string(text);
+}
+
+std::string CutUtf8(std::string_view text, std::size_t bytes)
+{
+    if (text.size() > bytes)
+    {
+        while (bytes > 0 && (text[bytes] & 0xC0) == 0x80)
+        {
+            --bytes;
+        }
+        text = text.substr(0, bytes);
+    }
+    return std::string(text);
+}
+
+ScenarioDesc::KeyedText LookUp(std::u16string_view key, std::size_t units)
+{
+    return {Cut(Localizer::ConvertLocIDToString(key), units), Cut(key, KeyUnits)};
+}
+
+bool EqualNoCase(std::string_view a, std::string_view b)
+{
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
+}
+
+void TakeApart(std::string_view newPath, std::string& path, std::string& folder, std::string& baseName)
+{
+    fs::PathParts parts;
+    if (newPath.size() >= std::size_t(fs::MaxPath) || !fs::SplitPath(newPath, parts))
+    {
+        parts = {};
+    }
+    folder = parts.drive + parts.directory;
+    baseName = parts.name;
+    path = folder + baseName;
+}
+}
+
+const ScenarioDesc& ScenarioDesc::Null()
+{
+    static const ScenarioDesc null;
+    return null;
+}
+
+bool ScenarioDesc::IsNull() const
+{
+    const ScenarioDesc& null = Null();
+    return scenarioType == null.scenarioType && kind == null.kind &&
+           isInScenarioPack == null.isInScenarioPack && packIndex == null.packIndex && path.empty();
+}
+
+void ScenarioDesc::SetModName(std::string_view newName)
+{
+    modName = CutUtf8(newName, ModNameBytes);
+}
+
+void ScenarioDesc::SetName(std::u16string_view key)
+{
+    name = LookUp(key, NameUnits);
+}
+
+void ScenarioDesc::SetShortName(std::u16string_view key)
+{
+    shortName = LookUp(key, NameUnits);
+}
+
+void ScenarioDesc::SetDescription(std::u16string_view key)
+{
+    description = LookUp(key, std::u16string_view::npos);
+}
+
+void ScenarioDesc::SetSaveTitle(std::u16string_view title)
+{
+    saveTitle = Cut(title, KeyUnits);
+}
+
+void ScenarioDesc::SetDateText(std::u16string_view date)
+{
+    dateText = Cut(date, KeyUnits);
+}
+
+void ScenarioDesc::SetPackName(std::u16string_view newName)
+{
+    packName = Cut(newName, KeyUnits);
+}
+
+void ScenarioDesc::SetDateNow()
+{
+    constexpr int DateAndTime = 61121;
+    char16_t date[260], time[260];
+    Localizer::GetLocalizedDate(date, std::size(date));
+    Localizer::GetLocalizedTime(time, std::size(time));
+    SetDateText(Localizer::FormatText(DateAndTime, date, time));
+}
+
+const std::u16string& ScenarioDesc::GetDisplayShortName() const
+{
+    return shortName.text.empty() ? name.text : shortName.text;
+}
+
+void ScenarioDesc::SetPath(std::string_view newPath)
+{
+    TakeApart(newPath, path, folder, baseName);
+}
+
+void ScenarioDesc::SetReferencedPath(std::string_view newPath)
+{
+    TakeApart(newPath, referencedPath, referencedFolder, referencedBaseName);
+}
+
+const std::string& ScenarioDesc::GetDataPath() const
+{
+    return referencedPath.empty() ? path : referencedPath;
+}
+
+const std::string& ScenarioDesc::GetDataFolder() const
+{
+    return referencedFolder.empty() ? folder : referencedFolder;
+}
+
+const std::string& ScenarioDesc::GetDataBaseName() const
+{
+    return referencedBaseName.empty() ? baseName : referencedBaseName;
+}
+
+const ScenarioDesc::SlotList* ScenarioDesc::GetTeamSlots(std::string_view team) const
+{
+    return EqualNoCase(team, "allies") ? &alliesSlots : EqualNoCase(team, "axis") ? &axisSlots : nullptr;
+}
+
+void ScenarioDesc::SetTeamSlots(std::string_view team, SlotList slots)
+{
+    if (const SlotList* list = GetTeamSlots(team))
+    {
+        *const_cast<SlotList*>(list) = std::move(slots);
+    }
+}
+
+std::uint32_t ScenarioDesc::GetPlayableSlotCount() const
+{
+    if (operationMapType == 0)
+    {
+        return maxPlayers;
+    }
+    if (operationMapType > 4)
+    {
+        return 0;
+    }
+    auto isForPeople = [](std::int32_t slot) { return slot == SlotOpen || slot == SlotHuman; };
+    return std::uint32_t(std::count_if(alliesSlots.begin(), alliesSlots.end(), isForPeople) +
+                         std::count_if(axisSlots.begin(), axisSlots.end(), isForPeople));
+}
+
+std::string ScenarioDesc::GetScreenshotPath() const
+{
+    std::string screenshot = path + "_mm_screenshot.tga";
+    return FilePath::GetFileType(screenshot) == FilePlain ? screenshot : path + "_ss.tga";
+}
+
+std::string ScenarioDesc::GetMapSlotsPath(bool withSlots) const
+{
+    // the textures are asked for by their picture's name, whatever form they are stored in
+    std::string map = path + (withSlots ? "_map_slots" : "_map_base");
+    FileSet found = FilePath::FindFiles(map + ".*", false, 2);
+    if (found.GetCount() == 0)
+    {
+        return map + ".tga";
+    }
+    map = found.GetFullPathAt_Char(0);
+    fs::SetExtension(map, "tga");
+    return map;
+}
+
+void ScenarioDesc::SetChecksum(const Checksum& sum)
+{
+    checksum = sum;
+    isChecksumKnown = true;
+}

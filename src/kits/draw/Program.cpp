@@ -18,6 +18,7 @@ std::string GetLog(GLuint object, bool isProgram)
     (isProgram ? glGetProgramiv : glGetShaderiv)(object, GL_INFO_LOG_LENGTH, &size);
     std::string log(size_t(std::max(size, 1)), '\0');
     (isProgram ? glGetProgramInfoLog : glGetShaderInfoLog)(object, size, nullptr, log.data());
+    log.resize(log.find_last_not_of("\n\0", log.npos, 2) + 1); // it ends with line ends and a zero
     return log;
 }
 

@@ -408,7 +408,9 @@ void Renderer::ApplyTransforms(Program& program)
 void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
 {
     static const Dictionary::Key tex0 = Dictionary::Instance().GetKey("tex0");
-    static const ShaderSource::Sampler ofVariable;
+    static const ShaderSource::Sampler ofVariable,
+        ofCubeVariable{.kind = ShaderSource::Cube, .missing = 0xFF000000},
+        ofShadowVariable{.kind = ShaderSource::Shadow};
     const ShaderSource& source = call.shader;
     const RunTimeStruct::Buffer& parameters = call.parameters ? *call.parameters : source.defaultBuffer;
     program.UseLayout(source, parameters);
@@ -427,9 +429,12 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
             Object* object = handle ? FindObject(handle) : nullptr;
             Texture* texture =
                 object && object->GetKind() == Object::KindTexture ? static_cast<Texture*>(object) : nullptr;
-            ApplyTexture(uniform,
-                         uniform.parameter >= 0 ? source.samplers[size_t(uniform.parameter)] : ofVariable,
-                         call.texture && uniform.name == tex0 ? call.texture : texture);
+            const ShaderSource::Sampler& sampler = uniform.parameter >= 0
+                                                       ? source.samplers[size_t(uniform.parameter)]
+                                                   : uniform.type == GL_SAMPLER_CUBE      ? ofCubeVariable
+                                                   : uniform.type == GL_SAMPLER_2D_SHADOW ? ofShadowVariable
+                                                                                          : ofVariable;
+            ApplyTexture(uniform, sampler, call.texture && uniform.name == tex0 ? call.texture : texture);
         }
         else if (value)
         {

@@ -20,6 +20,9 @@ namespace sp
 ///   //@state NAME ...                                 its own default states
 ///   //@vertex NUMBER ...                              the vertex components that it reads
 ///
+/// Parameters are declared by these lines alone. A plain "uniform" line reads a global variable of the
+/// device; a texture parameter without a texture does too.
+///
 /// Bad lines are traced with file and line, and the shaders that they belong to are left out.
 std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileName, std::string code);
 }

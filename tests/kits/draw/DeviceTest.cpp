@@ -1,5 +1,8 @@
 #include "TestScreen.h"
 
+#include <SDL.h>
+#include <epoxy/gl.h>
+
 using DeviceTest = TestScreen;
 
 namespace
@@ -311,15 +314,25 @@ TEST_F(DeviceTest, EverythingComesBackAfterTheWindowWasLost)
     EXPECT_FALSE(device->EndFrame());
 }
 
-TEST_F(DeviceTest, GammaBrightensOnlyTheWindow)
+TEST_F(DeviceTest, TheWindowShowsThePictureUprightAndWithGamma)
 {
-    device->SetGamma(1.5f);
-    for (int frame = 0; frame < 2; ++frame)
+    int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(Plat::Window::GetSDLWindow(), &width, &height);
+    for (const float gamma : {1.0f, 2.0f, 1.0f})
     {
+        device->SetGamma(gamma);
         Begin(0xFF404040);
-        DrawQuad(0, 0, 8, 8, Red);
+        DrawQuad(0, 0, Width / 2, Height / 2, Red);
         EXPECT_FALSE(device->EndFrame());
         EXPECT_EQ(GetPixel(1, 1), Red);
-        EXPECT_EQ(GetPixel(20, 20), 0xFF404040);
+        EXPECT_EQ(GetPixel(40, 40), 0xFF404040) << "the picture itself stays as drawn";
+
+        // windows begin at the bottom
+        uint32_t topLeft = 0, bottomLeft = 0;
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+        glReadPixels(1, height - 2, 1, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, &topLeft);
+        glReadPixels(1, 1, 1, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, &bottomLeft);
+        EXPECT_TRUE(IsNear(topLeft | Black, Red));
+        EXPECT_TRUE(IsNear(bottomLeft | Black, gamma == 1 ? 0xFF404040 : 0xFF808080)) << gamma;
     }
 }

@@ -1,5 +1,10 @@
 #include "TestScreen.h"
 
+#include <filesystem>
+#include <fstream>
+
+#include "kits/script/LuaConfig.h"
+
 using ShaderTest = TestScreen;
 
 namespace
@@ -164,4 +169,68 @@ TEST_F(ShaderTest, EveryShaderCompilesWithEachOption)
             device->PopOption(option);
         }
     }
+}
+
+TEST_F(ShaderTest, ADepthTargetShadowsWhatLiesBehind)
+{
+    sp::Texture depth;
+    ASSERT_TRUE(
+        depth.Create({.width = 16, .height = 16, .format = sp::Texture::FormatDepth, .renderTarget = true}));
+    Begin();
+    const sp::Device::TargetState screen = device->SaveTargets();
+    sp::RenderTarget target;
+    target.depth = &depth;
+    target.clearFlags = 1;
+    ASSERT_TRUE(device->BeginTarget(target));
+    DrawQuad(0, 0, Width / 2, Height, 0xFFFFFFFF, nullptr, 0.4f);
+    device->RestoreTargets(screen);
+
+    // the test shader compares with depth 0.5
+    sp::SimpleShader shader("test_shadow");
+    DrawQuad(0, 0, Width, Height, 0xFFFFFFFF, shader);
+    EXPECT_EQ(GetPixel(8, 8), 0xFFFFFFFF) << "without a map everything is lit";
+    device->SetGlobalTexture(Key("testShadowMap"), &depth);
+    DrawQuad(0, 0, Width, Height, 0xFFFFFFFF, shader);
+    EXPECT_EQ(GetPixel(8, 8), 0xFF000000);
+    EXPECT_EQ(GetPixel(Width - 8, 8), 0xFFFFFFFF);
+    device->SetGlobalTexture(Key("testShadowMap"), nullptr);
+}
+
+TEST_F(ShaderTest, ReloadingTakesOverChangedFiles)
+{
+    const std::string folder = testing::TempDir() + "halvorn_shaders/";
+    std::filesystem::create_directories(folder + "Shaders");
+    FilePath::AddAlias("data", "changing", 2, FilePathHD::Create(folder, 1, false, false));
+    const auto write = [&](const char* colour) {
+        std::ofstream(folder + "Shaders/changing.glsl")
+            << "//@shader test_changing\n//@vertex 0\n"
+               "#ifdef VERTEX\nvec4 vertex() { return project(position); }\n"
+               "#else\nvec4 fragment() { return "
+            << colour << "; }\n#endif\n";
+    };
+    LuaConfig lua;
+    LuaDrawKit::Initialize(lua);
+    write("vec4(1.0, 0.0, 0.0, 1.0)");
+    ASSERT_TRUE(lua.RunString("shaderreload()", false));
+    sp::SimpleShader shader("test_changing");
+    Begin();
+    DrawQuad(0, 0, Width, Height, 0xFFFFFFFF, shader);
+    EXPECT_EQ(GetPixel(1, 1), 0xFFFF0000);
+
+    write("vec4(0.0, 1.0, 0.0, 1.0)");
+    ASSERT_TRUE(lua.RunString("shaderreload() devicestats()", false));
+    DrawQuad(0, 0, Width, Height, 0xFFFFFFFF, shader);
+    EXPECT_EQ(GetPixel(1, 1), 0xFF00FF00);
+
+    write("nonsense");
+    ASSERT_TRUE(lua.RunString("shaderreload()", false));
+    EXPECT_FALSE(device->IsShaderUsable("test_changing"));
+    write("vec4(0.0)");
+    ASSERT_TRUE(lua.RunString("shaderreload()", false));
+    EXPECT_TRUE(device->IsShaderUsable("test_changing"));
+
+    LuaDrawKit::Shutdown();
+    EXPECT_FALSE(lua.RunString("shaderreload()", false));
+    FilePath::RemoveAlias("data", "changing");
+    std::filesystem::remove_all(folder);
 }

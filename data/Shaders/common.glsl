@@ -46,6 +46,77 @@ void main()
 }
 #endif
 
+// --- what shaders take with //@use ---
+
+//@group lights
+//@param engine vec3 DirLight0_Dir = 0 -1 0
+//@param engine vec4 DirLight0_Diffuse
+//@param engine vec3 DirLight1_Dir = 0 -1 0
+//@param engine vec4 DirLight1_Diffuse
+//@param engine vec4 PointLight0_Position_AttenStart
+//@param engine vec4 PointLight0_Diffuse_AttenInvRange
+//@param engine vec4 PointLight1_Position_AttenStart
+//@param engine vec4 PointLight1_Diffuse_AttenInvRange
+//@param engine vec4 PointLight2_Position_AttenStart
+//@param engine vec4 PointLight2_Diffuse_AttenInvRange
+//@param engine vec4 PointLight3_Position_AttenStart
+//@param engine vec4 PointLight3_Diffuse_AttenInvRange
+//@param engine vec4 SHLight[7]
+//@param engine vec4 PointLightActive = 1 1 1 1
+
+#ifdef USE_LIGHTS
+// Light from all around, as the seven constants describe it.
+vec3 surroundingLight(vec3 normal)
+{
+    vec4 n = vec4(normal, 1.0);
+    vec4 products = normal.xyzz * normal.yzzx;
+    vec3 light = vec3(dot(SHLight[0], n), dot(SHLight[1], n), dot(SHLight[2], n));
+    light += vec3(dot(SHLight[3], products), dot(SHLight[4], products), dot(SHLight[5], products));
+    light += SHLight[6].rgb * (normal.x * normal.x - normal.y * normal.y);
+    return max(light, vec3(0.0));
+}
+
+vec3 pointLight(vec4 positionStart, vec4 diffuseRange, vec3 place, vec3 normal)
+{
+    vec3 way = positionStart.xyz - place;
+    float distance = max(length(way), 0.0001);
+    float strength = clamp(1.0 - (distance - positionStart.w) * diffuseRange.w, 0.0, 1.0);
+    return diffuseRange.rgb * strength * max(dot(normal, way / distance), 0.0);
+}
+
+// What falls on a surface, to be multiplied with its colour. Place and normal in the world; shadow 0 to 1 is what
+// is left of the first light.
+vec3 lightOn(vec3 place, vec3 normal, float shadow)
+{
+    vec3 light = surroundingLight(normal);
+    light += DirLight0_Diffuse.rgb * shadow * max(-dot(normal, DirLight0_Dir), 0.0);
+    light += DirLight1_Diffuse.rgb * max(-dot(normal, DirLight1_Dir), 0.0);
+    light += PointLightActive.x * pointLight(PointLight0_Position_AttenStart, PointLight0_Diffuse_AttenInvRange, place, normal);
+    light += PointLightActive.y * pointLight(PointLight1_Position_AttenStart, PointLight1_Diffuse_AttenInvRange, place, normal);
+    light += PointLightActive.z * pointLight(PointLight2_Position_AttenStart, PointLight2_Diffuse_AttenInvRange, place, normal);
+    light += PointLightActive.w * pointLight(PointLight3_Position_AttenStart, PointLight3_Diffuse_AttenInvRange, place, normal);
+    return light;
+}
+#endif
+
+//@group fogofwar
+//@param engine texture FOWTexture = black clamp
+//@option FOW
+
+#ifdef USE_FOGOFWAR
+uniform vec4 FOWTextureWorldScaleOffset;
+
+// 0: in sight, 1: never seen.
+float hiddenAt(vec3 place)
+{
+#ifdef FOW_OFF
+    return 0.0;
+#else
+    return texture(FOWTexture, place.xz * FOWTextureWorldScaleOffset.xy + FOWTextureWorldScaleOffset.zw).r;
+#endif
+}
+#endif
+
 #ifdef FRAGMENT
 #define VARYING in
 

@@ -5,6 +5,7 @@
 #include "kits/draw/PipelineState.h"
 #include "kits/draw/PosedVertices.h"
 #include "kits/draw/Renderer.h"
+#include "kits/draw/SphericalLight.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
 #include "kits/host/Crt.h"
@@ -536,23 +537,7 @@ void Device::SendEvent(int) {}
 void Device::LightToSH(const Math::Vector3f& direction, const Math::Vector3f& colour,
                        Math::Vector3f (&out)[9])
 {
-    const float length =
-        std::sqrt(direction.x * direction.x + direction.y * direction.y + direction.z * direction.z);
-    const float scale = length > 0 ? -1 / length : 0; // towards the light
-    const float x = direction.x * scale, y = direction.y * scale, z = direction.z * scale;
-    const float basis[9] = {0.282095f,
-                            0.488603f * y,
-                            0.488603f * z,
-                            0.488603f * x,
-                            1.092548f * x * y,
-                            1.092548f * y * z,
-                            0.315392f * (3 * z * z - 1),
-                            1.092548f * x * z,
-                            0.546274f * (x * x - y * y)};
-    for (int i = 0; i < 9; ++i)
-    {
-        out[i] = {colour.x * basis[i], colour.y * basis[i], colour.z * basis[i]};
-    }
+    ProjectLight(direction, colour, out);
 }
 
 void Device::BeginEvent(const char* label, uint32_t)

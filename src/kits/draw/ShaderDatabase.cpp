@@ -28,18 +28,17 @@ ShaderDatabase& ShaderDatabase::Instance()
 
 bool ShaderDatabase::Load(const char* folder)
 {
-    std::string common;
+    std::string common = ReadText(std::string(folder) + "\\common.glsl");
+    const ShaderGroups groups = ReadShaderGroups(common);
     for (const std::string& path : FilePath::FindFiles(std::string(folder) + "\\*.glsl", false, 2))
     {
         const size_t slash = path.find_last_of("\\/:");
         const std::string fileName = slash == path.npos ? path : path.substr(slash + 1);
-        std::string text = ReadText(path);
         if (fileName == "common.glsl")
         {
-            common = std::move(text);
             continue;
         }
-        for (std::unique_ptr<ShaderSource>& source : ReadShaderFile(fileName, std::move(text)))
+        for (std::unique_ptr<ShaderSource>& source : ReadShaderFile(fileName, ReadText(path), groups))
         {
             std::unique_ptr<ShaderSource>& place = mShaders[source->name];
             if (place)

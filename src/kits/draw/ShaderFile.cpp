@@ -82,19 +82,47 @@ template<class T> bool ToNumber(std::string_view text, T& number)
     return error == std::errc() && end == text.data() + text.size();
 }
 
+std::string MakeUpperCase(std::string_view text)
+{
+    std::string upper(text);
+    for (char& c : upper)
+    {
+        c = c >= 'a' && c <= 'z' ? char(c - 32) : c;
+    }
+    return upper;
+}
+
+/// Calls back with the rest of each line that begins with //@, and its number.
+template<class F> void ForEachMarkedLine(std::string_view code, F callback)
+{
+    int number = 0;
+    for (size_t start = 0; start < code.size();)
+    {
+        const size_t end = std::min(code.find('\n', start), code.size());
+        const std::string_view line = code.substr(start, end - start);
+        start = end + 1;
+        ++number;
+        if (line.starts_with("//@"))
+        {
+            callback(line.substr(3), number);
+        }
+    }
+}
+
 /// Collects the lines of one shader, then turns them into a ShaderSource.
 class SourceBuilder
 {
 public:
-    explicit SourceBuilder(std::string name = {}) : mSource(std::make_unique<ShaderSource>())
+    explicit SourceBuilder(const ShaderGroups& groups, std::string_view name = {})
+        : mGroups(groups), mSource(std::make_unique<ShaderSource>())
     {
-        mSource->name = std::move(name);
+        mSource->name = name;
     }
 
     /// What the lines before the first shader gave to all of the file.
     SourceBuilder Derive(std::string_view name) const
     {
-        SourceBuilder builder{std::string(name)};
+        SourceBuilder builder(mGroups, name);
         builder.mSource->parameters = mSource->parameters;
         builder.mSource->samplers = mSource->samplers;
         builder.mSource->states = mSource->states;
@@ -115,6 +143,7 @@ public:
                           : kind == "option" ? AddOptions(rest)
                           : kind == "state"  ? AddStates(rest)
                           : kind == "vertex" ? AddComponents(rest)
+                          : kind == "use"    ? AddGroups(rest)
                                              : false;
         mBad |= !good;
         return good;
@@ -251,12 +280,28 @@ private:
     {
         for (const std::string_view word : SplitWords(text))
         {
-            std::string define(word);
-            std::transform(define.begin(), define.end(), define.begin(),
-                           [](char c) { return c >= 'a' && c <= 'z' ? char(c - 32) : c; });
-            mSource->options.push_back({Dictionary::Instance().GetKey(word), define});
+            mSource->options.push_back({Dictionary::Instance().GetKey(word), MakeUpperCase(word)});
         }
         return true;
+    }
+
+    bool AddGroups(std::string_view text)
+    {
+        bool good = true;
+        for (const std::string_view word : SplitWords(text))
+        {
+            const auto group = mGroups.find(word);
+            good &= group != mGroups.end();
+            if (good)
+            {
+                mSource->preamble += "#define USE_" + MakeUpperCase(word) + "\n";
+                for (const std::string& line : group->second)
+                {
+                    good &= AddLine(line);
+                }
+            }
+        }
+        return good;
     }
 
     bool AddStates(std::string_view text)
@@ -355,6 +400,7 @@ private:
         }
     }
 
+    const ShaderGroups& mGroups;
     std::unique_ptr<ShaderSource> mSource;
     std::vector<std::vector<float>> mDefaults; // one for each parameter
     std::string mAttributeText;
@@ -378,23 +424,31 @@ const RunTimeStruct::Layout& ShaderSource::GetLayout(int bones) const
     return place->second;
 }
 
-std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileName, std::string text)
+ShaderGroups ReadShaderGroups(std::string_view commonCode)
+{
+    ShaderGroups groups;
+    std::vector<std::string>* group = nullptr;
+    ForEachMarkedLine(commonCode, [&](std::string_view line, int) {
+        const std::vector<std::string_view> words = SplitWords(line);
+        if (words.size() == 2 && words[0] == "group")
+        {
+            group = &groups[std::string(words[1])];
+        }
+        else if (group)
+        {
+            group->emplace_back(line);
+        }
+    });
+    return groups;
+}
+
+std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileName, std::string text,
+                                                          const ShaderGroups& groups)
 {
     const auto code = std::make_shared<const std::string>(std::move(text));
-    SourceBuilder forAll;
+    SourceBuilder forAll(groups);
     std::vector<SourceBuilder> shaders;
-    int lineNumber = 0;
-    for (size_t start = 0; start < code->size();)
-    {
-        const size_t end = std::min(code->find('\n', start), code->size());
-        std::string_view line(code->data() + start, end - start);
-        start = end + 1;
-        ++lineNumber;
-        if (!line.starts_with("//@"))
-        {
-            continue;
-        }
-        line.remove_prefix(3);
+    ForEachMarkedLine(*code, [&](std::string_view line, int number) {
         const std::vector<std::string_view> words = SplitWords(line);
         if (words.size() == 2 && words[0] == "shader")
         {
@@ -402,9 +456,9 @@ std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileN
         }
         else if (!(shaders.empty() ? forAll : shaders.back()).AddLine(line))
         {
-            dbTracef("DRAW -- %s(%d): cannot read \"//@%s\"", fileName, lineNumber, line);
+            dbTracef("DRAW -- %s(%d): cannot read \"//@%s\"", fileName, number, line);
         }
-    }
+    });
 
     std::vector<std::unique_ptr<ShaderSource>> sources;
     for (SourceBuilder& shader : shaders)

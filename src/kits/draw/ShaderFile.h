@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -9,6 +10,10 @@
 
 namespace sp
 {
+/// The lines of each group, without their //@.
+using ShaderGroups = std::map<std::string, std::vector<std::string>, std::less<>>;
+ShaderGroups ReadShaderGroups(std::string_view commonCode);
+
 /// Reads the lines that begin with //@ out of a shader file:
 ///
 ///   //@shader NAME                                    starts a shader; what follows belongs to it,
@@ -19,10 +24,13 @@ namespace sp
 ///   //@option NAME ...                                switches that select a program: NAME_VALUE is defined
 ///   //@state NAME ...                                 its own default states
 ///   //@vertex NUMBER ...                              the vertex components that it reads
+///   //@use GROUP ...                                  lines that common.glsl keeps under //@group GROUP;
+///                                                     USE_GROUP is defined
 ///
 /// Parameters are declared by these lines alone. A plain "uniform" line reads a global variable of the
 /// device; a texture parameter without a texture does too.
 ///
 /// Bad lines are traced with file and line, and the shaders that they belong to are left out.
-std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileName, std::string code);
+std::vector<std::unique_ptr<ShaderSource>> ReadShaderFile(std::string_view fileName, std::string code,
+                                                          const ShaderGroups&);
 }

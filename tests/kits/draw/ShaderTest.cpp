@@ -234,3 +234,62 @@ TEST_F(ShaderTest, ReloadingTakesOverChangedFiles)
     FilePath::RemoveAlias("data", "changing");
     std::filesystem::remove_all(folder);
 }
+
+/// A surface that looks up, lit in three ways by light of one colour from above.
+TEST_F(ShaderTest, LightFromAboveFallsOnWhatLooksUp)
+{
+    sp::SimpleShader shader("test_lit");
+    RunTimeStruct::Buffer& buffer = shader.GetDataBuffer();
+    const auto find = [&](const char* name, const RunTimeStruct::TypeInfo* type, int length = 1) {
+        return static_cast<float*>(buffer.GetVoidPtr({Key(name), length, type}));
+    };
+    const RunTimeStruct::TypeInfo* vector4 = RunTimeStruct::GetTypeInfo_Math_Vector4f();
+    Begin();
+    const auto draw = [&] {
+        DrawQuad(0, 0, Width, Height, 0xFFFFFFFF, shader);
+        return GetPixel(8, 8);
+    };
+    EXPECT_EQ(draw(), 0xFF000000);
+
+    float* sun = find("DirLight0_Diffuse", vector4);
+    ASSERT_TRUE(sun);
+    sun[0] = 0.5f;
+    EXPECT_TRUE(IsNear(draw(), 0xFF800000));
+    sun[0] = 0;
+
+    // the seven constants of the nine coefficients c of a light
+    for (const float travel : {-1.0f, 1.0f})
+    {
+        Math::Vector3f c[9];
+        device->LightToSH({0, travel, 0}, {0, 0.5f, 0}, c);
+        float* constants = find("SHLight", vector4, 7);
+        ASSERT_TRUE(constants);
+        const float green[2][4] = {
+            {-0.325735f * c[3].y, -0.325735f * c[1].y, 0.325735f * c[2].y,
+             0.282095f * c[0].y - 0.078848f * c[6].y},
+            {0.273137f * c[4].y, -0.273137f * c[5].y, 0.236544f * c[6].y, -0.273137f * c[7].y}};
+        std::copy_n(green[0], 4, constants + 4);
+        std::copy_n(green[1], 4, constants + 16);
+        constants[25] = 0.136569f * c[8].y;
+        const uint32_t lit = draw() >> 8 & 255;
+        EXPECT_NEAR(int(lit), travel < 0 ? 128 : 0, 10)
+            << "light that travels " << (travel < 0 ? "down" : "up");
+    }
+
+    // half of the map is hidden
+    sp::Texture fog;
+    ASSERT_TRUE(fog.Create({.width = 2, .height = 1, .format = sp::Texture::FormatRed}));
+    const uint8_t cells[2] = {0, 255};
+    ASSERT_TRUE(fog.Upload({}, cells, 2));
+    sun[0] = sun[1] = sun[2] = 1;
+    device->SetGlobalTexture(Key("FOWTexture"), &fog);
+    device->SetShaderConstant(Key("FOWTextureWorldScaleOffset"), {1.0f / Width, 1, 0, 0});
+    draw();
+    EXPECT_EQ(GetPixel(2, 2), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(Width - 2, 2), 0xFF000000);
+    device->PushOption(Key("FOW"), Key("off"));
+    draw();
+    EXPECT_EQ(GetPixel(Width - 2, 2), 0xFFFFFFFF);
+    device->PopOption(Key("FOW"));
+    device->SetGlobalTexture(Key("FOWTexture"), nullptr);
+}

@@ -44,6 +44,7 @@ function(hvn_bench name)
     add_executable(bench_${name} EXCLUDE_FROM_ALL ${name}.cpp)
     target_precompile_headers(bench_${name} REUSE_FROM hvn_pch)
     target_link_libraries(bench_${name} PRIVATE ${arg_USES} benchmark::benchmark_main)
+    target_compile_definitions(bench_${name} PRIVATE HVN_TEST_DATA="${CMAKE_SOURCE_DIR}/tests/data")
     add_dependencies(bench bench_${name})
 endfunction()
 

@@ -118,12 +118,13 @@ void Entity::TakeDamage(float amount, Entity* by)
 {
     if (mDead || mMaxHealth <= 0 || !(amount > 0))
         return;
+    Squad* squad = mSquad; // answers also for a member that falls
     SetHealth(mHealth - (by ? std::max(1.0f, amount - mArmour) : amount));
-    if (mDead || !by)
+    if (!by)
         return;
-    if (mSquad && mSquad->GetController())
-        mSquad->GetController()->GetOrders().OnAttacked(*this, *by);
-    else if (!mSquad && mController)
+    if (squad && squad->GetController())
+        squad->GetController()->GetOrders().OnAttacked(*this, *by);
+    else if (!squad && !mDead && mController)
         mController->GetOrders().OnAttacked(*this, *by);
 }
 

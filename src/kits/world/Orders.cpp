@@ -34,15 +34,14 @@ float GetRange(std::span<Entity* const> members)
     }
     return range;
 }
+}
 
-/// Rows of four, across the way.
-Flat::Vec GetSlot(size_t index, size_t count, float spacing, Flat::Vec heading)
+Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math::Vector2f heading)
 {
     const size_t columns = std::min<size_t>(count, 4);
     const float across = (float(index % 4) - float(columns - 1) / 2) * spacing;
     const float back = float(index / 4) * spacing;
     return {heading.y * across - heading.x * back, -heading.x * across - heading.y * back};
-}
 }
 
 void OrderQueue::Give(const Order& order, bool append)
@@ -187,7 +186,7 @@ void OrderQueue::StartWalking(World& world, Members members)
     for (size_t i = 0; i < members.size(); ++i)
     {
         if (MoveExt* move = GetExtension<MoveExt>(*members[i]))
-            move->GoTo(world, *members[i], goal, GetSlot(i, members.size(), spacing, heading));
+            move->GoTo(world, *members[i], goal, GetFormationSlot(i, members.size(), spacing, heading));
     }
     mWalking = true;
 }

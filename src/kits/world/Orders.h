@@ -22,6 +22,9 @@ struct Order
     uint32_t target = 0;        ///< entity
 };
 
+/// Where a member of a group stands, from the group's place: rows of four across the heading.
+Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math::Vector2f heading);
+
 /// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
 /// holds its place, shoots at what comes into range and turns on whoever hits it.
 class OrderQueue

@@ -58,7 +58,7 @@ void PathMap::Build(const SimTerrain* terrain, float sizeX, float sizeZ)
     for (int cell = 0; cell < int(count); ++cell)
     {
         const Flat::Vec centre = Centre(cell);
-        heights[size_t(cell)] = terrain->GetHeight(centre.x, centre.y);
+        heights[size_t(cell)] = terrain->GetSurfaceHeight(centre.x, centre.y);
     }
     for (int cell = 0; cell < int(count); ++cell)
     {
@@ -72,7 +72,7 @@ void PathMap::Build(const SimTerrain* terrain, float sizeX, float sizeZ)
         }
         const float slope = rise / mCell;
         const Flat::Vec centre = Centre(cell);
-        const float depth = terrain->GetWaterHeight(centre.x, centre.y) - height;
+        const float depth = height - terrain->GetHeight(centre.x, centre.y);
         if (depth > FordDepth)
             mGround[size_t(cell)] = DeepWater;
         else if (!(slope < SteepSlope))
@@ -193,8 +193,9 @@ const std::vector<int32_t>& PathMap::GetRegions(bool swims)
     return regions;
 }
 
-/// The open cell whose centre is nearest to the place; region 0: any. -1 when there is none.
-int PathMap::NearestCell(Math::Vector2f place, bool swims, int region)
+/// The open cell whose centre is nearest to the place, of those at about the same distance one that is nearer
+/// to `from`. region 0: any. -1 when there is none.
+int PathMap::NearestCell(Math::Vector2f place, Math::Vector2f from, bool swims, int region)
 {
     const std::vector<int32_t>& regions = GetRegions(swims);
     const int own = CellAt(place);
@@ -207,7 +208,8 @@ int PathMap::NearestCell(Math::Vector2f place, bool swims, int region)
         const int32_t found = regions[size_t(cell)];
         if (!found || (region && found != region))
             return;
-        const float distance = Flat::LengthSq(Flat::Sub(Centre(cell), place));
+        const Flat::Vec centre = Centre(cell);
+        const float distance = Flat::Distance(centre, place) + Flat::Distance(centre, from) * 0.2f;
         if (best < 0 || distance < bestDistance)
         {
             best = cell;
@@ -215,8 +217,7 @@ int PathMap::NearestCell(Math::Vector2f place, bool swims, int region)
         }
     };
     const int ownX = own % mWidth, ownZ = own / mWidth, last = std::max(mWidth, mHeight);
-    int end = last;
-    for (int ring = 0; ring <= end; ++ring)
+    for (int ring = 0; ring <= last && (best < 0 || float(ring - 1) * mCell < bestDistance); ++ring)
     {
         for (int i = -ring; i <= ring; ++i)
         {
@@ -225,9 +226,6 @@ int PathMap::NearestCell(Math::Vector2f place, bool swims, int region)
             look(ownX - ring, ownZ + i);
             look(ownX + ring, ownZ + i);
         }
-        // The corner of this ring may be further away than the side of the next ones.
-        if (best >= 0 && end == last)
-            end = std::min(last, ring + ring / 2 + 1);
     }
     return best;
 }
@@ -236,7 +234,7 @@ Math::Vector2f PathMap::FindOpen(Math::Vector2f place, bool swims)
 {
     if (mGround.empty() || IsOpen(place, swims))
         return place;
-    const int cell = NearestCell(place, swims, 0);
+    const int cell = NearestCell(place, place, swims, 0);
     return cell < 0 ? place : Centre(cell);
 }
 
@@ -315,7 +313,7 @@ void PathMap::FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::
         return;
     }
 
-    const int start = NearestCell(from, swims, 0);
+    const int start = NearestCell(from, from, swims, 0);
     if (start < 0)
         return;
     const int32_t region = GetRegions(swims)[size_t(start)];
@@ -323,7 +321,7 @@ void PathMap::FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::
     Flat::Vec end = to;
     if (!IsOpen(to, swims) || GetRegions(swims)[size_t(goal)] != region)
     {
-        goal = NearestCell(to, swims, region);
+        goal = NearestCell(to, from, swims, region);
         end = Centre(goal);
     }
 

@@ -49,7 +49,7 @@ private:
     int CellAt(Math::Vector2f) const;
     Math::Vector2f Centre(int cell) const;
     bool IsCellOpen(int cell, bool swims) const;
-    int NearestCell(Math::Vector2f, bool swims, int region);
+    int NearestCell(Math::Vector2f place, Math::Vector2f from, bool swims, int region);
     const std::vector<int32_t>& GetRegions(bool swims);
     Field& GetField(int goal, bool swims);
     void Expand(Field&, int until) const;

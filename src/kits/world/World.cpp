@@ -267,7 +267,10 @@ void World::SetTerrain(SimTerrain* terrain)
     mPaths->Build(terrain, sizeX, sizeZ);
     mGrid->SetSize(sizeX, sizeZ);
     for (const Entity* entity : mEntities)
-        SetBlocking(*entity, true);
+    {
+        if (entity->mBlocks)
+            mPaths->Block(Flat::Of(entity->GetPosition()), entity->GetRadius(), 1);
+    }
 }
 
 void World::SetDeveloperChecks(bool on)
@@ -411,6 +414,15 @@ void World::OnDeath(Entity& entity)
     SetBlocking(entity, false);
 }
 
+/// Things that can't move close the way while they stand.
+void World::SetBlocking(Entity& entity, bool on)
+{
+    if (entity.mBlocks == on || (on && (entity.mCanMove || entity.mDead)))
+        return;
+    entity.mBlocks = on;
+    mPaths->Block(Flat::Of(entity.GetPosition()), entity.GetRadius(), on ? 1 : -1);
+}
+
 Entity* World::FindEntity(uint32_t id) const
 {
     return Find(mEntities, id);
@@ -468,13 +480,15 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
     if (!squad)
         return nullptr;
     const SquadBag& bag = group->QueryBag<SquadBag>();
-    int index = 0;
+    size_t index = 0, total = 0;
+    for (const auto& member : bag.members)
+        total += size_t(member.second);
     for (const auto& [name, count] : bag.members)
     {
         PropertyBagGroup* blueprint = PropertyBagGroupManager::Instance()->GetGroup(name.c_str());
         for (int i = 0; i < count; ++i, ++index)
         {
-            const Flat::Vec slot = {float(index % 4) * bag.spacing, float(index / 4) * bag.spacing};
+            const Flat::Vec slot = GetFormationSlot(index, total, bag.spacing, direction);
             squad->AddEntity(SpawnEntity(blueprint, owner, Flat::Add(place, slot), direction));
         }
     }

@@ -1,0 +1,2 @@
+base = "ebps\\soldier"
+Bags = { MoveBag = { canSwim = true } }

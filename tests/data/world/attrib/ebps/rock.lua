@@ -1,0 +1,4 @@
+Bags = {
+    EntityExtInfo = { modelName = "Test/Rock" },
+    SimTemplateBag = { radius = 3 },
+}

@@ -1,0 +1,1 @@
+Bags = { SquadBag = { members = { { "ebps\\boat", 1 } } } }

@@ -1,0 +1,293 @@
+#include <gtest/gtest.h>
+
+#include "TestMatch.h"
+#include "kits/fault/TestLog.h"
+#include "kits/fault/Utf.h"
+#include "kits/world/LuaTraits.h"
+
+using namespace TestMatch;
+
+namespace
+{
+/// A match with a mission script, and what it reports.
+struct Mission : Match
+{
+    explicit Mission(const char* script)
+    {
+        vesk = world->GetSimManager().GetVesk();
+        vesk->SetOnFatal([this](const char* text) { errors += text; });
+        vesk->GetState()->SetOnPrint([this](const char* text) { printed += text; });
+        EXPECT_TRUE(vesk->GetState()->RunString(script, false)) << errors;
+    }
+    double Number(const char* name)
+    {
+        double value = -999;
+        vesk->GetState()->GetNumber(name, value);
+        return value;
+    }
+
+    Vesk* vesk;
+    std::string errors, printed;
+};
+
+struct Film : VeskEventSystem::WaitObject
+{
+    explicit Film(bool& done) : mDone(done) {}
+    bool IsDone() override { return mDone; }
+    void Skip() override { mDone = true; }
+    bool& mDone;
+};
+}
+
+TEST(MissionScript, AMissionIsPlayedToItsEnd)
+{
+    Mission mission(R"(
+        function OnInit()
+            me, foe = World_GetPlayerAt(1), World_GetPlayerAt(2)
+            Rule_AddInterval(Wave, 60)
+            Rule_AddInterval(Check, 1)
+        end
+        function Wave()
+            waves = (waves or 0) + 1
+            local s = Squad_Spawn("sbps\\rifles", foe, Marker_GetPosition(Marker_Find("wave")))
+            Cmd_AttackMove(s, Marker_GetPosition(Marker_Find("village")))
+        end
+        function Check()
+            if not Player_IsAlive(me) then World_SetGameOver()
+            elseif World_GetGameTime() > 300 or not Player_IsAlive(foe) then
+                Player_SetWon(me) World_SetGameOver()
+            end
+        end)");
+    mission.vesk->GetMarkerManager()->AddMarker("wave", {80, 0, 0}, 5);
+    mission.vesk->GetMarkerManager()->AddMarker("village", {0, 0, 0}, 10);
+    mission.AddSquad("sbps\\tank", 0, 0, 0);
+    mission.AddSquad("sbps\\tank", 0, 0, 10);
+    EXPECT_TRUE(mission.vesk->StartScript());
+    mission.Run(4000);
+    EXPECT_EQ(mission.errors, "");
+    EXPECT_TRUE(mission.world->IsHalted());
+    EXPECT_EQ(mission.Number("waves"), 5);
+    EXPECT_EQ(mission.GetPlayer(0)->GetResult(), int(PlayerResult::Won));
+    EXPECT_EQ(mission.GetPlayer(1)->GetResult(), int(PlayerResult::Killed));
+}
+
+TEST(MissionScript, RulesComeAndGoWhileTheyRun)
+{
+    Mission mission(R"(
+        a, b, c = 0, 0, 0
+        function A() a = a + 1 if a == 3 then Rule_Remove(A) Rule_AddOneShot(C, 1) end end
+        function B() b = b + 1 end
+        function C() c = c + 1 end
+        function OnInit() Rule_Add(A) Rule_AddInterval(B, 0.5) Rule_Add(B) Rule_AddInterval(B, 0.5) end)");
+    mission.vesk->StartScript();
+    mission.Run(40);
+    EXPECT_EQ(mission.Number("a"), 3);
+    EXPECT_EQ(mission.Number("b"), 10) << "added again, a rule only changes its interval";
+    EXPECT_EQ(mission.Number("c"), 1);
+}
+
+TEST(MissionScript, EventsWaitForTimeAndForFilms)
+{
+    Mission mission(R"(
+        step = 0
+        function OnInit() Event_Start(function()
+            step = 1 Wait(1) step = 2 PlayFilm() step = 3 PlayFilm() step = 4
+        end) end)");
+    bool done = false;
+    VeskEventSystem* events = mission.vesk->GetEventSystem();
+    const LuaBinding::Obj play = LuaBinding::MakeObj(*mission.vesk->GetState(), "PlayFilm", [&]() {
+        done = false;
+        events->AddWaitObject(new Film(done));
+    });
+    events->SetWaitingAllowed(true);
+    mission.vesk->StartScript();
+    EXPECT_TRUE(events->IsStarted());
+    mission.Run(8);
+    EXPECT_EQ(mission.Number("step"), 1);
+    mission.Run(1);
+    EXPECT_EQ(mission.Number("step"), 2);
+    mission.Run(100);
+    EXPECT_EQ(mission.Number("step"), 2) << "the film still runs";
+    done = true;
+    mission.Run(1);
+    EXPECT_EQ(mission.Number("step"), 3);
+    events->Skip();
+    mission.Run(1);
+    EXPECT_EQ(mission.Number("step"), 4);
+    EXPECT_FALSE(events->IsStarted());
+
+    // In a match with other machines nobody may wait for a film.
+    Fault::TestLog log;
+    events->SetWaitingAllowed(false);
+    mission.vesk->GetState()->RunString("Event_Start(function() PlayFilm() step = 5 end)", false);
+    mission.Run(1);
+    EXPECT_EQ(mission.Number("step"), 5);
+    EXPECT_EQ(log.Count(dbChannel("VESK")), 1);
+}
+
+TEST(MissionScript, ErrorsNameTheLineAndStopNothing)
+{
+    Mission mission(R"(
+        function Good() good = (good or 0) + 1 end
+        function Bad() Entity_GetHealth("x") end
+        Rule_Add(Bad) Rule_Add(Good)
+        Event_Start(function() local t = nil t.x = 1 end))");
+    mission.Run(3);
+    EXPECT_NE(mission.errors.find(":3:"), std::string::npos) << mission.errors;
+    EXPECT_NE(mission.errors.find("type expected=Entity, received=string"), std::string::npos)
+        << mission.errors;
+    EXPECT_NE(mission.errors.find("index local 't'"), std::string::npos) << mission.errors;
+    EXPECT_EQ(mission.Number("good"), 3);
+}
+
+// What scripts could learn from memory addresses, table layout or the clock would differ between peers.
+TEST(MissionScript, SeesTheSameWorldOnEveryPeer)
+{
+    const char* const script = R"(
+        local t = { [3] = 1, zebra = 1, apple = 1, [1] = 1, [true] = 1, [2.5] = 1 }
+        t[World_GetPlayerAt(2)] = 1 t[World_GetPlayerAt(1)] = 1
+        for k in pairs(t) do print(type(k) == "userdata" and "player" or tostring(k), " ") end
+        for k in pairs(t) do t[k] = nil end
+        print(tostring(next(t)), " ", tostring({}), " ", tostring(print), " ")
+        print(math.random(1000), " ", math.random(5, 6) >= 5, " ", tostring(os), tostring(io))
+        print(" ", pcall(function() for k in pairs({ [{}] = 1 }) do end end)))";
+    Mission a(""), b("filler = {} for i = 1, 1000 do filler[i] = { i } end");
+    a.world->GetSimManager().UnLockRandom();
+    b.world->GetSimManager().UnLockRandom();
+    World::SetCurrent(a.world);
+    EXPECT_TRUE(a.vesk->GetState()->RunString(script, false)) << a.errors;
+    World::SetCurrent(b.world);
+    EXPECT_TRUE(b.vesk->GetState()->RunString(script, false)) << b.errors;
+    EXPECT_EQ(a.printed, b.printed);
+    std::string text;
+    for (const char c : a.printed)
+    {
+        if (c != '\t' && c != '\n')
+            text += c;
+    }
+    EXPECT_EQ(text.substr(0, text.find("player")), "1 2.5 3 apple zebra true ") << a.printed;
+    EXPECT_NE(text.find("nil table function "), std::string::npos) << a.printed;
+    EXPECT_NE(text.find("nilnil false"), std::string::npos) << a.printed;
+}
+
+TEST(MissionScript, ALoadedScriptGoesOnAsTheSavedOne)
+{
+    const char* const script = R"(
+        local hidden, list = 0, { "x" }
+        state = { count = 0, Tick = function() state.count = state.count + 1 end }
+        alias = state
+        local function Secret() hidden = hidden + 1 sum = hidden end
+        function OnInit()
+            inits = (inits or 0) + 1
+            Rule_Add(state.Tick) Rule_AddInterval(Secret, 1)
+            hero = Squad_Spawn("sbps\\rifles", World_GetPlayerAt(1), {0, 0, 0})
+            group = SGroup_Create("heroes") SGroup_Add(group, hero)
+            state.self = state state.where = {1, {2}} list[2] = "y" gone = 1
+        end
+        function OnGameRestore()
+            restored = SGroup_Count(group) + #list + state.where[2][1]
+            same = alias == state and state.self == state and #Player_GetSquads(World_GetPlayerAt(1)) == 1
+        end)";
+    Mission original(script);
+    original.vesk->StartScript();
+    original.Run(20);
+    original.vesk->GetState()->RunString("gone = nil", false);
+    const std::vector<uint8_t> saved = Save(original);
+
+    Mission loaded(script);
+    loaded.vesk->GetState()->RunString("gone = 5", false);
+    Load(loaded, saved);
+    loaded.vesk->DoGameRestore();
+    loaded.vesk->StartScript();
+    original.Run(20);
+    loaded.Run(20);
+    EXPECT_EQ(loaded.errors, "");
+    EXPECT_EQ(loaded.Number("inits"), 1) << "a restored mission does not begin again";
+    EXPECT_EQ(loaded.Number("restored"), 1 + 2 + 2);
+    EXPECT_TRUE(loaded.vesk->GetState()->GetBoolean("same", false));
+    EXPECT_EQ(loaded.vesk->GetState()->GetType("gone"), LuaConfig::Nil);
+    EXPECT_EQ(loaded.Number("sum"), original.Number("sum"));
+    EXPECT_EQ(loaded.Number("sum"), 5);
+    EXPECT_EQ(loaded.GetChecksum(), original.GetChecksum());
+    loaded.vesk->GetState()->PushTable("state");
+    EXPECT_EQ(loaded.Number("count"), 40);
+    loaded.vesk->GetState()->PopTable();
+}
+
+// A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.
+TEST(MissionScript, ADamagedStateIsRefused)
+{
+    const char* const script = "t = { 1, { 2, 'three' }, n = { a = true } } x = t function F() return t end";
+    Mission original(script);
+    std::vector<uint8_t> bytes;
+    {
+        RamStream stream(bytes);
+        Chunky out(stream);
+        original.vesk->Save(out);
+    }
+    Fault::TestLog log;
+    int refused = 0;
+    for (size_t i = 20; i < bytes.size(); ++i)
+    {
+        for (const uint8_t value : {0, 1, 5, 6, 9, 127, 255})
+        {
+            std::vector<uint8_t> damaged = bytes;
+            damaged[i] = value;
+            Mission victim(script);
+            RamStream stream(damaged);
+            Chunky in(stream);
+            try
+            {
+                victim.vesk->Load(in);
+            }
+            catch (const fs::StreamException&)
+            {
+                ++refused;
+            }
+            victim.Run(1);
+        }
+    }
+    EXPECT_GT(refused, 20);
+}
+
+TEST(Groups, ForgetTheDeadAndSurviveSaving)
+{
+    Match match;
+    Vesk& vesk = *match.world->GetSimManager().GetVesk();
+    Squad* squad = match.AddSquad("sbps\\rifles", 0, 0, 0);
+    EGroup* group = vesk.GetEGroupManager()->CreateGroup("men");
+    EXPECT_EQ(vesk.GetEGroupManager()->CreateGroup("men"), group);
+    EXPECT_EQ(vesk.GetEGroupManager()->FindGroup("others"), nullptr);
+    const std::vector<Entity*> men = squad->GetEntities();
+    for (size_t i = men.size(); i-- > 0;)
+        group->AddEntity(men[i]);
+    group->AddEntity(men[0]);
+    EntityGroupTemp members;
+    group->GetAllEntities(members);
+    EXPECT_EQ(std::vector<Entity*>(members), men);
+    men[1]->Kill();
+    group->GetAllEntities(members);
+    EXPECT_EQ(members.size(), 3u);
+    for (Entity* man : men)
+        man->Kill();
+    EXPECT_TRUE(group->Empty());
+
+    MarkerObj* marker = vesk.GetMarkerManager()->AddMarker("gate", {10, 0, 10}, 5);
+    EXPECT_TRUE(marker->IsNear({13, 99, 14}));
+    EXPECT_FALSE(marker->IsNear({14, 0, 14}));
+    marker->SetProximityRect({{10, 10}, {8, 1}, {1, 0}, {0, 1}});
+    EXPECT_TRUE(marker->IsNear({17, 0, 10}));
+    EXPECT_FALSE(marker->IsNear({10, 0, 12}));
+
+    std::vector<uint8_t> bytes;
+    RamStream stream(bytes);
+    Chunky out(stream);
+    vesk.GetMarkerManager()->SaveMarkers(out);
+    RamStream again(bytes);
+    Chunky in(again);
+    MarkerManager copy;
+    copy.LoadMarkers(in, false);
+    ASSERT_NE(copy.FindMarker("gate"), nullptr);
+    EXPECT_EQ(copy.FindMarker("gate")->GetProximityType(), 1);
+    EXPECT_FALSE(copy.FindMarker("gate")->IsNear({10, 0, 12}));
+}

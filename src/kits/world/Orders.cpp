@@ -17,11 +17,20 @@ constexpr uint32_t RethinkPeriod = 16; // frames between two looks for a worthie
 constexpr float Eyesight = 5;          // beyond the range of its weapons, for a group on its way to fight
 constexpr float MarchLeash = 25;       // how far a group on its way follows beyond its range
 constexpr float PostLeash = 12;        // and one that holds its place
+constexpr uint8_t MaxStandstill = 24;  // frames
 constexpr float AnswerLeash = 30;      // and one that was hit
 
 template<class T> T* GetExtension(const Entity& entity)
 {
     return entity.GetController() ? entity.GetController()->Get<T>() : nullptr;
+}
+
+bool AnyoneMoves(std::span<Entity* const> members)
+{
+    return std::any_of(members.begin(), members.end(), [](const Entity* member) {
+        const MoveExt* move = GetExtension<MoveExt>(*member);
+        return move && move->IsMoving();
+    });
 }
 
 float GetRange(std::span<Entity* const> members)
@@ -55,6 +64,7 @@ void OrderQueue::Give(const Order& order, bool append)
 void OrderQueue::Stop()
 {
     mOrders.clear();
+    mOutOfReach.clear();
     mEnemy = 0;
     mWalking = false;
     mRegroup = true;
@@ -69,6 +79,7 @@ void OrderQueue::OnAttacked(const Entity& member, const Entity& by)
 void OrderQueue::Fight(uint32_t enemy, Math::Vector2f post, float leash)
 {
     mEnemy = enemy;
+    mStandstill = 0;
     mTold = false;
     mPost = post;
     mLeash = leash;
@@ -92,7 +103,9 @@ void OrderQueue::Update(World& world, Members members)
     if (!mEnemy && order && order->kind == Order::Attack)
     {
         const Entity* target = world.FindEntity(order->target);
-        if (target && target->IsAlive() && world.AreEnemies(members[0]->GetOwner(), target->GetOwner()))
+        const bool possible = target && target->IsAlive() && mOutOfReach.empty() &&
+                              world.AreEnemies(members[0]->GetOwner(), target->GetOwner());
+        if (possible)
             Fight(order->target, Flat::Of(members[0]->GetPosition()), 0);
         else
             return Finish();
@@ -115,11 +128,7 @@ void OrderQueue::Update(World& world, Members members)
         return;
     if (!mWalking)
         return StartWalking(world, members);
-    const bool arrived = std::none_of(members.begin(), members.end(), [](const Entity* member) {
-        const MoveExt* move = GetExtension<MoveExt>(*member);
-        return move && move->IsMoving();
-    });
-    if (arrived)
+    if (!AnyoneMoves(members))
         Finish();
 }
 
@@ -133,6 +142,11 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
     if (!leader.CanMove())
         return Flat::Distance(place, Flat::Of(enemy->GetPosition())) <=
                GetRange(members) + enemy->GetRadius();
+    if (IsOutOfReach(*enemy, members))
+    {
+        mOutOfReach.push_back(mEnemy);
+        return false;
+    }
     if (mLeash <= 0)
         return true;
     if (Flat::Distance(place, mPost) > mLeash)
@@ -145,6 +159,20 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
     if (!enemy->CanFight() && (world.GetCurrentFrame() + leader.GetID()) % RethinkPeriod == 0)
         LookForEnemy(world, members);
     return true;
+}
+
+/// Across a river, say: everybody stands where he gets no nearer, and that is too far.
+bool OrderQueue::IsOutOfReach(const Entity& enemy, Members members)
+{
+    const Flat::Vec place = Flat::Of(members[0]->GetPosition());
+    const bool inRange =
+        Flat::Distance(place, Flat::Of(enemy.GetPosition())) <= GetRange(members) + enemy.GetRadius();
+    if (inRange || AnyoneMoves(members))
+    {
+        mStandstill -= mStandstill > 0; // now and then they try again
+        return false;
+    }
+    return ++mStandstill > MaxStandstill;
 }
 
 void OrderQueue::EndFight(Members members)
@@ -168,8 +196,8 @@ void OrderQueue::LookForEnemy(World& world, Members members)
     const Entity& leader = *members[0];
     const bool marching = !mOrders.empty();
     const Flat::Vec place = Flat::Of(leader.GetPosition());
-    const uint32_t enemy =
-        world.GetUnitGrid().FindEnemy(leader.GetOwner(), place, marching ? range + Eyesight : range);
+    const uint32_t enemy = world.GetUnitGrid().FindEnemy(leader.GetOwner(), place,
+                                                         marching ? range + Eyesight : range, mOutOfReach);
     if (enemy && enemy != mEnemy)
         Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
 }
@@ -194,6 +222,7 @@ void OrderQueue::StartWalking(World& world, Members members)
 void OrderQueue::Finish()
 {
     mOrders.erase(mOrders.begin());
+    mOutOfReach.clear();
     mWalking = false;
 }
 
@@ -214,6 +243,9 @@ void OrderQueue::SaveState(ByteStreamAdapter& out) const
     out.WriteF32(mPost.x);
     out.WriteF32(mPost.y);
     out.WriteF32(mLeash);
+    out.WriteU8(mStandstill);
+    out.WriteU32(uint32_t(mOutOfReach.size()));
+    out.WriteArray(mOutOfReach.data(), mOutOfReach.size());
 }
 
 void OrderQueue::LoadState(ByteStreamAdapter& in)
@@ -236,6 +268,9 @@ void OrderQueue::LoadState(ByteStreamAdapter& in)
     mPost.x = in.ReadF32();
     mPost.y = in.ReadF32();
     mLeash = in.ReadF32();
+    mStandstill = in.ReadU8();
+    mOutOfReach.resize(in.ReadCount(4));
+    in.ReadArray(mOutOfReach.data(), mOutOfReach.size());
 }
 
 void OrderQueue::AddToChecksum(std::vector<uint8_t>& bytes) const

@@ -54,6 +54,7 @@ private:
     using Members = std::span<Entity* const>;
 
     bool FightGoesOn(World&, Members);
+    bool IsOutOfReach(const Entity& enemy, Members);
     void EndFight(Members);
     void LookForEnemy(World&, Members);
     void Fight(uint32_t enemy, Math::Vector2f post, float leash);
@@ -61,10 +62,12 @@ private:
     void Finish();
 
     std::vector<Order> mOrders;
-    bool mRegroup = false;      // the members still do what they were told before
-    bool mWalking = false;      // they know of the first order
-    bool mTold = false;         // they know their enemy
-    uint32_t mEnemy = 0;        // whom the group fights now
-    Math::Vector2f mPost{0, 0}; // where it stood when the fight began
-    float mLeash = 0;           // how far from there it follows the enemy; 0 = anywhere
+    bool mRegroup = false;             // the members still do what they were told before
+    bool mWalking = false;             // they know of the first order
+    bool mTold = false;                // they know their enemy
+    uint32_t mEnemy = 0;               // whom the group fights now
+    Math::Vector2f mPost{0, 0};        // where it stood when the fight began
+    float mLeash = 0;                  // how far from there it follows the enemy; 0 = anywhere
+    uint8_t mStandstill = 0;           // grows while nobody gets nearer to an enemy out of range
+    std::vector<uint32_t> mOutOfReach; // enemies that it gave up
 };

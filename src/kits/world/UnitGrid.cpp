@@ -57,7 +57,8 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
     mStart[0] = 0;
 }
 
-uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float range) const
+uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float range,
+                             std::span<const uint32_t> except) const
 {
     if (!owner)
         return 0;
@@ -74,7 +75,7 @@ uint32_t UnitGrid::FindEnemy(const Player* owner, Math::Vector2f centre, float r
             return;
         const bool better = unit.fights > bestFights || distance < bestDistance ||
                             (distance == bestDistance && unit.id < best);
-        if (!better)
+        if (!better || std::find(except.begin(), except.end(), unit.id) != except.end())
             return;
         best = unit.id;
         bestFights = unit.fights;

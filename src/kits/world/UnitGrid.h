@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "kits/calc/Types.h"
@@ -40,7 +41,8 @@ public:
 
     /// The nearest enemy of `owner` whose edge lies within the range; those who can shoot come first. 0 for
     /// none.
-    uint32_t FindEnemy(const Player* owner, Math::Vector2f centre, float range) const;
+    uint32_t FindEnemy(const Player* owner, Math::Vector2f centre, float range,
+                       std::span<const uint32_t> except = {}) const;
 
     float GetLargestRadius() const { return mLargestRadius; }     ///< of all things
     float GetLargestMoverRadius() const { return mLargestMover; } ///< of those that move

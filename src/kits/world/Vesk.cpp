@@ -23,6 +23,32 @@ static uint32_t ToFrames(float seconds)
     return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
 }
 
+// A script that runs without end would stop the match of everybody who plays its map. Counting instructions
+// stops it at the same place on every machine.
+static constexpr int MaxInstructions = 50'000'000; // of one call, a quarter of a second
+
+static void StopRunaway(lua_State* L, lua_Debug*)
+{
+    lua_sethook(L, StopRunaway, LUA_MASKCOUNT, 1); // whoever catches the error gets the next at once
+    luaL_error(L, "the script runs without end");
+}
+
+namespace
+{
+class InstructionLimit
+{
+public:
+    explicit InstructionLimit(lua_State* state) : L(state)
+    {
+        lua_sethook(L, StopRunaway, LUA_MASKCOUNT, MaxInstructions);
+    }
+    ~InstructionLimit() { lua_sethook(L, nullptr, 0, 0); }
+
+private:
+    lua_State* L;
+};
+}
+
 // Events --------------------------------------------------------------------------------------------------
 
 struct VeskEventSystem::Event
@@ -142,6 +168,7 @@ void VeskEventSystem::Update()
 
 void VeskEventSystem::Resume(Event& event)
 {
+    const InstructionLimit limit(event.thread);
     mRunning = &event;
     const int result = lua_resume(event.thread, 0);
     mRunning = nullptr;
@@ -290,6 +317,7 @@ bool Vesk::Call(const char* function)
 {
     lua_State* L = mState.GetLuaState();
     const LuaStackGuard guard(L);
+    const InstructionLimit limit(L);
     lua_getglobal(L, function);
     return !lua_isfunction(L, -1) || luax_callalert(L, 0, 0);
 }
@@ -368,8 +396,11 @@ void Vesk::Update()
         if (mLogRules)
             dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
         const auto start = std::chrono::steady_clock::now();
-        luax_getref(L, rule.function);
-        luax_callalert(L, 0, 0);
+        {
+            const InstructionLimit limit(L);
+            luax_getref(L, rule.function);
+            luax_callalert(L, 0, 0);
+        }
         if (measured)
             LuaRulesProfiler::Add(
                 name, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());

@@ -440,6 +440,21 @@ TEST(Combat, ASquadThatIsHitFromAfarAnswers)
     EXPECT_FALSE(rifles->Empty());
 }
 
+TEST(Combat, AnEnemyAcrossTheRiverDoesNotHoldUpTheMarch)
+{
+    Ground ground(
+        256, [](float x, float) { return std::fabs(x) < 17 ? -5.0f : 0.5f; }, 0);
+    Match match(&ground);
+    Squad* squad = match.AddSquad("sbps\\rifles", 0, -18, -60);
+    Entity* house = match.AddEntity("ebps\\headquarters", 1, 24, 0);
+    match.Command(StandardCommand::AttackMove, match.GetPlayer(0), {squad}, Bytes(-18.0f, 60.0f));
+    match.RunSeconds(60);
+    EXPECT_LT(Flat::Distance(PlaceOf(squad), {-18, 60}), 5);
+    match.Command(StandardCommand::Attack, match.GetPlayer(0), {squad}, Bytes(house->GetID()));
+    match.RunSeconds(60);
+    EXPECT_TRUE(squad->GetController()->GetOrders().IsIdle());
+}
+
 TEST(Combat, APlayerWhoIsKilledLosesAllAtOnce)
 {
     Match match;

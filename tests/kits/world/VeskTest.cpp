@@ -140,6 +140,18 @@ TEST(MissionScript, ErrorsNameTheLineAndStopNothing)
     EXPECT_EQ(mission.Number("good"), 3);
 }
 
+TEST(MissionScript, AnEndlessLoopIsStopped)
+{
+    Mission mission(R"(
+        function Loop() while true do pcall(function() while true do end end) end end
+        Rule_AddOneShot(Loop, 0) Event_Start(Loop)
+        Rule_Add(function() after = 1 end))");
+    mission.Run(2);
+    EXPECT_NE(mission.errors.find("runs without end"), std::string::npos) << mission.errors;
+    EXPECT_EQ(mission.Number("after"), 1);
+    EXPECT_FALSE(mission.vesk->GetEventSystem()->IsStarted());
+}
+
 // What scripts could learn from memory addresses, table layout or the clock would differ between peers.
 TEST(MissionScript, SeesTheSameWorldOnEveryPeer)
 {

@@ -1,0 +1,10 @@
+#include "tools/makedata/Commands.h"
+
+std::span<const Command> GetCommands()
+{
+    static constexpr Command commands[] = {
+        {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
+        {"check", "writes nothing; names what is referred to and missing", CheckData},
+    };
+    return commands;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+
+#include "tools/makedata/Paint.h"
+
+/// Icons, flags and badges in the colours of the interface.
+namespace Emblems
+{
+using Paint::Path;
+
+enum Army
+{
+    Allies,
+    Axis,
+    Dominion,
+    Vanguard
+};
+
+/// A raised sign on a steel plate. Colour: 0xRRGGBB of the sign.
+std::unique_ptr<ColourImage> DrawIcon(const Path& sign, uint32_t colour, int size = 64);
+
+/// Only the sign, for the lines of lists.
+std::unique_ptr<ColourImage> DrawSign(const Path& sign, uint32_t colour, int size);
+
+std::unique_ptr<ColourImage> DrawFlag(Army army, int width, int height);
+
+/// A round badge with the army's sign.
+std::unique_ptr<ColourImage> DrawBadge(Army army, int size);
+
+/// Chevrons below the army's sign; 0 is a question mark.
+std::unique_ptr<ColourImage> DrawRank(int chevrons, int size);
+
+/// A bronze star on a ribbon; dull when it was not won.
+std::unique_ptr<ColourImage> DrawMedal(bool won, int size);
+
+/// What stands for a picture that is missing.
+std::unique_ptr<ColourImage> DrawMissing(int size);
+
+std::unique_ptr<ColourImage> DrawPointer();
+std::unique_ptr<ColourImage> DrawWaitingPointer();
+std::unique_ptr<ColourImage> DrawAttackPointer();
+}

@@ -1,0 +1,142 @@
+#include "tools/makedata/MapRecipe.h"
+
+#include "tools/makedata/Paint.h"
+
+namespace
+{
+constexpr float Diagonal = 0.70710678f;
+constexpr float RiverHalfWidth = 9, FordLength = 22, IslandRadius = 10, CampRadius = 26;
+
+float Ease(float from, float to, float value)
+{
+    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return t * t * (3 - 2 * t);
+}
+
+/// Noise with the same value at both ends of a line through the middle.
+float GetEvenNoise(float x, float z, uint32_t seed, int octaves)
+{
+    return (Paint::Noise(x, z, seed, octaves) + Paint::Noise(-x, -z, seed, octaves)) / 2;
+}
+
+bool IsNear(std::span<const Math::Vector2f> places, const Math::Vector2f& place, float distance)
+{
+    return std::any_of(places.begin(), places.end(), [&](const Math::Vector2f& other) {
+        return std::hypot(other.x - place.x, other.y - place.y) < distance;
+    });
+}
+
+/// Pairs of places on opposite sides, away from everything that needs its room.
+std::vector<Math::Vector2f> Scatter(const MapRecipe& map, size_t count, uint32_t seed, float distance,
+                                    float fromRiver, float fromRoad)
+{
+    std::vector<Math::Vector2f> places;
+    constexpr float room = MapRecipe::Size - 2 * MapRecipe::SafeMargin;
+    for (int attempt = 0; places.size() < count && attempt < 5000; ++attempt)
+    {
+        const auto random = [&](int part) {
+            return Paint::Noise(float(attempt * 2 + part), 0, seed + map.seed) - 0.5f;
+        };
+        const Math::Vector2f place{random(0) * room, random(1) * room};
+        if (!IsNear(places, place, distance) && !IsNear(map.GetSupplyPoints(), place, 14) &&
+            !IsNear(map.GetHouses(), place, 12) && !IsNear(map.GetStarts(), place, 34) &&
+            map.GetRiverDistance(place.x, place.y) > fromRiver &&
+            map.GetRoadDistance(place.x, place.y) > fromRoad)
+        {
+            places.push_back(place);
+            places.push_back({-place.x, -place.y});
+        }
+    }
+    return places;
+}
+}
+
+std::span<const MapRecipe> MapRecipe::GetAll()
+{
+    static constexpr MapRecipe maps[] = {
+        {"Scenarios\\MP\\2p_demo", "Two Banks", 11, false},
+        {"Scenarios\\SP\\m1", "Village on the Ostra", 23, true},
+        {"Scenarios\\SP\\m2", "Their Last Stores", 37, true},
+        {"Scenarios\\SP\\m3", "What Is Left", 53, true},
+    };
+    return maps;
+}
+
+float MapRecipe::GetRiverDistance(float x, float z) const
+{
+    const float across = (x + z) * Diagonal, along = (x - z) * Diagonal;
+    return std::abs(across - 13 * std::sin(along * 0.034f + 0.002f * float(seed % 7) * along));
+}
+
+float MapRecipe::GetRoadDistance(float x, float z) const
+{
+    const float across = (x - z) * Diagonal, along = (x + z) * Diagonal;
+    return std::abs(across - 12 * std::sin(along * 0.05f));
+}
+
+float MapRecipe::GetHeight(float x, float z) const
+{
+    // two waves that cross, with a little roughness
+    const float turn = float(seed % 10) * 0.002f;
+    float height = 6.5f + 2.8f * std::cos(0.05f * x + (0.02f + turn) * z) +
+                   2.2f * std::cos((0.03f + turn) * x - 0.055f * z) +
+                   2 * GetEvenNoise(x * 0.05f, z * 0.05f, seed, 2);
+    for (const Math::Vector2f& start : GetStarts())
+    {
+        height +=
+            (5 - height) * Ease(CampRadius * 2.2f, CampRadius * 0.8f, std::hypot(x - start.x, z - start.y));
+    }
+
+    const float middle = std::hypot(x, z), river = GetRiverDistance(x, z);
+    const float ford = Ease(FordLength * 1.5f, FordLength, middle);
+    const float bed = -2.6f + 2.3f * ford;
+    height = bed + (height - bed) * Ease(RiverHalfWidth * 0.5f, RiverHalfWidth * 3.2f, river);
+    return std::max(height, 1.2f * Ease(IslandRadius * 1.5f, IslandRadius * 0.7f, middle) - 0.5f);
+}
+
+float MapRecipe::GetDirt(float x, float z) const
+{
+    float dirt = Ease(0.56f, 0.7f, GetEvenNoise(x * 0.06f, z * 0.06f, seed + 5, 3));
+    dirt = std::max(dirt, Ease(5, 2.5f, GetRoadDistance(x, z)));
+    for (const auto& places : {GetStarts(), GetSupplyPoints()})
+    {
+        for (const Math::Vector2f& place : places)
+        {
+            dirt = std::max(dirt, Ease(16, 6, std::hypot(x - place.x, z - place.y)));
+        }
+    }
+    return dirt;
+}
+
+float MapRecipe::GetSand(float x, float z) const
+{
+    return Ease(1.8f, 0.7f, GetHeight(x, z));
+}
+
+std::span<const Math::Vector2f> MapRecipe::GetStarts() const
+{
+    static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}};
+    return places;
+}
+
+std::span<const Math::Vector2f> MapRecipe::GetSupplyPoints() const
+{
+    static constexpr Math::Vector2f places[] = {{0, 0}, {-78, 26}, {78, -26}, {-22, -72}, {22, 72}};
+    return places;
+}
+
+std::vector<Math::Vector2f> MapRecipe::GetRocks() const
+{
+    return Scatter(*this, 30, 101, 9, RiverHalfWidth + 6, 7);
+}
+
+std::span<const Math::Vector2f> MapRecipe::GetHouses() const
+{
+    static constexpr Math::Vector2f places[] = {{38, 30}, {52, 26}, {30, 46}, {46, 54}, {58, 42}};
+    return village ? std::span<const Math::Vector2f>(places) : std::span<const Math::Vector2f>();
+}
+
+std::vector<Math::Vector2f> MapRecipe::GetTrees() const
+{
+    return Scatter(*this, 120, 211, 5, RiverHalfWidth + 8, 8);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "kits/calc/Types.h"
+
+/// The lie of the land of the demo's maps. The maps and all pictures of them are made from it, so that they
+/// agree. Places are in world units: x to the right, z up on the map, the origin in the middle.
+struct MapRecipe
+{
+    const char* path; // "Scenarios\MP\2p_demo": files are named by it
+    const char* name;
+    uint32_t seed;
+    bool village; // missions have one, skirmish maps don't
+
+    static constexpr float Size = 256; // of a side
+    static constexpr float WaterHeight = 0;
+    static constexpr float SafeMargin = 12; // nothing is placed nearer to the border
+
+    static std::span<const MapRecipe> GetAll();
+
+    /// Both halves of a map are alike: what lies at (x, z) lies at (-x, -z), too.
+    float GetHeight(float x, float z) const;
+
+    float GetRiverDistance(float x, float z) const; // from the middle of the river
+    float GetRoadDistance(float x, float z) const;  // from the middle of the road that joins the two starts
+
+    /// What covers the ground, 0 to 1 each; the rest is grass.
+    float GetDirt(float x, float z) const;
+    float GetSand(float x, float z) const;
+
+    std::span<const Math::Vector2f> GetStarts() const; // of player 1 and 2
+    std::span<const Math::Vector2f> GetSupplyPoints() const;
+    std::vector<Math::Vector2f> GetRocks() const;
+    std::span<const Math::Vector2f> GetHouses() const;
+    std::vector<Math::Vector2f> GetTrees() const;
+};

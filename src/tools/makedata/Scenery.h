@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+
+#include "renderanim/Image.h"
+#include "tools/makedata/Land.h"
+#include "tools/makedata/MapRecipe.h"
+
+/// Pictures of one of the demo's maps.
+class Scenery
+{
+public:
+    explicit Scenery(const MapRecipe& map);
+
+    /// From above, north at the top, as a staff map: shaded hills, contour lines, grid. With `slots`, starts
+    /// and supply points are marked.
+    std::unique_ptr<ColourImage> DrawMap(int size, bool slots) const;
+
+    /// The land alone, as the minimap needs it: the southernmost row first.
+    std::unique_ptr<ColourImage> DrawMinimap(int size) const;
+
+    /// The view from one bank over the river. Hour: 6 dawn, 12 noon, 20 dusk.
+    std::unique_ptr<ColourImage> DrawView(int width, int height, float hour) const;
+
+private:
+    const MapRecipe& mMap;
+    Land mBare, mPlanted;
+};

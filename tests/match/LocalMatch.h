@@ -1,0 +1,145 @@
+#pragma once
+// A small battle in which every order goes through the lock-step.
+
+#include <filesystem>
+#include <unistd.h>
+
+#include "../kits/world/TestMatch.h"
+#include "kits/world/CRCBlockManager.h"
+#include "match/EchoSynchronization.h"
+#include "match/GameInfo.h"
+#include "match/GameRecorder.h"
+#include "match/PlaybackSynchronization.h"
+#include "match/SimulationController.h"
+
+/// A folder of this process for replays ("playback:") and for the file of a map ("maps:field.sgb").
+inline const std::filesystem::path& TestFolder()
+{
+    struct Folder
+    {
+        Folder() : path(std::filesystem::temp_directory_path() / ("hvn_match_" + std::to_string(getpid())))
+        {
+            for (const char* alias : {"playback", "maps"})
+                FilePath::AddAlias(alias, "test", 10,
+                                   FilePathHD::Create((path / alias).string(), 3, true, false));
+            const auto map = FilePath::OpenStream("maps:field.sgb", StreamWrite);
+            map->Write("field", 5);
+            map->Close();
+        }
+        ~Folder() { std::filesystem::remove_all(path); }
+        std::filesystem::path path;
+    };
+    static const Folder folder;
+    return folder.path;
+}
+
+/// A human against a computer, as the front end sets it up.
+inline GameInfo MakeSkirmish()
+{
+    TestFolder();
+    GameInfo info;
+    info.gameType = GameInfo::Skirmish;
+    info.scenario.SetPath("maps:field");
+    info.scenario.kind = ScenarioDesc::ScenarioFile;
+    info.scenario.scenarioType = ScenarioDesc::Multiplayer;
+    info.scenario.maxPlayers = 2;
+    info.scenario.exists = true;
+    info.randomSeed = 7;
+    info.SetMatchName(u"Skirmish");
+    info.SetPlayerCount(2);
+    for (std::uint32_t i = 0; i < 2; ++i)
+    {
+        GameInfo::PlayerSlot& slot = info.players[i];
+        slot.type = i == 0 ? GameInfo::LocalHuman : GameInfo::LocalComputer;
+        slot.name = i == 0 ? u"Änne" : u"Computer 1";
+        slot.raceName = i == 0 ? "allies" : "axis";
+        slot.team = i;
+        slot.simPlayerId = Player::Base_PlayerID + i;
+        slot.ready = true;
+    }
+    return info;
+}
+
+inline std::unique_ptr<WorldCommand> MakeCommand(StandardCommand type, Player* sender,
+                                                 std::vector<WorldCommandReceiver*> receivers,
+                                                 std::vector<std::uint8_t> data = {}, bool append = false)
+{
+    auto command = std::make_unique<WorldCommand>(std::uint32_t(type), append, sender, std::move(receivers));
+    if (!data.empty())
+        command->SetCustomDataRaw(1, data.data(), std::uint32_t(data.size()));
+    return command;
+}
+
+class LocalMatch : public LockstepClient
+{
+public:
+    explicit LocalMatch(const GameInfo& info, GameRecorder* recorder = nullptr,
+                        std::unique_ptr<SynchronizationInterface> synchronization = nullptr,
+                        bool withArmies = true)
+        : info(info), match(nullptr, std::uint32_t(info.randomSeed)),
+          controller(synchronization ? std::move(synchronization) : std::make_unique<EchoSynchronization>(),
+                     recorder, this->info, *this)
+    {
+        CRCBlockManager::Initialize();
+        if (withArmies)
+            TestMatch::SetUpBattle(match, 60);
+    }
+    ~LocalMatch() override { CRCBlockManager::Shutdown(); }
+
+    /// One period of the simulation. True when a frame was simulated.
+    bool Step()
+    {
+        World::SetCurrent(match.world);
+        const std::uint32_t frame = GetFrame();
+        controller.Update(World::FrameSeconds);
+        if (GetFrame() == frame)
+            return false;
+        checksums.push_back(match.GetChecksum());
+        return true;
+    }
+
+    /// Both sides send all they have against each other and go on building.
+    void Fight(int frames)
+    {
+        for (int i = 0; i < frames; ++i)
+        {
+            if (GetFrame() % 8 == 0)
+            {
+                Order(0);
+                Order(1);
+            }
+            Step();
+        }
+    }
+
+    void Order(int side)
+    {
+        Player* me = match.GetPlayer(side);
+        const float goal = side ? -50.0f : 50.0f;
+        for (Squad* squad : me->GetSquads())
+            Give(MakeCommand(StandardCommand::AttackMove, me, {squad}, TestMatch::Bytes(goal, goal)));
+        if (!me->GetEntities().empty())
+            Give(MakeCommand(StandardCommand::Produce, me, {me->GetEntities().front()},
+                             TestMatch::Bytes(std::uint8_t(0))));
+    }
+    void Give(std::unique_ptr<WorldCommand> command) { controller.QueueCommand(command.release()); }
+    std::uint32_t GetFrame() const { return match.world->GetCurrentFrame(); }
+
+    std::uint32_t GetLocalPlayerId() const override { return Player::Base_PlayerID; }
+    void ReplayRecordedCommand(const RecordedGameObjCommand& command) override { replayed.push_back(command); }
+    void SchedulePeerForDestruction(StationId station, std::uint32_t frame) override
+    {
+        dropped.push_back({station, frame});
+    }
+    void OnPlaybackOver() override { isPlaybackOver = true; }
+    void OnSyncError(std::uint32_t frame, StationId) override { syncErrors.push_back(frame); }
+
+    GameInfo info;
+    TestMatch::Match match;
+    SimulationController controller;
+    std::vector<std::uint32_t> checksums; // [0] belongs to frame 1
+    std::vector<RecordedGameObjCommand> replayed;
+    std::vector<DroppedPeer> dropped;
+    std::vector<std::uint32_t> syncErrors;
+    bool isPlaybackOver = false;
+};

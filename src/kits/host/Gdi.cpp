@@ -97,29 +97,56 @@ struct Context::Data
     const Face* font = nullptr;
 };
 
+namespace
+{
+
+using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+
+/// The installed face that comes nearest to the pattern. False without any face.
+bool Match(const Pattern& wanted, bool bold, std::string& file, int& index, Pattern& found)
+{
+    FcPatternAddInteger(wanted.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddBool(wanted.get(), FC_SCALABLE, FcTrue);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result;
+    found.reset(FcFontMatch(nullptr, wanted.get(), &result));
+    FcChar8* path = nullptr;
+    if (!found || FcPatternGetString(found.get(), FC_FILE, 0, &path) != FcResultMatch)
+        return false;
+    file = reinterpret_cast<const char*>(path);
+    index = 0;
+    FcPatternGetInteger(found.get(), FC_INDEX, 0, &index);
+    return true;
+}
+
+}
+
+bool FindFaceFile(char32_t character, bool bold, std::string& file, int& index)
+{
+    const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> characters(FcCharSetCreate(),
+                                                                             &FcCharSetDestroy);
+    FcCharSetAddChar(characters.get(), character);
+    const Pattern wanted(FcPatternCreate(), &FcPatternDestroy);
+    FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters.get());
+    FcPatternAddBool(wanted.get(), FC_COLOR, FcFalse);
+    Pattern found(nullptr, &FcPatternDestroy);
+    FcCharSet* has = nullptr;
+    return Match(wanted, bold, file, index, found) &&
+           FcPatternGetCharSet(found.get(), FC_CHARSET, 0, &has) == FcResultMatch &&
+           FcCharSetHasChar(has, character);
+}
+
 std::unique_ptr<Font> Font::Create(int cellHeight, bool bold, const char* faceName)
 {
-    FcPattern* wanted = FcPatternCreate();
+    const Pattern wanted(FcPatternCreate(), &FcPatternDestroy);
     if (faceName && *faceName)
-        FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(faceName));
-    FcPatternAddInteger(wanted, FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
-    FcPatternAddBool(wanted, FC_SCALABLE, FcTrue);
-    FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
-    FcDefaultSubstitute(wanted);
-    FcResult result;
-    FcPattern* found = FcFontMatch(nullptr, wanted, &result);
-    FcPatternDestroy(wanted);
-    if (!found)
-        return nullptr;
-
-    FcChar8* file = nullptr;
+        FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(faceName));
+    Pattern found(nullptr, &FcPatternDestroy);
+    std::string file;
     int index = 0;
-    FcPatternGetInteger(found, FC_INDEX, 0, &index);
     FT_Face face = nullptr;
-    if (FcPatternGetString(found, FC_FILE, 0, &file) == FcResultMatch)
-        FT_New_Face(GetLibrary(), reinterpret_cast<const char*>(file), index, &face);
-    FcPatternDestroy(found);
-    if (!face)
+    if (!Match(wanted, bold, file, index, found) || FT_New_Face(GetLibrary(), file.c_str(), index, &face) != 0)
         return nullptr;
     return std::make_unique<Face>(face,
                                   cellHeight > 0 ? std::min(cellHeight, kLargestHeight) : kDefaultHeight);

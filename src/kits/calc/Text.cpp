@@ -76,6 +76,13 @@ void SplitWords(std::u16string_view text, std::vector<std::u16string>& words)
     }
 }
 
+bool StrEqualNoCase(std::string_view a, std::string_view b)
+{
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c + ('a' - 'A') : c; };
+    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                      [&lower](char x, char y) { return lower(x) == lower(y); });
+}
+
 void CopyText(char* buffer, std::size_t size, std::string_view text)
 {
     text = text.substr(0, text.find('\0'));

@@ -56,6 +56,9 @@ std::u16string TrimSpaces(std::u16string_view text);
 /// Appends the words between white space of any kind.
 void SplitWords(std::u16string_view text, std::vector<std::u16string>& words);
 
+/// Letters of ASCII count as equal in both cases: for keys and names in files.
+bool StrEqualNoCase(std::string_view a, std::string_view b);
+
 /// Copies into a fixed buffer, cut between whole characters and always ended.
 void CopyText(char* buffer, std::size_t size, std::string_view text);
 

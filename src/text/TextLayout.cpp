@@ -1,0 +1,485 @@
+#include "text/TextLayout.h"
+
+#include <cfloat>
+
+#include "kits/fault/Fault.h"
+
+namespace
+{
+using MathPrim::PackedColour;
+
+bool IsBlank(char16_t c)
+{
+    return c == u' ' || c == u'\t' || c == u'\n';
+}
+
+/// East Asian writing, whose lines may end before any letter.
+bool IsIdeograph(char16_t c)
+{
+    return (c >= 0x1100 && c <= 0x11FF) || (c >= 0x3000 && c <= 0xD7AF) || (c >= 0xF900 && c <= 0xFAFF) ||
+           (c >= 0xFF00 && c <= 0xFFDC);
+}
+
+/// Down to a whole pixel. Positions that should be whole may lie a little below.
+float Snap(float pixels)
+{
+    return std::floor(pixels + 0.01f);
+}
+
+PackedColour Shade(PackedColour top, PackedColour bottom, float t)
+{
+    return top == bottom ? top : MathPrim::Colour::LerpPacked(top, bottom, std::clamp(t, 0.0f, 1.0f));
+}
+
+/// A box without end has no middle and no far edge to align at.
+float GetFreeSpace(float available, float used)
+{
+    constexpr float Endless = 1e6f; // pixels
+    return available < Endless ? available - used : 0;
+}
+
+/// Colours by character: ranges in order, on top of them the selection.
+class Colours
+{
+public:
+    struct Pair
+    {
+        PackedColour top, bottom;
+    };
+
+    explicit Colours(const TextLayoutStyle& style)
+        : mStyle(style), mNext(style.colourRanges.begin()), mCurrent{style.textTop, style.textBottom}
+    {}
+
+    /// Asked with rising characters.
+    Pair Get(uint32_t character)
+    {
+        for (; mNext != mStyle.colourRanges.end() && mNext->first <= character; ++mNext)
+        {
+            mCurrent = {mNext->top, mNext->bottom};
+        }
+        const bool selected =
+            mStyle.selection && character >= mStyle.selectionStart && character < mStyle.selectionEnd;
+        return selected ? Pair{mStyle.selectedTextTop, mStyle.selectedTextBottom} : mCurrent;
+    }
+
+private:
+    const TextLayoutStyle& mStyle;
+    std::vector<ColourRange>::const_iterator mNext;
+    Pair mCurrent;
+};
+}
+
+void TextLayout::Arrange(std::u16string_view text, const TextLayoutStyle& style, FontTypeface& typeface,
+                         int pixelWidth, int pixelHeight)
+{
+    mHasPicture = false;
+    mWidth = float(std::max(pixelWidth, 1));
+    mHeight = float(std::max(pixelHeight, 1));
+    mLetterHeight = typeface.GetHeight();
+    const MathPrim::Rect2f& box = style.positionBox;
+    mClip = {box.xmin * mWidth - 1, box.xmax * mWidth + 1, box.ymin * mHeight - 1, box.ymax * mHeight + 1};
+
+    ReadGlyphs(text, typeface);
+    mLines.clear();
+    if (style.wrap == TextWrap::None)
+    {
+        SplitLines();
+    }
+    else
+    {
+        const float width =
+            style.wrap == TextWrap::Width ? style.wrapWidth : style.layoutBox.xmax - style.layoutBox.xmin;
+        constexpr float Widest = 1e9f;
+        WrapLines(width > 0 ? uint32_t(std::min(width * mWidth, Widest)) : 0);
+    }
+    PlaceLines(style);
+}
+
+void TextLayout::ReadGlyphs(std::u16string_view text, FontTypeface& typeface)
+{
+    mGlyphs.resize(text.size());
+    const FontTypeface::Letter* last = nullptr;
+    for (size_t i = 0; i < text.size(); ++i)
+    {
+        const char16_t character = text[i];
+        const char16_t drawn =
+            character == u'\t' ? typeface.GetSpecialChar(FontTypeface::SpaceChar) : character;
+        const FontTypeface::Letter* letter = drawn ? typeface.GetLetter(drawn) : nullptr;
+        if (!letter && drawn)
+        {
+            letter = typeface.GetLetter(typeface.GetSpecialChar(FontTypeface::MissingChar));
+        }
+        mGlyphs[i] = {letter, 0, character};
+        if (i > 0)
+        {
+            mGlyphs[i - 1].advance = typeface.GetAdvance(last, letter);
+        }
+        last = letter;
+    }
+    if (last)
+    {
+        mGlyphs.back().advance = last->metrics.advance;
+    }
+}
+
+void TextLayout::AddLine(uint32_t first, uint32_t end, bool broken)
+{
+    uint32_t shown = end;
+    while (broken && shown > first && IsBlank(mGlyphs[shown - 1].character))
+    {
+        --shown;
+    }
+    mLines.push_back({.first = first, .count = end - first, .shown = shown - first, .broken = broken});
+}
+
+void TextLayout::SplitLines()
+{
+    const auto end = uint32_t(mGlyphs.size());
+    uint32_t start = 0;
+    for (uint32_t i = 0; i < end; ++i)
+    {
+        if (mGlyphs[i].character == u'\n')
+        {
+            AddLine(start, i, false);
+            start = i + 1;
+        }
+    }
+    if (start < end)
+    {
+        AddLine(start, end, false);
+    }
+}
+
+/// Lines stay narrower than the limit, in pixels.
+void TextLayout::WrapLines(uint32_t limit)
+{
+    const auto end = uint32_t(mGlyphs.size());
+    uint32_t start = 0, sum = 0;
+    for (uint32_t i = 0; i < end;)
+    {
+        if (mGlyphs[i].character == u'\n')
+        {
+            AddLine(start, i, false);
+            start = ++i;
+            sum = 0;
+            continue;
+        }
+        sum += uint32_t(mGlyphs[i].advance);
+        if (sum < limit)
+        {
+            ++i;
+            continue;
+        }
+        const uint32_t next = FindBreak(start, i);
+        AddLine(start, next, true);
+        i = start = next;
+        sum = 0;
+    }
+    if (sum > 0)
+    {
+        AddLine(start, end, false);
+    }
+}
+
+/// Where the line after the one that became too long starts.
+uint32_t TextLayout::FindBreak(uint32_t lineStart, uint32_t overflowing) const
+{
+    for (uint32_t i = overflowing; i > lineStart; --i)
+    {
+        if (IsBlank(mGlyphs[i].character))
+        {
+            return i + 1;
+        }
+        if (IsIdeograph(mGlyphs[i].character))
+        {
+            return i;
+        }
+    }
+    return std::max(overflowing, lineStart + 1); // a letter wider than the line has it to itself
+}
+
+void TextLayout::PlaceLines(const TextLayoutStyle& style)
+{
+    mLineStep = float(mLetterHeight) + (style.spacingAbove + style.spacingBelow) * mHeight;
+    const float available = (style.layoutBox.ymax - style.layoutBox.ymin) * mHeight;
+    const auto lines = float(std::max(mLines.size(), size_t(1)));
+    const float free = std::max(GetFreeSpace(available, lines * mLineStep), 0.0f);
+    float y = (style.positionBox.ymin + style.scrollY + style.spacingAbove) * mHeight;
+    switch (style.verticalAlign)
+    {
+    case TextVerticalAlign::Top:
+        break;
+    case TextVerticalAlign::Bottom:
+        y += free;
+        break;
+    case TextVerticalAlign::Centre:
+        y += free / 2;
+        break;
+    default:
+        dbFatal(__FILE__, __LINE__, "Unknown paragraph format");
+    }
+
+    const float width =
+        style.wrap == TextWrap::Width ? style.wrapWidth : style.layoutBox.xmax - style.layoutBox.xmin;
+    for (Line& line : mLines)
+    {
+        PlaceLine(style, width * mWidth, line);
+        line.y = y;
+        y += mLineStep;
+    }
+    mBehind = {.first = uint32_t(mGlyphs.size())};
+    PlaceLine(style, width * mWidth, mBehind);
+    mBehind.y = y;
+}
+
+void TextLayout::PlaceLine(const TextLayoutStyle& style, float available, Line& line)
+{
+    float used = 0;
+    int blanks = 0;
+    for (uint32_t i = line.first; i < line.first + line.shown; ++i)
+    {
+        used += float(mGlyphs[i].advance);
+        blanks += IsBlank(mGlyphs[i].character);
+    }
+    const float free = GetFreeSpace(available, used);
+    line.x = (style.positionBox.xmin + style.scrollX) * mWidth;
+    line.gap = 0;
+    switch (style.align)
+    {
+    case TextAlign::Left:
+        break;
+    case TextAlign::Right:
+        line.x += free;
+        break;
+    case TextAlign::Centre:
+        line.x += free / 2;
+        break;
+    case TextAlign::Justify: {
+        if (blanks > 0 && (line.broken || style.wrap == TextWrap::None))
+        {
+            line.gap = free / float(blanks);
+        }
+        break;
+    }
+    default:
+        dbFatal(__FILE__, __LINE__, "Unknown horizontal alignment");
+    }
+}
+
+/// visit(index, glyph, left, right) for each cell from left to right.
+template<class F> void TextLayout::VisitCells(const Line& line, F visit) const
+{
+    float x = line.x;
+    for (uint32_t i = line.first; i < line.first + line.count; ++i)
+    {
+        const Glyph& glyph = mGlyphs[i];
+        const float right = x + float(glyph.advance) + (IsBlank(glyph.character) ? line.gap : 0);
+        visit(i, glyph, x, right);
+        x = right;
+    }
+}
+
+TextLayout::Pen TextLayout::FindPen(uint32_t character) const
+{
+    const bool isBehind =
+        mGlyphs.empty() || (character >= mGlyphs.size() && mGlyphs.back().character == u'\n');
+    if (isBehind || mLines.empty())
+    {
+        return {mBehind.x, mBehind.y};
+    }
+    const auto after = std::upper_bound(mLines.begin(), mLines.end(), character,
+                                        [](uint32_t at, const Line& line) { return at < line.first; });
+    const Line& line = after == mLines.begin() ? mLines.front() : after[-1];
+    Pen pen{line.x, line.y};
+    VisitCells(line, [&](uint32_t i, const Glyph&, float, float right) {
+        if (i < character)
+        {
+            pen.x = right;
+        }
+    });
+    return pen;
+}
+
+MathPrim::Rect2f TextLayout::GetBounds() const
+{
+    if (mLines.empty())
+    {
+        return {};
+    }
+    float left = FLT_MAX, right = -FLT_MAX;
+    for (const Line& line : mLines)
+    {
+        float end = line.x;
+        VisitCells(line, [&](uint32_t i, const Glyph&, float, float cellEnd) {
+            end = i < line.first + line.shown ? cellEnd : end;
+        });
+        left = std::min(left, line.x);
+        right = std::max(right, end);
+    }
+    const float top = mLines.front().y, bottom = mLines.back().y + float(mLetterHeight);
+    return {left / mWidth, right / mWidth, top / mHeight, bottom / mHeight};
+}
+
+bool TextLayout::FindNearest(float x, float y, uint32_t& character) const
+{
+    float nearest = FLT_MAX;
+    for (const Line& line : mLines)
+    {
+        const float down =
+            std::max({line.y / mHeight - y, y - (line.y + float(mLetterHeight)) / mHeight, 0.0f});
+        VisitCells(line, [&](uint32_t i, const Glyph&, float left, float right) {
+            const float across = std::max({left / mWidth - x, x - right / mWidth, 0.0f});
+            const float distance = across * across + down * down;
+            if (distance < nearest)
+            {
+                nearest = distance;
+                character = i;
+            }
+        });
+    }
+    return nearest < FLT_MAX;
+}
+
+bool TextLayout::IsInside(float x, float y, uint32_t first, uint32_t count) const
+{
+    x *= mWidth;
+    y *= mHeight;
+    bool inside = false;
+    for (const Line& line : mLines)
+    {
+        if (y < line.y || y > line.y + float(mLetterHeight))
+        {
+            continue;
+        }
+        VisitCells(line, [&](uint32_t i, const Glyph&, float left, float right) {
+            inside |= i >= first && i - first < count && x >= left && x <= right;
+        });
+    }
+    return inside;
+}
+
+const TextLayout::Picture& TextLayout::GetPicture(const TextLayoutStyle& style)
+{
+    if (mHasPicture)
+    {
+        return mPicture;
+    }
+    mHasPicture = true;
+    mPicture.selection.clear();
+    mPicture.caret.clear();
+    mPicture.shadow.clear();
+    mPicture.letters.clear();
+    BuildLetters(style, 0, mPicture.letters);
+    if (style.shadow)
+    {
+        BuildLetters(style, 1, mPicture.shadow);
+    }
+    if (style.selection)
+    {
+        BuildSelection(style, mPicture.selection);
+    }
+    if (style.caret)
+    {
+        BuildCaret(style, mPicture.caret);
+    }
+    return mPicture;
+}
+
+/// Letters may reach a little over their line.
+bool TextLayout::IsVisible(const Line& line) const
+{
+    const auto height = float(mLetterHeight);
+    return line.y + 2 * height >= mClip.top && line.y - height <= mClip.bottom;
+}
+
+/// shift: 0 for the letters, 1 for the shadow, which is moved by a pixel and black.
+void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vector<GlyphQuad>& quads) const
+{
+    Colours colours(style);
+    for (const Line& line : mLines)
+    {
+        if (!IsVisible(line))
+        {
+            continue;
+        }
+        VisitCells(line, [&](uint32_t i, const Glyph& glyph, float penX, float) {
+            if (!glyph.letter || glyph.letter->metrics.width <= 0 || glyph.letter->metrics.height <= 0)
+            {
+                return;
+            }
+            const FontTypeface::Letter& letter = *glyph.letter;
+            const auto width = float(letter.metrics.width), height = float(letter.metrics.height);
+            const float left = Snap(penX) + float(letter.metrics.left + shift);
+            const float top = Snap(line.y) + float(letter.metrics.top + shift);
+
+            // what is left inside the box, as shares of the picture
+            const float x0 = std::max((mClip.left - left) / width, 0.0f);
+            const float x1 = std::min((mClip.right - left) / width, 1.0f);
+            const float y0 = std::max((mClip.top - top) / height, 0.0f);
+            const float y1 = std::min((mClip.bottom - top) / height, 1.0f);
+            if (x0 >= x1 || y0 >= y1)
+            {
+                return;
+            }
+            Colours::Pair colour = colours.Get(i);
+            if (shift)
+            {
+                constexpr PackedColour Alpha = 0xFF000000;
+                colour = {colour.top & Alpha, colour.bottom & Alpha};
+            }
+            quads.push_back({.x0 = (left + x0 * width) / mWidth,
+                             .x1 = (left + x1 * width) / mWidth,
+                             .y0 = (top + y0 * height) / mHeight,
+                             .y1 = (top + y1 * height) / mHeight,
+                             .u0 = letter.u0 + x0 * letter.du,
+                             .u1 = letter.u0 + x1 * letter.du,
+                             .v0 = letter.v0 + y0 * letter.dv,
+                             .v1 = letter.v0 + y1 * letter.dv,
+                             .page = letter.page,
+                             .top = Shade(colour.top, colour.bottom, y0),
+                             .bottom = Shade(colour.top, colour.bottom, y1)});
+        });
+    }
+}
+
+/// A rectangle on whole pixels, as far as it lies inside the box.
+void TextLayout::AddRect(Edges edges, PackedColour top, PackedColour bottom,
+                         std::vector<TextRect>& rects) const
+{
+    const float upper = Snap(edges.top), lower = Snap(edges.bottom), height = std::max(lower - upper, 1.0f);
+    const float x0 = std::max(Snap(edges.left), mClip.left), x1 = std::min(Snap(edges.right), mClip.right);
+    const float y0 = std::max(upper, mClip.top), y1 = std::min(lower, mClip.bottom);
+    if (x0 < x1 && y0 < y1)
+    {
+        rects.push_back({x0 / mWidth, x1 / mWidth, y0 / mHeight, y1 / mHeight,
+                         Shade(top, bottom, (y0 - upper) / height),
+                         Shade(top, bottom, (y1 - upper) / height)});
+    }
+}
+
+void TextLayout::BuildSelection(const TextLayoutStyle& style, std::vector<TextRect>& rects) const
+{
+    for (const Line& line : mLines)
+    {
+        Edges edges{FLT_MAX, -FLT_MAX, line.y, line.y + float(mLetterHeight)};
+        VisitCells(line, [&](uint32_t i, const Glyph&, float left, float right) {
+            if (i >= style.selectionStart && i < style.selectionEnd)
+            {
+                edges.left = std::min(edges.left, left);
+                edges.right = right;
+            }
+        });
+        if (edges.left < edges.right)
+        {
+            AddRect(edges, style.selectionTop, style.selectionBottom, rects);
+        }
+    }
+}
+
+void TextLayout::BuildCaret(const TextLayoutStyle& style, std::vector<TextRect>& rects) const
+{
+    const Pen pen = FindPen(style.caretIndex);
+    AddRect({pen.x - 1, pen.x + 1, pen.y, pen.y + float(mLetterHeight)}, style.caretTop, style.caretBottom,
+            rects);
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdlib>
+
+#include <gtest/gtest.h>
+
+#include "../kits/core/TempFolder.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/TestLog.h"
+#include "kits/host/Window.h"
+#include "text/Font.h"
+#include "text/FontDB.h"
+#include "text/FontTypefaceFT2.h"
+#include "text/FontTypefaceWin.h"
+
+/// A device, the font database with its factories, and a folder "Data:Font" with font files and no
+/// descriptions.
+class FontTest : public testing::Test
+{
+protected:
+    static constexpr int Width = 800, Height = 600;
+
+    FontTest()
+    {
+        FilePath::AddAlias("shaders", "game", 0,
+                           FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
+        const std::filesystem::path fonts = "/usr/share/fonts/truetype/dejavu";
+        std::filesystem::create_directory(data.Path("Font"));
+        std::filesystem::create_symlink(fonts / "DejaVuSans.ttf", data.Path("Font/dejavusans.ttf"));
+        std::filesystem::create_symlink(fonts / "DejaVuSansMono.ttf", data.Path("Font/dejavusansmono.ttf"));
+    }
+
+    ~FontTest() override
+    {
+        FontDB::Destroy();
+        Inv::Shutdown();
+        sp::Device::Shutdown();
+    }
+
+    /// The null device unless a test looks at pixels.
+    void Start(bool draws = false)
+    {
+        if (draws)
+        {
+            static const bool hasWindow = [] {
+                setenv("SDL_VIDEODRIVER", "offscreen", 0);
+                return Plat::Window::Setup();
+            }();
+            ASSERT_TRUE(hasWindow);
+        }
+        sp::Device::InspectDevices({});
+        const std::vector<sp::DeviceInfo> devices = sp::Device::GetDeviceList();
+        ASSERT_TRUE(sp::Device::Setup(draws ? devices.front() : devices.back(), "shaders:", {}));
+        ASSERT_TRUE(sp::Device::Instance()->SetMode({.width = Width, .height = Height}));
+        FontDB::Create();
+        FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryWin>());
+        FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryFT2>());
+    }
+
+    /// Writes the description and loads it.
+    bool AddFont(const char* name, const std::string& table)
+    {
+        const std::string file = std::string("Font/") + name + ".fnt";
+        data.Write(file.c_str(), "font = { " + table + " }");
+        return FontDB::Instance()->LoadFontFile(("Data:" + file).c_str());
+    }
+
+    TempFolder data{"data"};
+};

@@ -1,0 +1,6 @@
+Bags = {
+    EntityExtInfo = { modelName = "halvorn/headquarters", screenName = "$5103" },
+    SimTemplateBag = { radius = 6, category = 3 },
+    HealthBag = { health = 1500, armour = 4 },
+    ProducerBag = { squads = { "sbps\\halvorn\\rifles", "sbps\\halvorn\\tank" } },
+}

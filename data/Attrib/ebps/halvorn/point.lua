@@ -1,0 +1,5 @@
+Bags = {
+    EntityExtInfo = { modelName = "halvorn/point", screenName = "$5104" },
+    SimTemplateBag = { radius = 0.5, category = 4 },
+    CaptureBag = { radius = 8, seconds = 6, income = 10, incomeSeconds = 5 },
+}

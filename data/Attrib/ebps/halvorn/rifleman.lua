@@ -1,0 +1,7 @@
+Bags = {
+    EntityExtInfo = { modelName = "halvorn/rifleman", screenName = "$5101" },
+    SimTemplateBag = { radius = 0.5, category = 1 },
+    HealthBag = { health = 80 },
+    MoveBag = { speed = 4 },
+    CombatBag = { weapon = "weapon\\rifle" },
+}

@@ -1,0 +1,4 @@
+Bags = {
+    EntityExtInfo = { modelName = "halvorn/rock" },
+    SimTemplateBag = { radius = 2, category = 5 },
+}

@@ -1,0 +1,11 @@
+Bags = {
+    RaceBag = {
+        name = "$5030",
+        keyName = "allies",
+        flagTexture = "textures/textures_fe/flag_allies",
+        iconTexture = "textures/textures_fe/icon_allies",
+        side = 0,
+        startSquads = { "sbps\\halvorn\\rifles" },
+        startBuilding = "ebps\\halvorn\\headquarters",
+    },
+}

@@ -1,0 +1,11 @@
+Bags = {
+    RaceBag = {
+        name = "$5031",
+        keyName = "axis",
+        flagTexture = "textures/textures_fe/flag_axis",
+        iconTexture = "textures/textures_fe/icon_axis",
+        side = 1,
+        startSquads = { "sbps\\halvorn\\rifles" },
+        startBuilding = "ebps\\halvorn\\headquarters",
+    },
+}

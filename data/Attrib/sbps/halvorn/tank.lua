@@ -1,0 +1,9 @@
+Bags = {
+    SquadBag = {
+        members = { { "ebps\\halvorn\\tank", 1 } },
+        screenName = "$5112",
+        icon = "halvorn_tank",
+        cost = 450,
+        buildSeconds = 25,
+    },
+}

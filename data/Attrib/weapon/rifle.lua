@@ -1,0 +1,1 @@
+Bags = { WeaponBag = { range = 30, damage = 6, reload = 1, accuracy = 0.75 } }

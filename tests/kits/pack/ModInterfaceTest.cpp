@@ -48,6 +48,7 @@ protected:
         RegisterModLibrary("OstraHvn",
                            []() -> std::unique_ptr<ModLibrary> { return std::make_unique<Library>(); });
         ModInterface::Create(u"english");
+        mod = ModInterface::i();
     }
     ~Mod() override
     {
@@ -79,7 +80,7 @@ protected:
         setup.EnableWinCondition("annihilation");
     }
 
-    ModInterface* mod = ModInterface::i();
+    ModInterface* mod = nullptr;
 };
 }
 

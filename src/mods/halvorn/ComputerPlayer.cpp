@@ -1,0 +1,301 @@
+#include "mods/halvorn/ComputerPlayer.h"
+
+#include <algorithm>
+
+#include "kits/fault/Fault.h"
+#include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
+#include "mods/halvorn/MatchPlayer.h"
+#include "mods/halvorn/Simulation.h"
+
+namespace Halvorn
+{
+namespace
+{
+constexpr uint32_t DataChunk = dbChannel("HVNA");
+constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
+constexpr uint32_t Hardest = 3;                // aims at the weakest enemy
+constexpr uint32_t Standard = 1;               // for whoever has no difficulty: humans who left
+
+constexpr size_t FirstSquads = 3;  // rifles, before it buys tanks
+constexpr size_t ArmySquads = 4;   // it marches with so many,
+constexpr size_t BeatenSquads = 2; // and takes points again when fewer are left
+constexpr uint8_t Rifles = 0, Tank = 1; // as the headquarters counts what it makes
+constexpr float HomeRadius = 60;        // within it, squads come to help the headquarters
+constexpr float OrderSeconds = 2;       // until an order shows its effect, also over the network
+
+Flat::Vec PlaceOf(const Entity* entity)
+{
+    return Flat::Of(entity->GetPosition());
+}
+
+Flat::Vec PlaceOf(const Squad* squad)
+{
+    return PlaceOf(squad->GetEntities().front());
+}
+
+template<class T> T* GetExtension(const Entity& entity)
+{
+    return entity.GetController() ? entity.GetController()->Get<T>() : nullptr;
+}
+
+OrderQueue& GetOrders(const Squad* squad)
+{
+    return squad->GetController()->GetOrders();
+}
+
+Entity* FindNearest(const std::vector<Entity*>& entities, Flat::Vec place)
+{
+    const auto nearest = std::min_element(entities.begin(), entities.end(), [=](const Entity* a, const Entity* b) {
+        return Flat::Distance(PlaceOf(a), place) < Flat::Distance(PlaceOf(b), place);
+    });
+    return nearest == entities.end() ? nullptr : *nearest;
+}
+}
+
+/// What it knows of the match, gathered for one thought.
+struct ComputerPlayer::View
+{
+    View(World& world, Player& player) : me(player)
+    {
+        for (Squad* squad : player.GetSquads())
+        {
+            if (squad->Empty() || !squad->GetController())
+                continue;
+            squads.push_back(squad);
+            if (GetOrders(squad).IsIdle())
+                idle.push_back(squad);
+        }
+        for (Entity* entity : world.GetEntities())
+            Look(world, entity);
+    }
+
+    void Look(World& world, Entity* entity)
+    {
+        if (!entity->IsAlive())
+            return;
+        const Player* owner = entity->GetOwner();
+        if (owner == &me && GetExtension<ProducerExt>(*entity) && !headquarters)
+            headquarters = entity;
+        if (GetExtension<CaptureExt>(*entity) && (!owner || owner->GetTeam() != me.GetTeam()))
+            points.push_back(entity);
+        if (entity->GetMaxHealth() <= 0 || !world.AreEnemies(owner, &me))
+            return;
+        enemies.push_back(entity);
+        if (GetExtension<ProducerExt>(*entity))
+            enemyBuildings.push_back(entity);
+    }
+
+    Player& me;
+    Entity* headquarters = nullptr;
+    Squads squads, idle;
+    std::vector<Entity*> points; // that can be taken
+    std::vector<Entity*> enemies, enemyBuildings;
+};
+
+ComputerPlayer::ComputerPlayer(const Simulation& simulation, CommandInterface* commands,
+                               std::shared_ptr<List> all)
+    : mSimulation(simulation), mCommands(commands), mAll(std::move(all))
+{
+    mAll->push_back(this);
+}
+
+ComputerPlayer::~ComputerPlayer()
+{
+    std::erase(*mAll, this);
+}
+
+void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode, uint8_t parameter)
+{
+    mCommands = commands;
+    mPlayerId = player;
+    mParameter = parameter;
+    mIsRunning = true;
+
+    const uint32_t index = mRandom.GetIndex(); // 0 unless it was loaded
+    mRandom.SetSeed(uint32_t(mSimulation.GetSetup().GetRandomSeed()) * 31 + player);
+    mRandom.SetIndex(index);
+    if (std::exchange(mIsRestored, false))
+        return;
+    const ModSetup::Player* setup = mSimulation.FindSetup(player);
+    const bool isComputer = mode == SetupAI || mode == TakenOverAI;
+    mDifficulty = setup && isComputer && !setup->isHuman ? std::min(setup->aiDifficulty, Hardest) : Standard;
+}
+
+void ComputerPlayer::Update(float simSeconds)
+{
+    World* world = World::Current();
+    if (!mIsRunning || !mIsEnabled || !mCommands || !world || world->IsHalted() || simSeconds < mNextThought)
+        return;
+    Player* player = world->GetPlayerManager().GetPlayerFromID(mPlayerId);
+    if (!player || player->IsPlayerDead())
+        return;
+    mNextThought = simSeconds + ThinkSeconds[mDifficulty];
+    try
+    {
+        Think(*world, *player);
+    }
+    catch (const std::exception& error)
+    {
+        dbTimeStampedTracefAux("AI -- Player %u gave up: %s", mPlayerId, error.what());
+        mIsRunning = false;
+        if (const std::function<void()> handler = mOnFatalError)
+            handler();
+    }
+}
+
+void ComputerPlayer::Think(World& world, Player& player)
+{
+    View view(world, player);
+    PlayerOrders orders(*mCommands, player);
+    SpendSupplies(view, orders);
+    DefendHeadquarters(view, orders);
+    Attack(view, orders);
+    TakeSupplyPoints(view, orders);
+    if (mDifficulty == Hardest)
+        ShootAtTheWeakest(view, orders);
+}
+
+void ComputerPlayer::SpendSupplies(const View& view, PlayerOrders& orders)
+{
+    const ProducerExt* producer = view.headquarters ? GetExtension<ProducerExt>(*view.headquarters) : nullptr;
+    if (!producer || !producer->GetQueue().empty() || mNextThought < mNextPurchase)
+        return;
+    const bool isArmyBegun = view.squads.size() >= FirstSquads;
+    const uint8_t choice = isArmyBegun && mPurchases % 2 == 0 ? Tank : Rifles;
+    const PropertyBagGroup* group = producer->GetSquadGroup(choice);
+    if (!group || view.me.GetResource(Supplies) < float(group->FindBag<SquadBag>()->cost))
+        return;
+    orders.Produce(*view.headquarters, choice);
+    mPurchases += isArmyBegun;
+    mNextPurchase = mNextThought + OrderSeconds;
+}
+
+void ComputerPlayer::DefendHeadquarters(View& view, PlayerOrders& orders)
+{
+    const float health = view.headquarters ? view.headquarters->GetHealth() : 0;
+    const bool isHit = health < std::exchange(mHeadquartersHealth, health);
+    if (!isHit || !view.headquarters || view.enemies.empty())
+        return;
+    const Flat::Vec home = PlaceOf(view.headquarters);
+    Squads helpers;
+    for (Squad* squad : view.squads)
+    {
+        if (!GetOrders(squad).GetEnemy() && Flat::Distance(PlaceOf(squad), home) < HomeRadius)
+            helpers.push_back(squad);
+    }
+    orders.AttackMove(helpers, PlaceOf(FindNearest(view.enemies, home)));
+    std::erase_if(view.idle, [&](Squad* squad) {
+        return std::find(helpers.begin(), helpers.end(), squad) != helpers.end();
+    });
+}
+
+void ComputerPlayer::Attack(View& view, PlayerOrders& orders)
+{
+    const bool sets = !mIsAttacking && view.squads.size() >= ArmySquads;
+    if (sets)
+        mIsAttacking = true;
+    else if (view.squads.size() < BeatenSquads)
+        mIsAttacking = false;
+    const std::vector<Entity*>& targets = view.enemyBuildings.empty() ? view.enemies : view.enemyBuildings;
+    if (!mIsAttacking || targets.empty() || view.squads.empty())
+        return;
+
+    // All set out together; who comes later follows.
+    Squads army = sets ? view.squads : view.idle;
+    std::erase_if(army, [](Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
+    const Entity* target = FindNearest(targets, PlaceOf(view.squads.front()));
+    orders.AttackMove(army, PlaceOf(target));
+    view.idle.clear();
+}
+
+/// Each idle squad goes to the nearest point to which no other is on its way.
+void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
+{
+    std::vector<Entity*> free = view.points;
+    const auto isGoal = [](const Squad* squad, const Entity* point) {
+        const Order* order = GetOrders(squad).GetCurrent();
+        return Flat::Distance(order ? order->place : PlaceOf(squad), PlaceOf(point)) <
+               point->GetBlueprint()->FindBag<CaptureBag>()->radius / 2;
+    };
+    Squads waiting;
+    for (Squad* squad : view.squads)
+    {
+        const auto goal =
+            std::find_if(free.begin(), free.end(), [&](const Entity* point) { return isGoal(squad, point); });
+        if (goal != free.end())
+            free.erase(goal);
+        else if (std::find(view.idle.begin(), view.idle.end(), squad) != view.idle.end())
+            waiting.push_back(squad);
+    }
+    for (Squad* squad : waiting)
+    {
+        Entity* point = FindNearest(free, PlaceOf(squad));
+        if (!point)
+            return;
+        if (free.size() > 1 && mRandom.GetMax(4) == 0) // now and then the second nearest, to be less foreseeable
+        {
+            std::vector<Entity*> others = free;
+            std::erase(others, point);
+            point = FindNearest(others, PlaceOf(squad));
+        }
+        orders.AttackMove({squad}, PlaceOf(point));
+        std::erase(free, point);
+    }
+}
+
+/// Squads in a fight all aim at the enemy in their range who is nearest to death, and go on afterwards.
+void ComputerPlayer::ShootAtTheWeakest(const View& view, PlayerOrders& orders)
+{
+    for (Squad* squad : view.squads)
+    {
+        const OrderQueue& queue = GetOrders(squad);
+        const CombatExt* combat = GetExtension<CombatExt>(*squad->GetEntities().front());
+        if (!queue.GetEnemy() || !combat)
+            continue;
+        const Entity* weakest = nullptr;
+        for (const Entity* enemy : view.enemies)
+        {
+            const float distance = Flat::Distance(PlaceOf(enemy), PlaceOf(squad)) - enemy->GetRadius();
+            if (enemy->CanFight() && distance < combat->GetRange() &&
+                (!weakest || enemy->GetHealth() < weakest->GetHealth()))
+                weakest = enemy;
+        }
+        if (!weakest || weakest->GetID() == queue.GetEnemy())
+            continue;
+        const Order* order = queue.GetCurrent();
+        const bool goesOn = order && order->kind == Order::AttackMove;
+        const Flat::Vec goal = goesOn ? order->place : Flat::Vec{0, 0};
+        orders.Attack({squad}, *weakest);
+        if (goesOn)
+            orders.AttackMove({squad}, goal, true);
+    }
+}
+
+void ComputerPlayer::Save(Chunky& out)
+{
+    out.WriteDataChunk(DataChunk, 1);
+    out.WriteU32(mRandom.GetIndex());
+    out.WriteU32(mDifficulty);
+    out.WriteF32(mNextThought);
+    out.WriteF32(mNextPurchase);
+    out.WriteU32(mPurchases);
+    out.WriteF32(mHeadquartersHealth);
+    out.WriteBool(mIsAttacking);
+    out.PopChunk();
+}
+
+void ComputerPlayer::Load(Chunky& in)
+{
+    in.ReadDataChunk(DataChunk, 1);
+    mRandom.SetIndex(in.ReadU32());
+    mDifficulty = std::min(in.ReadU32(), Hardest);
+    mNextThought = in.ReadF32();
+    mNextPurchase = in.ReadF32();
+    mPurchases = in.ReadU32();
+    mHeadquartersHealth = in.ReadF32();
+    mIsAttacking = in.ReadBool();
+    in.PopChunk();
+    mIsRestored = !mIsRunning;
+}
+}

@@ -1,0 +1,52 @@
+#include "mods/halvorn/ScriptLibraries.h"
+
+#include "kits/world/LuaTraits.h"
+#include "kits/world/World.h"
+#include "mods/halvorn/ComputerPlayer.h"
+#include "mods/halvorn/Hud.h"
+#include "mods/halvorn/MatchPlayer.h"
+#include "mods/halvorn/VictoryRules.h"
+
+namespace Halvorn
+{
+bool MissionLibrary::RegisterFunctions(LuaConfig& state)
+{
+    const auto bind = [&](const char* name, auto function) {
+        StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, std::move(function)));
+    };
+    if (state.GetType("World_GetPlayerAt") == LuaConfig::Nil)
+    {
+        bind("World_GetPlayerAt", [](int number) {
+            World* world = World::Current();
+            return world && number > 0 ? world->GetPlayerManager().GetPlayerAt(uint32_t(number - 1)) : nullptr;
+        });
+    }
+    bind("Player_GetSupplies", [](Player* player) { return player ? player->GetResource(Supplies) : 0.0f; });
+    bind("Player_GetVictoryPoints",
+         [](Player* player) { return player ? player->GetResource(VictoryPoints) : 0.0f; });
+    bind("Player_CountSupplyPoints", [](Player* player) {
+        return player && World::Current() ? CountSupplyPoints(*World::Current(), player->GetTeam()) : 0;
+    });
+    bind("Entity_GetOwner", [](Entity* entity) { return entity ? entity->GetOwner() : nullptr; });
+    return true;
+}
+
+bool AILibrary::RegisterFunctions(LuaConfig& state)
+{
+    StoreLuaBindingObj(state, LuaBinding::MakeObj(state, "AI_SetEnabled", [all = mAll](Player* player, bool on) {
+                           for (ComputerPlayer* computer : *all)
+                           {
+                               if (player && computer->GetPlayerId() == player->GetID())
+                                   computer->SetEnabled(on);
+                           }
+                       }));
+    return true;
+}
+
+bool HudLibrary::RegisterFunctions(LuaConfig& state)
+{
+    StoreLuaBindingObj(state, LuaBinding::MakeObj(state, "Hud_SetVisible",
+                                                  [this](bool on) { mHud.ShowHud(on, 0); }));
+    return true;
+}
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "kits/pack/SmallInterfaces.h"
+
+namespace Halvorn
+{
+/// What the program has lent to the mod for a match. Everything may be null.
+struct Services final : DLLSimVisInterface,
+                        DLLNISEngineInterface,
+                        DLLSplineInterface,
+                        DLLWaypointInterface,
+                        DLLAtmosphereInterface,
+                        DLLDCAInterface,
+                        DLLTerrainInterface,
+                        DLLWeatherInterface
+{
+    DLLSimVisInterface::Services visuals{};
+    NISEngineInterface* cinematics = nullptr;
+    WallSplineInterface* splines = nullptr;
+    WaypointInterface* waypoints = nullptr;
+    AtmosphereObjInterface* atmosphere = nullptr;
+    DCAInterface* models = nullptr;
+    void* terrainMaterial = nullptr;
+    void* terrainOverlay = nullptr;
+
+    void Initialize(const DLLSimVisInterface::Services& services) override { visuals = services; }
+    void Shutdown() override { visuals = {}; }
+    void SetEngine(NISEngineInterface* engine) override { cinematics = engine; }
+    void SetSplines(WallSplineInterface* object) override { splines = object; }
+    void SetWaypoints(WaypointInterface* object) override { waypoints = object; }
+    void SetAtmosphere(AtmosphereObjInterface* object) override { atmosphere = object; }
+    void SetHost(DCAInterface* host) override { models = host; }
+    void SetMaterials(void* material) override { terrainMaterial = material; }
+    void SetOverlay(void* texture) override { terrainOverlay = texture; }
+    void Reset() override { terrainMaterial = terrainOverlay = nullptr; }
+
+    /// The game has no weather of its own: the atmosphere keeps its values.
+    float QueryFirst(float value) override { return value; }
+    void Reserved() override {}
+    float QueryThird(float value) override { return value; }
+};
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "kits/pack/ModSetup.h"
+#include "kits/pack/SimInterface.h"
+#include "mods/halvorn/Cinematics.h"
+#include "mods/halvorn/ScriptLibraries.h"
+
+namespace Halvorn
+{
+/// The rules of one match, and its world.
+class Simulation final : public DLLSimInterface
+{
+public:
+    Simulation(SimEngineInterface*, const ModSetup&);
+    ~Simulation() override;
+
+    const ModSetup& GetSetup() const { return mSetup; }
+
+    /// What the set-up says about a player; null for an unknown one.
+    const ModSetup::Player* FindSetup(uint32_t playerId) const;
+
+    void RegisterLibraries(LuaConfig&) override;
+    void UnregisterLibraries(LuaConfig&) override;
+    void AttachScriptState(LuaConfig&) override;
+    void StartScriptState(LuaConfig&) override {}
+    void DetachScriptState(LuaConfig&) override;
+
+    void PreparePlayers() override;
+    uint32_t CreatePlayer(uint32_t ordinal) override;
+    void KillPlayer(uint32_t id, int reason) override;
+    void SetPlayerDropBehavior(int behavior) override { mDropBehavior = behavior; }
+    int GetPlayerDropBehavior() override { return mDropBehavior; }
+
+    Entity* CreateEntity(uint32_t id, PropertyBagGroup*) override;
+    EntityController* CreateEntityController(Entity*) override;
+    EntityActor* CreateEntityActor(Entity*, int flag) override;
+    Squad* CreateSquad(uint32_t id, PropertyBagGroup*) override;
+    SquadController* CreateSquadController(Squad*) override;
+
+    bool HasPlayerWon(uint32_t id) override;
+    bool ArePlayersAllied(uint32_t other, uint32_t local) override;
+    bool ArePlayersEnemies(uint32_t other, uint32_t local) override;
+
+    World* GetWorld() override { return mWorld; }
+    Player* CreatePlayerObject(uint32_t id) override;
+
+    void SaveGame(Chunky&) override;
+    void LoadGame(Chunky&) override;
+    void LoadWorldState(Chunky&) override {} // scenarios hold nothing of ours
+
+    void ComputeDataCRC(CRCBlock&) override;
+    void OnMatchAbandoned() override;
+    RemainCreation* GetRemainCreation() override { return &mStayingActors; }
+    SimTriggerHandler* GetTriggerHandler() override { return &mCinematicCommands; }
+
+private:
+    std::vector<Player*> GetPlayers() const; // by id, as the set-up counts them
+    Player* FindPlayer(uint32_t id) const;
+    void RemovePlayer(Player&);
+    void LeaveForcesToTeamMate(Player&);
+
+    ModSetup mSetup;
+    World* mWorld;
+    int mDropBehavior;
+    std::vector<Math::Vector2f> mStartPlaces;
+    StayingActors mStayingActors;
+    CinematicCommands mCinematicCommands;
+    MissionLibrary mMissionLibrary;
+};
+}

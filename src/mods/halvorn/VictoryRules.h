@@ -1,0 +1,15 @@
+#pragma once
+
+#include "kits/pack/ModSetup.h"
+#include "kits/world/World.h"
+
+namespace Halvorn
+{
+/// Asked at the end of each frame. The last side that is alive wins. With victory points, all sides but the one
+/// that holds the most supply points lose one every three seconds, and a side without any is defeated.
+/// Campaign missions end as their scripts say.
+void ApplyVictoryRules(World&, const ModSetup&);
+
+/// Supply points that a team holds.
+int CountSupplyPoints(const World&, int team);
+}

@@ -273,6 +273,14 @@ void EntityActor::DropAnimator()
     mAnimator = nullptr;
 }
 
+void EntityActor::SetAnimator(EntityAnimator* animator)
+{
+    if (animator == mAnimator)
+        return;
+    DropAnimator();
+    TakeAnimator(animator);
+}
+
 bool EntityActor::Refresh()
 {
     DropAnimator();

@@ -6,8 +6,9 @@ namespace Halvorn
 {
 void Banners::Show(std::u16string_view text)
 {
-    const bool isShown = std::any_of(mLines.begin(), mLines.end(),
-                                     [&](const Line& line) { return line.text == text && line.seconds <= 0; });
+    const bool isShown = std::any_of(mLines.begin(), mLines.end(), [&](const Line& line) {
+        return line.text == text && line.seconds <= 0;
+    });
     if (!isShown && !text.empty())
         mLines.push_back({std::u16string(text), 0});
 }

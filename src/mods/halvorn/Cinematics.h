@@ -14,7 +14,8 @@ public:
 };
 
 /// Kinds of commands: 1 kills, 2 sets the state `primaryName` of the picture to `secondaryName`, 3 damages by
-/// the property "amount". At a place they reach everything within the property "radius", 5 when it is missing.
+/// the property "amount". At a place they reach everything within the property "radius", 5 when it is
+/// missing.
 class CinematicCommands final : public SimTriggerHandler
 {
 public:

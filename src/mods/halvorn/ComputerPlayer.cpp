@@ -1,6 +1,7 @@
 #include "mods/halvorn/ComputerPlayer.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "kits/fault/Fault.h"
 #include "kits/world/Extensions.h"
@@ -17,9 +18,9 @@ constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
 constexpr uint32_t Hardest = 3;                // aims at the weakest enemy
 constexpr uint32_t Standard = 1;               // for whoever has no difficulty: humans who left
 
-constexpr size_t FirstSquads = 3;  // rifles, before it buys tanks
-constexpr size_t ArmySquads = 4;   // it marches with so many,
-constexpr size_t BeatenSquads = 2; // and takes points again when fewer are left
+constexpr size_t FirstSquads = 3;       // rifles, before it buys tanks
+constexpr size_t ArmySquads = 4;        // it marches with so many,
+constexpr size_t BeatenSquads = 2;      // and takes points again when fewer are left
 constexpr uint8_t Rifles = 0, Tank = 1; // as the headquarters counts what it makes
 constexpr float HomeRadius = 60;        // within it, squads come to help the headquarters
 constexpr float OrderSeconds = 2;       // until an order shows its effect, also over the network
@@ -46,10 +47,45 @@ OrderQueue& GetOrders(const Squad* squad)
 
 Entity* FindNearest(const std::vector<Entity*>& entities, Flat::Vec place)
 {
-    const auto nearest = std::min_element(entities.begin(), entities.end(), [=](const Entity* a, const Entity* b) {
-        return Flat::Distance(PlaceOf(a), place) < Flat::Distance(PlaceOf(b), place);
-    });
+    const auto nearest =
+        std::min_element(entities.begin(), entities.end(), [=](const Entity* a, const Entity* b) {
+            return Flat::Distance(PlaceOf(a), place) < Flat::Distance(PlaceOf(b), place);
+        });
     return nearest == entities.end() ? nullptr : *nearest;
+}
+
+/// Volleys of the squad until the target is dead.
+float CountVolleys(const Squad& squad, const WeaponBag& weapon, const Entity& target)
+{
+    const HealthBag* health = target.GetBlueprint()->FindBag<HealthBag>();
+    const float damage = std::max(1.0f, weapon.damage - (health ? health->armour : 0));
+    return std::ceil(target.GetHealth() / (damage * weapon.accuracy * float(squad.GetEntities().size())));
+}
+
+/// Whom the squad kills soonest, of those in its range. It stays with its enemy when nobody else falls
+/// sooner.
+const Entity* FindWeakest(const std::vector<Entity*>& enemies, const Squad& squad)
+{
+    const Entity& shooter = *squad.GetEntities().front();
+    const CombatBag* combat = shooter.GetBlueprint()->FindBag<CombatBag>();
+    const PropertyBagGroup* group =
+        combat ? PropertyBagGroupManager::Instance()->GetGroup(combat->weapon.c_str()) : nullptr;
+    const WeaponBag* weapon = group ? group->FindBag<WeaponBag>() : nullptr;
+    const Entity* weakest = nullptr;
+    float volleys = 0;
+    for (const Entity* enemy : enemies)
+    {
+        const float distance = Flat::Distance(PlaceOf(enemy), PlaceOf(&shooter)) - enemy->GetRadius();
+        if (!weapon || !enemy->CanFight() || distance >= weapon->range)
+            continue;
+        const float needed = CountVolleys(squad, *weapon, *enemy);
+        if (weakest &&
+            (needed > volleys || (needed == volleys && enemy->GetID() != GetOrders(&squad).GetEnemy())))
+            continue;
+        weakest = enemy;
+        volleys = needed;
+    }
+    return weakest;
 }
 }
 
@@ -233,7 +269,8 @@ void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
         Entity* point = FindNearest(free, PlaceOf(squad));
         if (!point)
             return;
-        if (free.size() > 1 && mRandom.GetMax(4) == 0) // now and then the second nearest, to be less foreseeable
+        if (free.size() > 1 &&
+            mRandom.GetMax(4) == 0) // now and then the second nearest, to be less foreseeable
         {
             std::vector<Entity*> others = free;
             std::erase(others, point);
@@ -244,29 +281,20 @@ void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
     }
 }
 
-/// Squads in a fight all aim at the enemy in their range who is nearest to death, and go on afterwards.
+/// Squads in a fight aim at the enemy in their range whom they kill with the fewest shots, and go on
+/// afterwards.
 void ComputerPlayer::ShootAtTheWeakest(const View& view, PlayerOrders& orders)
 {
     for (Squad* squad : view.squads)
     {
         const OrderQueue& queue = GetOrders(squad);
-        const CombatExt* combat = GetExtension<CombatExt>(*squad->GetEntities().front());
-        if (!queue.GetEnemy() || !combat)
-            continue;
-        const Entity* weakest = nullptr;
-        for (const Entity* enemy : view.enemies)
-        {
-            const float distance = Flat::Distance(PlaceOf(enemy), PlaceOf(squad)) - enemy->GetRadius();
-            if (enemy->CanFight() && distance < combat->GetRange() &&
-                (!weakest || enemy->GetHealth() < weakest->GetHealth()))
-                weakest = enemy;
-        }
-        if (!weakest || weakest->GetID() == queue.GetEnemy())
+        const Entity* enemy = queue.GetEnemy() ? FindWeakest(view.enemies, *squad) : nullptr;
+        if (!enemy || enemy->GetID() == queue.GetEnemy())
             continue;
         const Order* order = queue.GetCurrent();
         const bool goesOn = order && order->kind == Order::AttackMove;
         const Flat::Vec goal = goesOn ? order->place : Flat::Vec{0, 0};
-        orders.Attack({squad}, *weakest);
+        orders.Attack({squad}, *enemy);
         if (goesOn)
             orders.AttackMove({squad}, goal, true);
     }

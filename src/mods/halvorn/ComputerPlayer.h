@@ -12,8 +12,8 @@ namespace Halvorn
 {
 class Simulation;
 
-/// Buys squads, takes supply points, and with four squads marches on the enemy. It returns when its headquarters
-/// is hit.
+/// Buys squads, takes supply points, and with four squads marches on the enemy. It returns when its
+/// headquarters is hit.
 ///
 /// It runs on one machine only: it looks at the world, but changes it by commands alone, and draws its chance
 /// from a generator of its own.

@@ -93,9 +93,9 @@ std::u16string Hud::GetResultText() const
     if (!mSecondsToLeave)
         return {};
     const Player* player = GetLocalPlayer();
-    const int text = !player                                          ? MatchOverText
+    const int text = !player                                         ? MatchOverText
                      : player->GetResult() == int(PlayerResult::Won) ? VictoryText
-                                                                      : DefeatText;
+                                                                     : DefeatText;
     return Localizer::GetString(text);
 }
 
@@ -129,7 +129,8 @@ void Hud::OrderTo(Math::Vector2f place, Entity* target, bool append)
     if (Entity* building = mSelection.GetBuilding(*player))
         orders.SetRallyPoint(*building, place);
     const Selection::Squads squads = mSelection.GetSquads(*player);
-    const bool isEnemy = target && target->IsAlive() && World::Current()->AreEnemies(player, target->GetOwner()) &&
+    const bool isEnemy = target && target->IsAlive() &&
+                         World::Current()->AreEnemies(player, target->GetOwner()) &&
                          target->GetMaxHealth() > 0;
     if (isEnemy)
         orders.Attack(squads, *target, append);

@@ -12,8 +12,8 @@ namespace Halvorn
 {
 class Simulation;
 
-/// What the local player sees and commands during a match. Everything that needs no picture: selection, orders,
-/// banners, and the question at the end.
+/// What the local player sees and commands during a match. Everything that needs no picture: selection,
+/// orders, banners, and the question at the end.
 class Hud final : public DLLGuiInterface, private HudSkipSink
 {
 public:
@@ -54,7 +54,8 @@ public:
 
     void Select(const std::vector<Entity*>&, bool add);
 
-    /// A right click: squads attack an enemy and go anywhere else. A selected building sends what it makes there.
+    /// A right click: squads attack an enemy and go anywhere else. A selected building sends what it makes
+    /// there.
     void OrderTo(Math::Vector2f place, Entity* target, bool append);
     void AttackMove(Math::Vector2f place, bool append);
     void Stop();

@@ -25,7 +25,8 @@ public:
     void SetRallyPoint(Entity& building, Math::Vector2f place);
 
 private:
-    void Send(StandardCommand, std::vector<WorldCommandReceiver*>, const std::vector<uint8_t>& data, bool append);
+    void Send(StandardCommand, std::vector<WorldCommandReceiver*>, const std::vector<uint8_t>& data,
+              bool append);
 
     CommandInterface& mCommands;
     Player& mPlayer;

@@ -18,7 +18,8 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
     {
         bind("World_GetPlayerAt", [](int number) {
             World* world = World::Current();
-            return world && number > 0 ? world->GetPlayerManager().GetPlayerAt(uint32_t(number - 1)) : nullptr;
+            return world && number > 0 ? world->GetPlayerManager().GetPlayerAt(uint32_t(number - 1))
+                                       : nullptr;
         });
     }
     bind("Player_GetSupplies", [](Player* player) { return player ? player->GetResource(Supplies) : 0.0f; });
@@ -33,7 +34,8 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
 
 bool AILibrary::RegisterFunctions(LuaConfig& state)
 {
-    StoreLuaBindingObj(state, LuaBinding::MakeObj(state, "AI_SetEnabled", [all = mAll](Player* player, bool on) {
+    StoreLuaBindingObj(state,
+                       LuaBinding::MakeObj(state, "AI_SetEnabled", [all = mAll](Player* player, bool on) {
                            for (ComputerPlayer* computer : *all)
                            {
                                if (player && computer->GetPlayerId() == player->GetID())
@@ -45,8 +47,8 @@ bool AILibrary::RegisterFunctions(LuaConfig& state)
 
 bool HudLibrary::RegisterFunctions(LuaConfig& state)
 {
-    StoreLuaBindingObj(state, LuaBinding::MakeObj(state, "Hud_SetVisible",
-                                                  [this](bool on) { mHud.ShowHud(on, 0); }));
+    StoreLuaBindingObj(
+        state, LuaBinding::MakeObj(state, "Hud_SetVisible", [this](bool on) { mHud.ShowHud(on, 0); }));
     return true;
 }
 }

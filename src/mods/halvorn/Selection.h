@@ -9,8 +9,8 @@
 
 namespace Halvorn
 {
-/// The squads that the local player commands now, and those that he keeps under a number. They are kept by id:
-/// squads that are gone, or belong to somebody else by now, drop out by themselves.
+/// The squads that the local player commands now, and those that he keeps under a number. They are kept by
+/// id: squads that are gone, or belong to somebody else by now, drop out by themselves.
 class Selection final : public HudSelection
 {
 public:

@@ -124,7 +124,8 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
     player.AddResource(VictoryPoints, float(mSetup.GetOptionAmount(StartingPoints)));
 
     const std::vector<ModuleFile::Race>& races = mSetup.GetModule().races;
-    const RaceBag* bag = size_t(player.GetRace()) < races.size() ? races[size_t(player.GetRace())].bag : nullptr;
+    const RaceBag* bag =
+        size_t(player.GetRace()) < races.size() ? races[size_t(player.GetRace())].bag : nullptr;
     if (!player.HasForces() && bag && ordinal < mStartPlaces.size())
         PlaceStartingForces(*mWorld, player, *bag, setup, mStartPlaces[ordinal]);
     manager.LockRandom();

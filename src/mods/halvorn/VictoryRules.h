@@ -5,8 +5,8 @@
 
 namespace Halvorn
 {
-/// Asked at the end of each frame. The last side that is alive wins. With victory points, all sides but the one
-/// that holds the most supply points lose one every three seconds, and a side without any is defeated.
+/// Asked at the end of each frame. The last side that is alive wins. With victory points, all sides but the
+/// one that holds the most supply points lose one every three seconds, and a side without any is defeated.
 /// Campaign missions end as their scripts say.
 void ApplyVictoryRules(World&, const ModSetup&);
 

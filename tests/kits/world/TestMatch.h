@@ -229,7 +229,7 @@ template<class F> void ReadFolder(Chunky& in, F&& content)
     in.PopChunk();
 }
 
-inline std::vector<uint8_t> Save(Match& match)
+template<class AnyMatch> std::vector<uint8_t> Save(AnyMatch& match)
 {
     World::SetCurrent(match.world);
     std::vector<uint8_t> bytes;
@@ -290,7 +290,7 @@ inline std::vector<uint8_t> Save(Match& match)
 }
 
 /// Into a match that is still empty; its scripts are loaded already.
-inline void Load(Match& match, std::vector<uint8_t> bytes)
+template<class AnyMatch> void Load(AnyMatch& match, std::vector<uint8_t> bytes)
 {
     RamStream stream(bytes);
     Chunky in(stream);

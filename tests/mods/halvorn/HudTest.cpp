@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include "TestSkirmish.h"
+#include "kits/world/Extensions.h"
+#include "mods/halvorn/Hud.h"
+
+using namespace Halvorn;
+
+namespace
+{
+struct Program : UIInterface
+{
+    int left = 0;
+
+    void LeaveGame(bool) override { ++left; }
+    bool OnInputEvent(const Plat::InputEvent&) override { return false; }
+    GameMapInterface* GetMinimap() override { return nullptr; }
+    GameMapInterface* GetTacticalMap() override { return nullptr; }
+    SimVisInterface* GetSimVis() override { return nullptr; }
+    AppChatInterface* GetChat() override { return nullptr; }
+    void SetSimPause(bool, bool) override {}
+    bool IsSimPaused() override { return false; }
+    bool IsNISSimulationEnabled() override { return false; }
+    void SetSimRate(float) override {}
+    float GetSimRate() override { return 8; }
+    void ShowPauseMenu() override {}
+    void Reserved() override {}
+    void ShowSaveReplayPrompt() override {}
+    void ShowLoadMenu() override {}
+    void QuitToFrontEnd() override {}
+    int FindPlayerSlot(int) override { return -1; }
+    const char* GetVersionString() override { return ""; }
+    bool IsBindingEvent(int, const Plat::InputEvent*) override { return false; }
+    bool IsBindingEventOfKind(int, int, const Plat::InputEvent*) override { return false; }
+    bool IsBindingDown(int) override { return false; }
+    void SetFogTint(bool) override {}
+    bool IsFogTintEnabled() override { return false; }
+    void SetLocalTeam(int) override {}
+    bool IsTutorialMode() override { return false; }
+};
+
+class HudTest : public testing::Test
+{
+protected:
+    HudTest() : match({.hasComputers = false})
+    {
+        match.Begin();
+        me = match.GetPlayer(0);
+        hud = static_cast<Hud*>(match.mod.GuiInterface());
+        HudContext context;
+        context.commands = &match.commands;
+        context.ui = &program;
+        hud->Init(me, &context);
+        hud->StartHUD();
+    }
+
+    Squad* GetSquad(int player) { return match.GetPlayer(player)->GetSquads().front(); }
+    const Order* GetOrder() { return GetSquad(0)->GetController()->GetOrders().GetCurrent(); }
+    void Wait() { match.Run(Commands::Delay + 1); }
+
+    Skirmish match;
+    Program program;
+    Player* me;
+    Hud* hud;
+};
+}
+
+TEST_F(HudTest, TheSelectedSquadsObey)
+{
+    hud->Select({GetSquad(1)->GetEntities().front()}, false); // somebody else's
+    hud->OrderTo({0, 50}, nullptr, false);
+    Wait();
+    EXPECT_EQ(match.commands.executed, 0u);
+
+    hud->Select(GetSquad(0)->GetEntities(), false);
+    hud->OrderTo({0, 50}, nullptr, false);
+    Wait();
+    ASSERT_TRUE(GetOrder());
+    EXPECT_EQ(GetOrder()->kind, Order::Move);
+    hud->OrderTo({0, 0}, GetSquad(1)->GetEntities().front(), false);
+    Wait();
+    EXPECT_EQ(GetOrder()->kind, Order::Attack);
+
+    hud->SetInputDisabled(true, true);
+    hud->Stop();
+    Wait();
+    EXPECT_TRUE(GetOrder());
+    hud->SetInputDisabled(false, false);
+    hud->Stop();
+    Wait();
+    EXPECT_FALSE(GetOrder());
+}
+
+TEST_F(HudTest, ASelectedBuildingMakesSquadsAndSendsThemWhereItWasTold)
+{
+    Entity* home = me->GetEntities().front();
+    hud->Select({home}, false);
+    hud->Produce(0);
+    hud->OrderTo({0, -60}, nullptr, false);
+    Wait();
+    EXPECT_EQ(home->GetController()->Get<ProducerExt>()->GetQueue().size(), 1u);
+    match.RunSeconds(13);
+    ASSERT_EQ(me->GetSquads().size(), 2u);
+    EXPECT_TRUE(me->GetSquads().back()->GetController()->GetOrders().GetCurrent());
+}
+
+TEST_F(HudTest, ASavedSelectionComesBackWithoutTheDead)
+{
+    Squad* tank = match.world->SpawnSquad(TestMatch::Group("sbps\\halvorn\\tank"), me, {-60, -60});
+    hud->Select(GetSquad(0)->GetEntities(), false);
+    hud->Select(tank->GetEntities(), true);
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    Chunky writer(out);
+    hud->SaveState(writer);
+    hud->Select({}, false);
+    tank->GetEntities().front()->Kill();
+    match.Run(1);
+
+    RamStream in(bytes);
+    Chunky reader(in);
+    hud->RestoreState(reader);
+    hud->AttackMove({0, 50}, false);
+    Wait();
+    EXPECT_EQ(match.commands.executed, 1u);
+    EXPECT_EQ(GetOrder()->kind, Order::AttackMove);
+}
+
+TEST_F(HudTest, BannersStayAndNoticesGo)
+{
+    hud->ShowMessage(u"Paused");
+    hud->ShowMessage(u"Paused");
+    hud->ShowMessageText(u"Saved");
+    EXPECT_EQ(hud->GetBannerText(), u"Paused\nSaved");
+    hud->Update(4.9f);
+    EXPECT_EQ(hud->GetBannerText(), u"Paused\nSaved");
+    hud->Update(0.2f);
+    EXPECT_EQ(hud->GetBannerText(), u"Paused");
+    hud->HideMessage(u"Paused");
+    EXPECT_EQ(hud->GetBannerText(), u"");
+    hud->SetPlayerDropped(1001, 0);
+    EXPECT_EQ(hud->GetBannerText(), u"A computer player commands the forces of Bert now.");
+}
+
+TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)
+{
+    match.mod.SimInterface()->KillPlayer(1001, int(DropReason::Surrendered));
+    match.Run(1);
+    EXPECT_EQ(hud->GetResultText(), u"");
+    hud->OnLocalGameOver();
+    EXPECT_EQ(hud->GetResultText(), u"Victory");
+    hud->Update(29);
+    EXPECT_EQ(program.left, 0);
+    hud->Update(2);
+    hud->Update(100);
+    EXPECT_EQ(program.left, 1);
+}

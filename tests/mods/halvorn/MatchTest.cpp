@@ -1,0 +1,156 @@
+#include <iostream>
+
+#include <gtest/gtest.h>
+
+#include "TestSkirmish.h"
+
+using namespace Halvorn;
+
+namespace
+{
+struct Outcome
+{
+    int winner;
+    float seconds;
+    std::vector<uint32_t> checksums; // every ten seconds
+};
+
+Outcome Play(const SkirmishOptions& options)
+{
+    Skirmish match(options);
+    match.Begin();
+    Outcome outcome{};
+    while (!match.world->IsHalted() && match.GetSeconds() < 3600)
+    {
+        match.RunSeconds(10);
+        outcome.checksums.push_back(match.world->ComputeChecksum());
+    }
+    outcome.winner = match.GetWinner();
+    outcome.seconds = match.GetSeconds();
+    return outcome;
+}
+
+constexpr int Won = int(PlayerResult::Won), Killed = int(PlayerResult::Killed);
+}
+
+TEST(Match, TwoComputersFightUntilOneHasWon)
+{
+    Skirmish match;
+    match.Begin();
+    size_t mostSquads = 0;
+    int mostPoints = 0;
+    while (!match.world->IsHalted() && match.GetSeconds() < 3600)
+    {
+        match.RunSeconds(5);
+        for (int i = 0; i < 2; ++i)
+        {
+            mostSquads = std::max(mostSquads, match.GetPlayer(i)->GetSquads().size());
+            int points = 0;
+            for (const Entity* entity : match.GetPlayer(i)->GetEntities())
+                points += entity->GetMaxHealth() <= 0;
+            mostPoints = std::max(mostPoints, points);
+        }
+    }
+    const int winner = match.GetWinner();
+    ASSERT_NE(winner, -1);
+    std::cout << "Player " << winner + 1 << " has won after " << match.GetSeconds() << " seconds\n";
+    EXPECT_EQ(match.GetScore(winner), Won);
+    EXPECT_EQ(match.GetScore(1 - winner), Killed);
+    EXPECT_GT(match.GetSeconds(), 120);
+    EXPECT_GT(match.commands.executed, 20u);
+    EXPECT_GE(mostSquads, 4u);
+    EXPECT_GE(mostPoints, 3);
+}
+
+TEST(Match, EqualSeedsGiveEqualMatchesAndOthersDont)
+{
+    const Outcome first = Play({.seed = 5}), again = Play({.seed = 5}), other = Play({.seed = 6});
+    EXPECT_EQ(first.winner, again.winner);
+    EXPECT_EQ(first.checksums, again.checksums);
+    EXPECT_NE(first.checksums, other.checksums);
+}
+
+TEST(Match, AHarderComputerWinsMoreOften)
+{
+    int wins = 0;
+    for (int32_t seed = 1; seed <= 20; ++seed)
+    {
+        const bool isFirst = seed % 2 == 0;
+        const Outcome outcome = Play({.seed = seed, .difficulties = {isFirst ? 3u : 0u, isFirst ? 0u : 3u}});
+        EXPECT_NE(outcome.winner, -1);
+        wins += outcome.winner == (isFirst ? 0 : 1);
+    }
+    EXPECT_GE(wins, 13);
+}
+
+TEST(Match, ASavedGameEndsLikeTheOneThatWentOn)
+{
+    std::vector<uint8_t> world, mod;
+    std::vector<uint32_t> wentOn, loaded;
+    const auto playOn = [](Skirmish& match, std::vector<uint32_t>& checksums) {
+        while (!match.world->IsHalted())
+        {
+            match.Run(1);
+            checksums.push_back(match.world->ComputeChecksum());
+        }
+    };
+    {
+        Skirmish match({.seed = 3});
+        match.Begin();
+        match.RunSeconds(100);
+        while (!match.commands.IsEmpty()) // orders on their way aren't saved
+            match.Run(1);
+        world = TestMatch::Save(match);
+        RamStream stream(mod);
+        Chunky out(stream);
+        match.mod.SimInterface()->SaveGame(out);
+        for (const auto& computer : match.computers)
+            computer->Save(out);
+        playOn(match, wentOn);
+    }
+    Skirmish match({.seed = 99, .difficulties = {0, 0}}); // overwritten by what was saved
+    RamStream stream(mod);
+    Chunky in(stream);
+    match.mod.SimInterface()->LoadGame(in);
+    match.AddPlayer(1000);
+    match.AddPlayer(1001);
+    TestMatch::Load(match, world);
+    match.mod.SimInterface()->PreparePlayers();
+    for (int i = 0; i < 2; ++i)
+    {
+        match.computers.emplace_back(match.mod.AIInterface()->CreateAI(&match.commands));
+        match.computers.back()->Load(in);
+    }
+    match.StartComputers();
+    playOn(match, loaded);
+    EXPECT_GT(wentOn.size(), 400u);
+    EXPECT_EQ(wentOn, loaded);
+}
+
+TEST(Match, WhoeverHoldsFewerPointsRunsOutOfVictoryPoints)
+{
+    Skirmish match({.hasComputers = false});
+    match.Begin();
+    match.Run(1);
+    EXPECT_EQ(match.GetPlayer(0)->GetResource(1), 250);
+    for (Entity* entity : match.world->GetEntities())
+    {
+        if (std::string_view(entity->GetBlueprintName()) == "ebps\\halvorn\\point")
+        {
+            match.GetPlayer(1)->AddEntity(entity);
+            break;
+        }
+    }
+    match.RunSeconds(3 * 248);
+    EXPECT_FALSE(match.world->IsHalted());
+    match.RunSeconds(10);
+    EXPECT_TRUE(match.world->IsHalted());
+    EXPECT_EQ(match.GetWinner(), 1);
+    EXPECT_EQ(match.GetPlayer(1)->GetResource(1), 250);
+    EXPECT_EQ(match.GetScore(0), Killed);
+
+    Skirmish annihilation({.hasVictoryPoints = false, .hasComputers = false});
+    annihilation.Begin();
+    annihilation.RunSeconds(1000);
+    EXPECT_FALSE(annihilation.world->IsHalted());
+}

@@ -126,7 +126,9 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
     const std::vector<ModuleFile::Race>& races = mSetup.GetModule().races;
     const RaceBag* bag =
         size_t(player.GetRace()) < races.size() ? races[size_t(player.GetRace())].bag : nullptr;
-    if (!player.HasForces() && bag && ordinal < mStartPlaces.size())
+    if (ordinal >= mStartPlaces.size())
+        dbTimeStampedTracefAux("MOD -- The map has no marker 'start_%u'", ordinal + 1);
+    else if (bag && !player.HasForces())
         PlaceStartingForces(*mWorld, player, *bag, setup, mStartPlaces[ordinal]);
     manager.LockRandom();
     return player.GetID();

@@ -62,6 +62,17 @@ TEST(Match, TwoComputersFightUntilOneHasWon)
     EXPECT_GE(mostPoints, 3);
 }
 
+TEST(Match, TeamsWinTogether)
+{
+    Skirmish match({.seed = 2, .playerCount = 4});
+    match.Begin();
+    match.RunSeconds(3600);
+    const int winner = match.GetWinner();
+    ASSERT_NE(winner, -1);
+    EXPECT_EQ(match.GetScore((winner + 1) % 4), Killed);
+    EXPECT_EQ(match.GetScore((winner + 3) % 4), Killed);
+}
+
 TEST(Match, EqualSeedsGiveEqualMatchesAndOthersDont)
 {
     const Outcome first = Play({.seed = 5}), again = Play({.seed = 5}), other = Play({.seed = 6});

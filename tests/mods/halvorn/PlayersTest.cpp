@@ -76,14 +76,13 @@ TEST(Players, WhoLeavesLosesAllOrLeavesItToATeamMate)
         match.Begin();
         Player *leaver = match.GetPlayer(0), *mate = match.GetPlayer(2);
         const size_t forces = CountForces(leaver), others = CountForces(mate);
-        match.world->SpawnSquad(TestMatch::Group("sbps\\halvorn\\tank"), mate, {-50, -50});
         match.mod.SimInterface()->SetPlayerDropBehavior(int(test.behaviour));
         match.mod.SimInterface()->KillPlayer(1000, test.reason);
         match.Run(1);
         EXPECT_TRUE(leaver->IsPlayerDead());
         EXPECT_EQ(match.GetScore(0), test.result);
         EXPECT_EQ(CountForces(leaver), 0u);
-        EXPECT_EQ(CountForces(mate), others + 1 + (test.isInherited ? forces : 0));
+        EXPECT_EQ(CountForces(mate), others + (test.isInherited ? forces : 0));
         EXPECT_FALSE(match.world->IsHalted()); // his side goes on
     }
 }

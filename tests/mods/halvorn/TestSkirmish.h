@@ -119,6 +119,11 @@ public:
         MarkerManager& markers = *world->GetSimManager().GetVesk()->GetMarkerManager();
         markers.AddMarker("start_1", {-100, 0, -100}, 5);
         markers.AddMarker("start_2", {100, 0, 100}, 5);
+        if (mPlayerCount > 2)
+        {
+            markers.AddMarker("start_3", {-50, 0, -110}, 5);
+            markers.AddMarker("start_4", {50, 0, 110}, 5);
+        }
         for (const Flat::Vec place : {Flat::Vec{0, 0}, {-70, 10}, {10, -70}, {70, -10}, {-10, 70}})
             world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\point"), nullptr, place);
         for (int i = 0; i < 30; ++i)

@@ -16,7 +16,7 @@ namespace
 constexpr uint32_t DataChunk = dbChannel("HVNA");
 constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
 constexpr uint32_t Hardest = 3;                // aims at the weakest enemy
-constexpr uint32_t Standard = 1;               // for whoever has no difficulty: humans who left
+constexpr uint32_t Standard = 1;               // of whoever has none, as humans who left
 
 constexpr size_t FirstSquads = 3;       // rifles, before it buys tanks
 constexpr size_t ArmySquads = 4;        // it marches with so many,
@@ -154,8 +154,8 @@ void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode
     if (std::exchange(mIsRestored, false))
         return;
     const ModSetup::Player* setup = mSimulation.FindSetup(player);
-    const bool isComputer = mode == SetupAI || mode == TakenOverAI;
-    mDifficulty = setup && isComputer && !setup->isHuman ? std::min(setup->aiDifficulty, Hardest) : Standard;
+    const bool isComputer = setup && !setup->isHuman && (mode == SetupAI || mode == TakenOverAI);
+    mDifficulty = isComputer && setup->aiDifficulty <= Hardest ? setup->aiDifficulty : Standard;
 }
 
 void ComputerPlayer::Update(float simSeconds)

@@ -121,6 +121,17 @@ TEST(Players, MissionsHaveHelpers)
     EXPECT_EQ(supplies, 400);
     EXPECT_EQ(points, 0);
     EXPECT_EQ(match.GetPlayer(1)->GetSquads().size(), 2u);
+
+    // They neither disturb a saved game nor need to be in it.
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    Chunky writer(out);
+    match.world->GetSimManager().GetVesk()->Save(writer);
+    ASSERT_TRUE(state.RunString("me, supplies = nil, nil", false));
+    RamStream in(bytes);
+    Chunky reader(in);
+    match.world->GetSimManager().GetVesk()->Load(reader);
+
     ASSERT_TRUE(state.RunString("Mission_Win(me)", false));
     EXPECT_TRUE(match.world->IsHalted());
     EXPECT_EQ(match.GetWinner(), 0);

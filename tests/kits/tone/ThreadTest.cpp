@@ -2,6 +2,12 @@
 
 using namespace tonekit;
 
+/// Its atomic operations can't be seen.
+extern "C" const char* __tsan_default_suppressions()
+{
+    return "called_from_lib:libopenal.so.1";
+}
+
 namespace
 {
 /// Plays into the void in real time. Read when the first device is opened.

@@ -1,0 +1,200 @@
+#include "../kits/vault/Zip.h"
+#include "TestGame.h"
+
+namespace
+{
+class Catalogue : public Game
+{
+protected:
+    /// The catalogue reads no scenario file, only what lies beside it.
+    void AddMap(const std::string& path, const std::string& header)
+    {
+        files.Write("Scenarios/" + path + ".sgb", "a map");
+        files.Write("Scenarios/" + path + ".info", "HeaderInfo = { " + header + " }");
+    }
+
+    static std::string NamesOf(const WorldManager::DescList& list)
+    {
+        std::string names;
+        for (const ScenarioDesc& scenario : list)
+        {
+            names += scenario.baseName + " ";
+        }
+        return names;
+    }
+
+    const std::string two = "maxplayers = 2, ";
+};
+}
+
+TEST_F(Catalogue, ListsWhatCanBePlayed)
+{
+    AddMap("MP/2p_Ford", two + "modname = 'Halvorn', scenarioname = '$5201'");
+    AddMap("MP/old", two + "version = 1999");
+    AddMap("MP/alone", "maxplayers = 1");
+    AddMap("MP/foreign", two + "modname = 'Another'");
+    AddMap("MP/test/trial", two);
+    AddMap("SP/m1", "scenarioname = 'One'");
+    files.Write("Scenarios/MP/broken.sgb", "a map without description");
+    files.Write(
+        "Scenarios/SP/Tutorial.scenref",
+        "scenario = 'M1' scenarioname = 'Learn' scenarioabbrname = 'L' scenariodescription = 'How to'");
+    files.Write("Scenarios/SP/lost.scenref", "scenario = 'nowhere'");
+    files.Write("Scenarios/SP/nameless.scenref", "scenario = 'm1' scenarioname = 'x'");
+
+    const Fault::TestLog log;
+    const WorldManager& manager = GetManager();
+    EXPECT_EQ(NamesOf(manager.GetAllScenarios()), "m1 tutorial 2p_ford ");
+    EXPECT_TRUE(log.Contains("Cannot find original scenario \"nowhere\""));
+    EXPECT_TRUE(
+        log.Contains("Error reading 'scenarioabbrname' field in data:scenarios\\sp\\nameless.scenref"));
+
+    const ScenarioDesc reference = manager.FindScenarioDesc(-1, "TUTORIAL");
+    EXPECT_EQ(reference.name.text, u"Learn");
+    EXPECT_EQ(reference.GetDataPath(), "data:scenarios\\sp\\m1");
+    EXPECT_EQ(WorldManager::GetScenarioFilePath(reference), "data:scenarios\\sp\\m1.sgb");
+
+    EXPECT_FALSE(manager.GetScenarioDesc("2p_ford", true, -1).IsNull());
+    EXPECT_TRUE(manager.GetScenarioDesc("2p_ford", false, -1).IsNull());
+    EXPECT_TRUE(manager.FindScenarioDesc(0, "2p_ford").IsNull()) << "it lies in no pack";
+}
+
+TEST_F(Catalogue, ReadsInfoAndOptions)
+{
+    AddMap("MP/x",
+           "maxplayers = 4, mapsize = { 128 }, modname = 'a name that is much longer than 31 letters', "
+           "music = 'march', date = '2026', scenarioname = '$1', scenariotype = 1");
+    files.Write(
+        "Scenarios/MP/x.options",
+        "player_slots = { ALLIES = { human, open }, axis = { ai, hidden, human }, third = { ai } }\n"
+        "atmospheres = { { 0, 'day' }, { building_lost, 'night' } }\n"
+        "operation_map_type = 7 fixed_starting_locations = true can_switch_players_during_playback = false\n"
+        "hidden_score_tabs = { vehicle } player_drop_behavior = aitakeover");
+    ScenarioDesc scenario;
+    scenario.SetPath("data:scenarios\\mp\\x.sgb");
+    scenario.operationMapType = 2;
+    EXPECT_EQ(GetManager().ReadScenarioInfo(scenario), 2000u);
+    EXPECT_EQ(scenario.mapSize, (std::array<uint32_t, 2>{128, 0}));
+    EXPECT_EQ(scenario.modName, "a name that is much longer than");
+    EXPECT_EQ(scenario.scenarioType, 1);
+    EXPECT_EQ(*scenario.GetTeamSlots("Allies"), (ScenarioDesc::SlotList{2, 0}));
+    EXPECT_EQ(scenario.GetTeamSlots("third"), nullptr);
+    EXPECT_EQ(scenario.atmospheres[1], (ScenarioDesc::AtmosphereChoice{24, "night"}));
+    EXPECT_EQ(scenario.operationMapType, 2u) << "there is no seventh";
+    EXPECT_EQ(scenario.GetPlayableSlotCount(), 3u);
+    EXPECT_TRUE(scenario.hasFixedStartingLocations);
+    EXPECT_FALSE(scenario.canSwitchPlayersDuringPlayback);
+    EXPECT_EQ(scenario.hiddenScoreTabs, std::vector<int32_t>{2});
+    EXPECT_EQ(scenario.playerDropBehavior, 3);
+
+    const Fault::TestLog log;
+    files.Write("Scenarios/MP/x.info", "HeaderInfo = {");
+    EXPECT_EQ(GetManager().ReadScenarioInfo(scenario), 0u);
+}
+
+TEST_F(Catalogue, PlaysScenariosOfPacks)
+{
+    const ScenarioDesc loose = WriteScenario("packed");
+    const std::string map = files.Read("Scenarios/MP/packed.sgb"),
+                      info = files.Read("Scenarios/MP/packed.info");
+    std::filesystem::remove(files.path + "/Scenarios/MP/packed.sgb");
+    files.Write(
+        "more.zip",
+        Zip({{"data/Scenarios/MP/packed.sgb", map}, {"data/Scenarios/MP/packed.info", info}}, "More maps"));
+    std::string module = ReadAll("data:Mods\\OstraHvn.module");
+    files.Write("Mods/OstraHvn.module", module + "\nScenarioPacks = { '" + files.path + "/more.zip' }");
+    WorldManager::Destroy();
+    ASSERT_TRUE(ModInterface::i()->Initialize(u"OstraHvn", {}, false));
+
+    WorldManager& manager = GetManager();
+    ScenarioDesc scenario = manager.FindScenarioDesc(0, "packed");
+    ASSERT_TRUE(scenario.isInScenarioPack);
+    EXPECT_EQ(scenario.packName, u"More maps");
+    manager.ComputeScenarioChecksum(scenario);
+    EXPECT_EQ(scenario.checksum, ArchiveManager::GetArchive(manager.GetScenarioPackList()[0])->GetMD5Hash());
+
+    std::unique_ptr<Match> match = Load(scenario);
+    ASSERT_TRUE(match);
+    EXPECT_EQ(FilePath::GetFileType("data:scenarios\\mp\\packed.sgb"), FilePlain)
+        << "the match may open its files";
+    EXPECT_FALSE(manager.InitScenarioPack(scenario)) << "one at a time";
+    match.reset();
+    EXPECT_EQ(FilePath::GetFileType("data:scenarios\\mp\\packed.sgb"), FileNone);
+}
+
+TEST_F(Catalogue, DescriptionsAreStoredWhole)
+{
+    WriteScenario("stored.v2");
+    ScenarioDesc scenario = GetManager().FindScenarioDesc(-1, "stored.v2");
+    ASSERT_FALSE(scenario.IsNull());
+    scenario.SetReferencedPath("data:scenarios\\sp\\m1.sgb");
+    scenario.SetChecksum({1, 2, 3});
+    scenario.SetName(u"$5201");
+    scenario.music = "march";
+    scenario.atmospheres = {{3, "day"}};
+    scenario.alliesSlots = {2, 0};
+    scenario.axisSlots = {1};
+    scenario.operationMapType = 3;
+    scenario.areAIChangesDisallowed = true;
+    scenario.hiddenScoreColumns = {28};
+    scenario.playerDropBehavior = 2;
+    scenario.canSwitchPlayersDuringPlayback = false;
+    auto write = [](const ScenarioDesc& desc) {
+        std::vector<uint8_t> bytes;
+        RamStream stream(bytes);
+        Chunky out(stream);
+        GetManager().WriteScenarioDesc(desc, out);
+        return bytes;
+    };
+    auto read = [](std::vector<uint8_t> bytes) {
+        RamStream stream(bytes);
+        Chunky in(stream);
+        ScenarioDesc desc;
+        GetManager().ReadScenarioDesc(in, desc);
+        return desc;
+    };
+    std::vector<uint8_t> bytes = write(scenario);
+    ScenarioDesc stored = read(bytes);
+    EXPECT_EQ(stored.baseName, "stored.v2");
+    EXPECT_EQ(stored.referencedPath, scenario.referencedPath);
+    EXPECT_EQ(stored.name, scenario.name);
+    EXPECT_EQ(stored.atmospheres, scenario.atmospheres);
+    EXPECT_EQ(stored.axisSlots, scenario.axisSlots);
+    EXPECT_EQ(stored.hiddenScoreColumns, scenario.hiddenScoreColumns);
+    EXPECT_EQ(write(stored), bytes) << "every stored field came back";
+
+    // Older forms end earlier: the version stands behind the kind of the chunk and its id.
+    bytes[8] = 2003 & 255;
+    stored = read(bytes);
+    EXPECT_EQ(stored.atmospheres, scenario.atmospheres);
+    EXPECT_TRUE(stored.alliesSlots.empty());
+    bytes[8] = 2000 & 255;
+    EXPECT_EQ(read(bytes).GetDataPath(), scenario.path);
+
+    // Whoever sends a replay or a saved game must not choose which scripts run.
+    for (const char* path : {"/home/somebody/map.sgb", "patch:map.sgb", "data:..\\..\\map.sgb"})
+    {
+        ScenarioDesc outside = scenario;
+        outside.SetPath(path);
+        EXPECT_THROW(read(write(outside)), Chunky::Exception) << path;
+    }
+}
+
+TEST_F(Catalogue, NoticesThatAScenarioChanged)
+{
+    ScenarioDesc scenario = WriteScenario();
+    WorldManager& manager = GetManager();
+    manager.ComputeScenarioChecksum(scenario);
+    EXPECT_EQ(manager.CheckScenarioVersion(scenario, true), WorldManager::Check::Usable);
+    files.Write("Scenarios/MP/field.sgb", files.Read("Scenarios/MP/field.sgb") + "x");
+    const Fault::TestLog log;
+    EXPECT_EQ(manager.CheckScenarioVersion(scenario, true), WorldManager::Check::Changed);
+    EXPECT_EQ(manager.CheckScenarioVersion(scenario, false), WorldManager::Check::Usable);
+    std::filesystem::remove(files.path + "/Scenarios/MP/field.sgb");
+    EXPECT_EQ(manager.CheckScenarioVersion(scenario, true), WorldManager::Check::Missing);
+    scenario.exists = false;
+    EXPECT_EQ(manager.CheckScenarioVersion(scenario, false), WorldManager::Check::Missing);
+    scenario.exists = true;
+    EXPECT_FALSE(Load(scenario));
+    EXPECT_TRUE(log.Contains("Unable to load scenario"));
+}

@@ -3,6 +3,7 @@
 #include "kits/host/Window.h"
 #include "kits/panel/List.h"
 #include "kits/script/LuaConfig.h"
+#include "kits/tone/Tone.h"
 #include "kits/vault/Path.h"
 
 namespace UI
@@ -227,7 +228,7 @@ void Desktop::PlaySound(const std::string& name) const
 {
     const auto sound = sounds.find(name);
     if (sound != sounds.end())
-        return; // silent until the sound layer is there
+        tonekit::play(sound->second.c_str(), -1);
 }
 
 void Desktop::ReportMissing(const std::string& screen, const std::string& widget)

@@ -140,15 +140,13 @@ TEST_F(RoutingTest, NothingStaysPressedWhenTheLockTakesTheRelease)
 {
     Load("s", "screen{ custom('world', {0,0, 0.5,1}), button('b', {0.5,0, 0.5,1}) }");
     CustomWidget world("s", "world");
-    world.BindInput(
-        [&](CustomWidget* w, const Plat::InputEvent& e)
-        {
-            if (e.type == Plat::InputEvent::Press)
-                w->RequestMouseLock();
-            if (e.type == Plat::InputEvent::Release)
-                w->ReleaseMouseLock();
-            return true;
-        });
+    world.BindInput([&](CustomWidget* w, const Plat::InputEvent& e) {
+        if (e.type == Plat::InputEvent::Press)
+            w->RequestMouseLock();
+        if (e.type == Plat::InputEvent::Release)
+            w->ReleaseMouseLock();
+        return true;
+    });
     Button b("s", "b");
     b.BindButtonClicked([&](Button*) { Note("clicked"); });
     Point(0.1f, 0.1f);

@@ -1,4 +1,5 @@
 #include "PanelFixture.h"
+#include "kits/tone/Tone.h"
 
 namespace UI
 {
@@ -228,5 +229,34 @@ TEST_F(ScreensTest, BoxesAreDrawnTogetherAndStayBelowTheirTexts)
     manager.Draw(0);
     EXPECT_EQ(recording.calls, "#1234x6789");
     ScreenManager::ResetForTest();
+}
+
+TEST_F(ScreensTest, ClicksAreHeard)
+{
+    struct : FilePath::IListener
+    {
+        bool asked = false;
+        void OnFileOpened(std::string_view path, std::string_view, bool) override
+        {
+            asked |= path.find("tick") != path.npos;
+        }
+    } files;
+    const auto write = [](const char* path, const std::string& text) {
+        const auto file = FilePath::OpenStream(path, StreamWrite);
+        file->Write(text.data(), text.size());
+        file->Close();
+    };
+    write("data:Art/UI/UISound.lua", "sounds = { click = 'ui/tick' }");
+    write("data:sound/ui/tick.bsc", "return { files = { 'tick.wav' } }");
+    tonekit::Setup setup;
+    setup.soundFolder = "data:sound\\";
+    ASSERT_TRUE(tonekit::init(setup));
+    manager.Initialize(&proxy, "DATA:Art\\UI\\", false);
+    Load("s", "screen{ button('b') }");
+    FilePath::AddListener("paneltest", &files);
+    Click({0.5f, 0.5f, 0.5f, 0.5f});
+    FilePath::RemoveListener("paneltest");
+    tonekit::shutdown();
+    EXPECT_TRUE(files.asked);
 }
 }

@@ -63,7 +63,10 @@ vec4 fragment()
 #if defined(SHADER_rendersimple_notex)
     return tint;
 #elif defined(SHADER_ui)
-    vec4 shown = tint * texture(tex0, uv);
+    vec4 texel = texture(tex0, uv);
+    if (uv.x < -50.0) // plain colours are drawn together with pictures
+        texel = vec4(1.0);
+    vec4 shown = tint * texel;
     float grey = dot(shown.rgb, vec3(0.299, 0.587, 0.114));
     return vec4(mix(shown.rgb, vec3(grey), desaturation), shown.a);
 #elif defined(SHADER_font)

@@ -7,6 +7,7 @@
 #include FT_FREETYPE_H
 
 #include <algorithm>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -42,19 +43,29 @@ static FT_Library GetLibrary()
 namespace
 {
 
+void SetHeight(FT_Face face, int height)
+{
+    FT_Size_RequestRec request{FT_SIZE_REQUEST_TYPE_REAL_DIM, 0, height * 64, 0, 0};
+    FT_Request_Size(face, &request);
+}
+
 class Face final : public Font
 {
 public:
     Face(FT_Face face, int height) : mFace(face)
     {
-        FT_Size_RequestRec request{FT_SIZE_REQUEST_TYPE_REAL_DIM, 0, height * 64, 0, 0};
-        FT_Request_Size(mFace, &request);
+        SetHeight(mFace, height);
         mMetrics.height = height;
         const FT_Size_Metrics& size = mFace->size->metrics;
         mMetrics.externalLeading = std::max(0, Round(size.height) - Round(size.ascender - size.descender));
         mBaseline = Round(size.ascender);
     }
-    ~Face() override { FT_Done_Face(mFace); }
+    ~Face() override
+    {
+        FT_Done_Face(mFace);
+        for (const FT_Face other : mOthers)
+            FT_Done_Face(other);
+    }
 
     Face(const Face&) = delete;
     Face& operator=(const Face&) = delete;
@@ -68,22 +79,46 @@ public:
             character = ' ';
         if (character < ' ' || (character >= 0x7F && character < 0xA0))
             return 0;
-        return Load(character, FT_LOAD_DEFAULT) ? Round(mFace->glyph->advance.x) : 0;
+        const FT_GlyphSlot glyph = Load(character, FT_LOAD_DEFAULT);
+        return glyph ? Round(glyph->advance.x) : 0;
     }
 
     /// The picture of a character, or null. Good until the next call.
-    FT_GlyphSlot Draw(char16_t character) const
-    {
-        return Load(character, FT_LOAD_RENDER) ? mFace->glyph : nullptr;
-    }
+    FT_GlyphSlot Draw(char16_t character) const { return Load(character, FT_LOAD_RENDER); }
 
 private:
-    bool Load(char16_t character, FT_Int32 flags) const
+    FT_GlyphSlot Load(char16_t character, FT_Int32 flags) const
     {
-        return FT_Load_Glyph(mFace, FT_Get_Char_Index(mFace, character), flags | FT_LOAD_NO_BITMAP) == 0;
+        const FT_Face face = FindFace(character);
+        const FT_UInt index = FT_Get_Char_Index(face, character);
+        return FT_Load_Glyph(face, index, flags | FT_LOAD_NO_BITMAP) == 0 ? face->glyph : nullptr;
+    }
+
+    /// This face, or an installed one that has what it lacks.
+    FT_Face FindFace(char16_t character) const
+    {
+        if (FT_Get_Char_Index(mFace, character) || mNowhere.count(character))
+            return mFace;
+        for (const FT_Face other : mOthers)
+            if (FT_Get_Char_Index(other, character))
+                return other;
+
+        std::string file;
+        int index = 0;
+        FT_Face other = nullptr;
+        if (!FindFaceFile(character, mFace->style_flags & FT_STYLE_FLAG_BOLD, file, index) ||
+            FT_New_Face(GetLibrary(), file.c_str(), index, &other) != 0)
+        {
+            mNowhere.insert(character);
+            return mFace;
+        }
+        SetHeight(other, mMetrics.height);
+        return mOthers.emplace_back(other);
     }
 
     FT_Face mFace;
+    mutable std::vector<FT_Face> mOthers; // that stand in
+    mutable std::set<char16_t> mNowhere;  // characters that no face has
     TextMetrics mMetrics{};
     int mBaseline = 0; // pixels below the cell's top
 };

@@ -55,3 +55,22 @@ TEST(SystemFont, GivesEveryCharacterAWidth)
     EXPECT_TRUE(context.GetCharWidth(0xFFFE, width));
     EXPECT_GT(width, 0);
 }
+
+TEST(SystemFont, TakesMissingCharactersFromAnotherFace)
+{
+    constexpr char16_t Star = u'\u2605', Nowhere = u'\uFDD0';
+    std::string file;
+    int index = -1;
+    ASSERT_TRUE(Gdi::FindFaceFile(Star, false, file, index));
+    EXPECT_FALSE(Gdi::FindFaceFile(Nowhere, false, file, index));
+
+    const auto font = Gdi::Font::Create(24, false, "DejaVu Serif"); // has no star
+    Gdi::Context context(100, 100);
+    context.Select(font.get());
+    context.TextOut(0, 0, {&Nowhere, 1});
+    const int box = CountLit(context, 0, 100);
+    context.TextOut(0, 0, u"        ");
+    context.TextOut(0, 0, {&Star, 1});
+    EXPECT_NE(CountLit(context, 0, 100), box);
+    EXPECT_GT(CountLit(context, 0, 100), 20);
+}

@@ -1,5 +1,6 @@
 #include "world/ScenarioDesc.h"
 
+#include "kits/calc/Text.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
@@ -37,12 +38,6 @@ std::string CutUtf8(std::string_view text, std::size_t bytes)
 ScenarioDesc::KeyedText LookUp(std::u16string_view key, std::size_t units)
 {
     return {Cut(Localizer::ConvertLocIDToString(key), units), Cut(key, KeyUnits)};
-}
-
-bool EqualNoCase(std::string_view a, std::string_view b)
-{
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
 }
 
 void TakeApart(std::string_view newPath, std::string& path, std::string& folder, std::string& baseName)
@@ -147,7 +142,7 @@ const std::string& ScenarioDesc::GetDataBaseName() const
 
 const ScenarioDesc::SlotList* ScenarioDesc::GetTeamSlots(std::string_view team) const
 {
-    return EqualNoCase(team, "allies") ? &alliesSlots : EqualNoCase(team, "axis") ? &axisSlots : nullptr;
+    return StrEqualNoCase(team, "allies") ? &alliesSlots : StrEqualNoCase(team, "axis") ? &axisSlots : nullptr;
 }
 
 void ScenarioDesc::SetTeamSlots(std::string_view team, SlotList slots)

@@ -2,4 +2,5 @@
 sounds = {
     click = "ui/click",
     check = "ui/click",
+    over = "ui/over",
 }

@@ -346,7 +346,7 @@ ContainerRef Mixer::MakeSound(const char* name)
 void Mixer::Precache(const char* name)
 {
     const auto patch = FindPatch(name);
-    if (patch && Crt::StrICmp(patch->group, "Music") == 0)
+    if (patch && patch->isMusic)
         mPrecachedTrack = name;
 }
 

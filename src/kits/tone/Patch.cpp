@@ -113,6 +113,7 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
 {
     auto patch = std::make_shared<Patch>();
     patch->mName = path;
+    patch->isMusic = path.starts_with(mSoundFolder + "music\\");
     const std::string description = path + ".bsc";
     if (IsFile(description))
     {
@@ -134,14 +135,13 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
                                              [&](const char* e) { return IsFile(path + e); });
         if (extension == std::end(Extensions))
             throw SoundError(path + ": there is no such sound");
-        const bool isMusic = path.starts_with(mSoundFolder + "music\\");
-        if (isMusic)
+        if (patch->isMusic)
         {
             patch->group = "Music";
             patch->priority = 10;
             patch->mLooping = true;
         }
-        AddClip(*patch, path + *extension, isMusic);
+        AddClip(*patch, path + *extension, patch->isMusic);
     }
 
     for (const auto& clip : patch->clips)

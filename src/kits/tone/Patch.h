@@ -50,6 +50,7 @@ struct Patch : ContainerBP
 {
     std::vector<std::shared_ptr<const Clip>> clips; // at least one
     std::string group = "SFXMaster";
+    bool isMusic = false; // lies below music/
     float volume = 1;
     float lowestPitch = 1, highestPitch = 1;
     float priority = 5;        // the highest are heard when there are too many

@@ -110,6 +110,22 @@ void CheckScreens(MissingList& missing)
     manager.Shutdown();
 }
 
+void CheckSounds(MissingList& missing)
+{
+    const std::string list = "Data:Art/UI/UISound.lua";
+    LuaConfig config;
+    if (!LuaConfigSave::LoadLua(config, list) || !config.TableExists("sounds") || !config.PushTable("sounds"))
+    {
+        return missing.Add("the table \"sounds\"", list);
+    }
+    for (auto entry = config.IterateBegin(); entry != config.IterateEnd(); ++entry)
+    {
+        std::string name;
+        entry.GetString(name);
+        missing.ExpectFile("Data:Sound/" + name + ".bsc", list);
+    }
+}
+
 /// "$1234" anywhere in the hand-written files is a text that players see.
 void CheckTexts(MissingList& missing)
 {
@@ -132,8 +148,8 @@ void CheckTexts(MissingList& missing)
     }
 }
 
-constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts, CheckPointers, CheckScreens,
-                                            CheckTexts};
+constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts,  CheckPointers,
+                                            CheckScreens,     CheckSounds, CheckTexts};
 }
 
 void MissingList::Add(const std::string& what, const std::string& by)

@@ -4,6 +4,7 @@ std::span<const Command> GetCommands()
 {
     static constexpr Command commands[] = {
         {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
+        {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

@@ -17,4 +17,5 @@ struct Command
 std::span<const Command> GetCommands();
 
 void MakePictures();
+void MakeSounds();
 void CheckData();

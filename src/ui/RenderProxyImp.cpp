@@ -493,9 +493,9 @@ void RenderProxyImp::DumpInventory(const char* logName)
     }
 }
 
-RenderProxy::RPMovie* RenderProxyImp::CreateMovie(const char*)
+RenderProxy::RPMovie* RenderProxyImp::CreateMovie(const char* name)
 {
-    return new MovieImp;
+    return new MovieImp(name);
 }
 
 void RenderProxyImp::DestroyMovie(RPMovie* movie)

@@ -193,7 +193,7 @@ TEST_F(DrawnProxyTest, PicturesBoxesAndClipsLandWhereTheyShould)
     EXPECT_EQ(GetColour(0.38f, 0.5f), Red);
     EXPECT_EQ(GetColour(0.55f, 0.4f), Blue);
     EXPECT_EQ(GetColour(0.55f, 0.6f), Black) << "below the clip";
-    EXPECT_EQ(GetColour(0.7f, 0.2f), White) << "text at the right edge of the projection";
+    EXPECT_EQ(GetColour(0.72f, 0.1f), White) << "text at the right edge of the projection";
     EXPECT_EQ(GetColour(0.8f, 0.2f), Black);
 }
 
@@ -209,7 +209,7 @@ TEST_F(DrawnProxyTest, EverythingComesBackWhenTheDeviceWasLost)
         DrawWord(u"\u2588");
         proxy.PopProjection();
         proxy.EndFrame();
-        EXPECT_EQ(GetColour(0.05f, 0.2f), White);
+        EXPECT_EQ(GetColour(0.04f, 0.1f), White);
         EXPECT_EQ(GetColour(0.7f, 0.5f), Green);
         device->EndFrame();
         ASSERT_TRUE(device->Reset(true));

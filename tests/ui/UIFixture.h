@@ -59,8 +59,8 @@ protected:
         FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryFT2>());
         for (const char* name : {"Font/UI.fnt", "Font/DebugFixedFont.fnt"})
         {
-            data.Write(
-                name, "font = { type = 'FreeType2', file = 'mono.ttf', sizeDefault = 40, sizeLock = true }");
+            data.Write(name,
+                       "font = { type = 'FreeType2', file = 'mono.ttf', sizeDefault = 20, sizeLock = true }");
         }
         FontDB::Instance()->LoadAll();
         SaveFlat("Data:Art/UI/MissingUI.txq", Red);

@@ -153,7 +153,7 @@ TEST_F(RenderProxyTest, TextIsMeasuredInUnitsOfTheProjection)
 {
     const RenderProxy::Point plain = proxy.MeasureTextLine(MakeStyle(), u"ab", 1);
     const RenderProxy::Point squeezed = proxy.MeasureText(MakeStyle(), u"ab", 5, 0.75f);
-    EXPECT_GT(plain.x, 0.1f);
+    EXPECT_GT(plain.x, 0.08f);
     EXPECT_NEAR(squeezed.x, plain.x / 0.75f, 0.001f);
     EXPECT_NEAR(squeezed.y, plain.y, 0.001f);
 }

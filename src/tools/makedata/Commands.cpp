@@ -5,6 +5,7 @@ std::span<const Command> GetCommands()
     static constexpr Command commands[] = {
         {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
+        {"movies", "what moves behind the main menu", MakeMovies},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

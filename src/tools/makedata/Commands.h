@@ -18,4 +18,5 @@ std::span<const Command> GetCommands();
 
 void MakePictures();
 void MakeSounds();
+void MakeMovies();
 void CheckData();

@@ -5,8 +5,8 @@
 
 /// What a match asks of the application around it.
 ///
-/// The application derives from this and registers itself. As long as nobody has, everything gives the neutral
-/// answers below.
+/// The application derives from this and registers itself. As long as nobody has, everything gives the
+/// neutral answers below.
 class AppServices
 {
 public:

@@ -168,9 +168,9 @@ std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<co
     const std::uint32_t type = in.Byte();
     const std::uint32_t flagAndSender = in.Byte();
     const std::uint32_t senderNumber = flagAndSender & 0x7F;
-    Player* sender = senderNumber == NoSender ? nullptr
-                                              : world.GetPlayerManager().GetPlayerFromID(
-                                                    Player::Base_PlayerID + senderNumber);
+    Player* sender = senderNumber == NoSender
+                         ? nullptr
+                         : world.GetPlayerManager().GetPlayerFromID(Player::Base_PlayerID + senderNumber);
     WorldCommand::Reserved reserved{};
     const auto reservedBytes = in.Take(sizeof reserved.b);
     std::copy(reservedBytes.begin(), reservedBytes.end(), reserved.b);
@@ -188,8 +188,8 @@ std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<co
     {
         const std::uint32_t first = in.Byte();
         const auto data = in.Take(first & LongLength ? in.BigEndian(first & 0x7F, 1) : first);
-        if (!in.IsGood() || !command->SetCustomDataRaw(std::uint8_t(dataType), data.data(),
-                                                       std::uint32_t(data.size())))
+        if (!in.IsGood() ||
+            !command->SetCustomDataRaw(std::uint8_t(dataType), data.data(), std::uint32_t(data.size())))
             return nullptr;
     }
     return in.IsGood() && in.GetRemaining() == 0 ? std::move(command) : nullptr;

@@ -16,9 +16,9 @@ class Chunky;
 
 /// The setup of one match: what kind of game, on which scenario, with which players, teams and options.
 ///
-/// Front end, lobby, scripts and replays fill it; then it is validated, handed to the mod, and read for as long
-/// as the match runs. Replays and saved games hold a copy. Fields are plain data; where several belong together,
-/// a function sets them.
+/// Front end, lobby, scripts and replays fill it; then it is validated, handed to the mod, and read for as
+/// long as the match runs. Replays and saved games hold a copy. Fields are plain data; where several belong
+/// together, a function sets them.
 struct GameInfo
 {
     enum GameType : std::uint32_t
@@ -154,11 +154,12 @@ struct GameInfo
 
     void MoveEmptySlotsToEnd();
 
-    /// Opens up to `count` slots from the end on and moves them there: RemoteComputer means computers of either
-    /// kind, Open only counts those that are open already. Returns how many.
+    /// Opens up to `count` slots from the end on and moves them there: RemoteComputer means computers of
+    /// either kind, Open only counts those that are open already. Returns how many.
     std::uint32_t OpenSlotsOfType(std::uint32_t kind, std::uint32_t count);
 
-    /// Empties slots until the players fit into `count`: open ones go first, then closed ones, then computers.
+    /// Empties slots until the players fit into `count`: open ones go first, then closed ones, then
+    /// computers.
     void ShrinkToPlayers(std::uint32_t count);
 
     // Options, win conditions, named values.
@@ -179,8 +180,8 @@ struct GameInfo
 
     void SetMatchName(std::u16string_view text); // 48 units are kept
     void SetScenario(const ScenarioDesc& desc) { scenario = desc; }
-    void SetSessionGuid(const char* text); // null: nothing happens
-    void SetFreeForAll(bool on);           // ends automatic teams
+    void SetSessionGuid(const char* text);           // null: nothing happens
+    void SetFreeForAll(bool on);                     // ends automatic teams
     void SetAutoTeams(bool on, std::uint32_t count); // fewer than 2 teams: off. On ends free for all
 
     /// Campaign games are never recorded.
@@ -192,8 +193,8 @@ struct GameInfo
     /// A campaign mission: one human on this machine against computers in all other slots.
     void SetupFromScenario(const ScenarioDesc& desc);
 
-    /// Gives every player his team: by races, else automatic, else free for all. Without any of these modes the
-    /// teams are numbered anew without gaps.
+    /// Gives every player his team: by races, else automatic, else free for all. Without any of these modes
+    /// the teams are numbered anew without gaps.
     void AssignTeams();
 
     /// Fits the slots to those of a saved game. False, and nothing changed, when it has fewer than humans.

@@ -1,4 +1,5 @@
-// The match setup and the active mod: teams along its races, its judgement, and what it is told before a match.
+// The match setup and the active mod: teams along its races, its judgement, and what it is told before a
+// match.
 
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
@@ -90,7 +91,8 @@ bool IsArmyValid(DLLSetupInterface& mod, const GameInfo::PlayerSlot& slot)
     std::vector<std::pair<Dictionary::Key, Dictionary::Key>> pairs;
     for (const GameInfo::ArmyEntry& entry : slot.armyEntries)
         pairs.emplace_back(entry.first, entry.second);
-    return mod.ValidateArmy(slot.armyParam, slot.armyKey, counted, slot.armyKeyListA, slot.armyKeyListB, pairs);
+    return mod.ValidateArmy(slot.armyParam, slot.armyKey, counted, slot.armyKeyListA, slot.armyKeyListB,
+                            pairs);
 }
 }
 

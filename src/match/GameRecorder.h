@@ -38,9 +38,9 @@ struct RecordingInfo
 
 /// Records matches and reads them back.
 ///
-/// The commands of all frames from the same setup make the same match again, so that is what a replay holds. A
-/// recording grows in memory and is written when the match ends, as "playback:temp.rec"; saving copies it under
-/// a name. Main thread only.
+/// The commands of all frames from the same setup make the same match again, so that is what a replay holds.
+/// A recording grows in memory and is written when the match ends, as "playback:temp.rec"; saving copies it
+/// under a name. Main thread only.
 ///
 /// A replay:
 ///   u32  version, 6
@@ -78,8 +78,8 @@ public:
     /// Only the setup.
     static bool ReadPlaybackInfo(std::string_view path, GameInfo& info);
 
-    /// A path for saving the last recording, made of scenario, date and time. Empty when there is no recording, or
-    /// such a file already.
+    /// A path for saving the last recording, made of scenario, date and time. Empty when there is no
+    /// recording, or such a file already.
     static std::optional<std::string> ReadTempInfo();
 
     /// Saves the last recording. False: nothing was saved, and what was there before still is.

@@ -32,6 +32,6 @@ struct MatchEnd
     std::uint32_t reason = NotStarted;
     bool won = false;
     std::uint32_t followUp = NoFollowUp;
-    int followUpMission = -1;     // index in the campaign
+    int followUpMission = -1;    // index in the campaign
     bool showNextSandmap = true; // the campaign map moves on to the next mission
 };

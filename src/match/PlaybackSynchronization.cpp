@@ -55,7 +55,6 @@ void PlaybackSynchronization::CheckSyncChecksum(const SyncCommand& command)
         return;
     OutOfSyncReport& report = mReports.emplace_back();
     report.frame = command.frame;
-    dbTimeStampedTracefAux(
-        "REC -- SyncCmd Checksum Error - Frame=%d  sync->checksum=%08Xm_nextChecksum=%08X", command.frame,
-        command.checksum, expected);
+    dbTimeStampedTracefAux("REC -- SyncCmd Checksum Error - Frame=%d  sync->checksum=%08Xm_nextChecksum=%08X",
+                           command.frame, command.checksum, expected);
 }

@@ -6,8 +6,8 @@
 
 class PlaybackStream;
 
-/// Plays a replay: the commands come from there, and each recorded checksum is compared with that of the world as
-/// it is now. What players order meanwhile is dropped.
+/// Plays a replay: the commands come from there, and each recorded checksum is compared with that of the
+/// world as it is now. What players order meanwhile is dropped.
 class PlaybackSynchronization : public SynchronizationInterface
 {
 public:

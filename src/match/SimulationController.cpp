@@ -175,8 +175,8 @@ bool SimulationController::ExecuteFrame()
     {
         if (!mInfo.IsPlayback())
             dbFatalfAux("GAME -- Exec invalid sync command at frame %d (sync %d)", expected, command.frame);
-        dbTimeStampedTracefAux("REC -- Replay holds frame %d where %d must follow, it ends here", command.frame,
-                               expected);
+        dbTimeStampedTracefAux("REC -- Replay holds frame %d where %d must follow, it ends here",
+                               command.frame, expected);
         result = SynchronizationInterface::Over;
     }
     if (result == SynchronizationInterface::Over && mInfo.IsPlayback())
@@ -252,7 +252,8 @@ void SimulationController::ExecuteCommands(World& world, SyncCommand& command)
     }
 }
 
-bool SimulationController::ExecuteCommand(World& world, StationId station, std::span<const std::uint8_t> bytes)
+bool SimulationController::ExecuteCommand(World& world, StationId station,
+                                          std::span<const std::uint8_t> bytes)
 {
     const auto command = DeserializeWorldCommand(world, bytes);
     if (!command || !IsSenderGenuine(world, station, command->GetSender()))
@@ -272,9 +273,9 @@ bool SimulationController::IsSenderGenuine(World& world, StationId station, cons
     if (claimed < 0 || mInfo.players[std::size_t(claimed)].IsComputer())
         return true;
     const int real = mInfo.FindPlayerById(station);
-    const Player* player = real < 0 ? nullptr
-                                    : world.GetPlayerManager().GetPlayerFromID(
-                                          mInfo.players[std::size_t(real)].simPlayerId);
+    const Player* player =
+        real < 0 ? nullptr
+                 : world.GetPlayerManager().GetPlayerFromID(mInfo.players[std::size_t(real)].simPlayerId);
     if (player == sender)
         return true;
     dbTimeStampedTracefAux("Detected spoofed world command (%d sent as %d), not executing it",
@@ -313,10 +314,11 @@ void SimulationController::SetSimRate(float rate)
 
 void SimulationController::ToggleNetStats()
 {
-    constexpr const char* Channels[] = {
-        "net_bytes_sent", "net_bytes_received", "net_messages_sent", "net_messages_received",
-        "netTargetQueue", "netRemoteQueue",     "netLocalQueue",     "netPerfectPeriod",
-        "netTargetPeriod", "simRate"};
+    constexpr const char* Channels[] = {"net_bytes_sent",    "net_bytes_received",
+                                        "net_messages_sent", "net_messages_received",
+                                        "netTargetQueue",    "netRemoteQueue",
+                                        "netLocalQueue",     "netPerfectPeriod",
+                                        "netTargetPeriod",   "simRate"};
     const bool show = !StatGraph::IsEnabled("netTargetQueue");
     if (show)
         StatGraph::SetVisible(true);

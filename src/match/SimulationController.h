@@ -34,9 +34,9 @@ public:
 
 /// Brings the players' orders into the simulation, frame by frame.
 ///
-/// Orders wait here until the command of the next frame is made from them. It goes to the synchronisation, and
-/// when that gives back what all participants ordered for the next frame, the frame is simulated, recorded, and
-/// its checksum returned. Works on World::Current(). Main thread only.
+/// Orders wait here until the command of the next frame is made from them. It goes to the synchronisation,
+/// and when that gives back what all participants ordered for the next frame, the frame is simulated,
+/// recorded, and its checksum returned. Works on World::Current(). Main thread only.
 class SimulationController : public CommandInterface
 {
 public:
@@ -51,8 +51,8 @@ public:
     /// Takes the command. Waiting ones that it supersedes are cancelled.
     void QueueCommand(WorldCommand* command) override;
 
-    /// Once per frame of the application; simulates one frame at most. Answers as the last attempt to simulate
-    /// did, and false while paused.
+    /// Once per frame of the application; simulates one frame at most. Answers as the last attempt to
+    /// simulate did, and false while paused.
     bool Update(float seconds);
 
     /// Offers the waiting orders as the command of the next frame. Always true.

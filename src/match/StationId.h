@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-/// A peer of a networked match. Neither an account nor a player of the simulation: those have numbers of their
-/// own, and none of them converts into another.
+/// A peer of a networked match. Neither an account nor a player of the simulation: those have numbers of
+/// their own, and none of them converts into another.
 enum class StationId : std::uint64_t
 {
     None = 0,

@@ -60,8 +60,8 @@ struct RecordedGameObjCommand
     bool operator==(const RecordedGameObjCommand&) const = default;
 };
 
-/// Sync commands as replays hold them, little-endian: u8 0x20; u32 frame; u32 checksum; u32 number of stations;
-/// for each u64 station, u32 length, u8 the same length modulo 256, the data.
+/// Sync commands as replays hold them, little-endian: u8 0x20; u32 frame; u32 checksum; u32 number of
+/// stations; for each u64 station, u32 length, u8 the same length modulo 256, the data.
 namespace GameMsgSyncCommand
 {
 /// Replaces the buffer's content.

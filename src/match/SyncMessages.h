@@ -7,11 +7,11 @@
 #include "kits/fault/Fault.h"
 #include "match/SyncCommand.h"
 
-/// What the peers of a match tell each other to stay in step. Every payload begins with its kind; receivers look
-/// at its lowest byte and pass over kinds that aren't for them.
+/// What the peers of a match tell each other to stay in step. Every payload begins with its kind; receivers
+/// look at its lowest byte and pass over kinds that aren't for them.
 ///
-/// Read() never fails: fields that a short payload lacks keep their initial values, and the receiver acts on what
-/// it has.
+/// Read() never fails: fields that a short payload lacks keep their initial values, and the receiver acts on
+/// what it has.
 namespace SyncMessage
 {
 constexpr std::uint32_t Channel = dbChannel("SYNC");
@@ -52,8 +52,8 @@ struct ConsolidationCommandMessage
     static ConsolidationCommandMessage Read(PayloadView payload);
 };
 
-/// The sender's own command of a frame. The payload doesn't name the sender: whoever receives it knows. What is
-/// read has exactly one station entry, without a station.
+/// The sender's own command of a frame. The payload doesn't name the sender: whoever receives it knows. What
+/// is read has exactly one station entry, without a station.
 struct CommandMessage
 {
     SyncCommand command;

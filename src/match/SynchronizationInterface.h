@@ -7,12 +7,13 @@
 
 /// Where the commands of each frame come from.
 ///
-/// A match advances in lock-step: frame N is simulated only when the commands that every participant gave for it
-/// are there. One implementation gets them from the peers, one from a replay, and one gives back the local ones.
+/// A match advances in lock-step: frame N is simulated only when the commands that every participant gave for
+/// it are there. One implementation gets them from the peers, one from a replay, and one gives back the local
+/// ones.
 ///
 /// The controller's order: SubmitChecksum once with the initial state; then for each frame SendSyncCommand,
-/// BeforeFrame, GetSyncCommand, GetRecordedGameObjCommands, the reports and dropped peers with their Clear, and
-/// SubmitChecksum when the frame was simulated.
+/// BeforeFrame, GetSyncCommand, GetRecordedGameObjCommands, the reports and dropped peers with their Clear,
+/// and SubmitChecksum when the frame was simulated.
 class SynchronizationInterface
 {
 public:

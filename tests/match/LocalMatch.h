@@ -1,9 +1,7 @@
 #pragma once
 // A small battle in which every order goes through the lock-step.
 
-#include <filesystem>
-#include <unistd.h>
-
+#include "../kits/vault/TempFolder.h"
 #include "../kits/world/TestMatch.h"
 #include "kits/world/CRCBlockManager.h"
 #include "match/EchoSynchronization.h"
@@ -11,35 +9,48 @@
 #include "match/GameRecorder.h"
 #include "match/PlaybackSynchronization.h"
 #include "match/SimulationController.h"
+#include "mods/halvorn/Library.h"
+#include "world/WorldManager.h"
 
-/// A folder of this process for replays ("playback:") and for the file of a map ("maps:field.sgb").
-inline const std::filesystem::path& TestFolder()
+/// The game's data and its mod, a folder for replays, and the file of one map.
+struct TestGame
 {
-    struct Folder
+    static const TestGame& Get()
     {
-        Folder() : path(std::filesystem::temp_directory_path() / ("hvn_match_" + std::to_string(getpid())))
-        {
-            for (const char* alias : {"playback", "maps"})
-                FilePath::AddAlias(alias, "test", 10,
-                                   FilePathHD::Create((path / alias).string(), 3, true, false));
-            const auto map = FilePath::OpenStream("maps:field.sgb", StreamWrite);
-            map->Write("field", 5);
-            map->Close();
-        }
-        ~Folder() { std::filesystem::remove_all(path); }
-        std::filesystem::path path;
-    };
-    static const Folder folder;
-    return folder.path;
-}
+        static const TestGame game;
+        return game;
+    }
+
+    TempFolder files;
+
+private:
+    TestGame()
+    {
+        RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+        ModInterface::Create(u"english");
+        if (!ModInterface::i()->Initialize(u"OstraHvn", {}, false))
+            dbFatalfAux("no test mod");
+        files.Write("data/scenarios/mp/field.sgb", "field");
+        WorldManager::Create();
+    }
+    ~TestGame()
+    {
+        WorldManager::Destroy();
+        ModInterface::Release();
+    }
+
+    TempAlias mData{"data", "repository", HVN_TEST_DATA "/../../data", 1, StreamRead};
+    TempAlias mPlayback{"playback", "test", files.path + "/playback"};
+    TempAlias mMap{"data", "test", files.path + "/data"};
+};
 
 /// A human against a computer, as the front end sets it up.
 inline GameInfo MakeSkirmish()
 {
-    TestFolder();
+    TestGame::Get();
     GameInfo info;
     info.gameType = GameInfo::Skirmish;
-    info.scenario.SetPath("maps:field");
+    info.scenario.SetPath("data:scenarios\\mp\\field");
     info.scenario.kind = ScenarioDesc::ScenarioFile;
     info.scenario.scenarioType = ScenarioDesc::Multiplayer;
     info.scenario.maxPlayers = 2;
@@ -126,7 +137,10 @@ public:
     std::uint32_t GetFrame() const { return match.world->GetCurrentFrame(); }
 
     std::uint32_t GetLocalPlayerId() const override { return Player::Base_PlayerID; }
-    void ReplayRecordedCommand(const RecordedGameObjCommand& command) override { replayed.push_back(command); }
+    void ReplayRecordedCommand(const RecordedGameObjCommand& command) override
+    {
+        replayed.push_back(command);
+    }
     void SchedulePeerForDestruction(StationId station, std::uint32_t frame) override
     {
         dropped.push_back({station, frame});

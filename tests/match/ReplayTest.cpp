@@ -1,0 +1,208 @@
+#include "LocalMatch.h"
+
+#include "kits/fault/TestLog.h"
+#include "kits/host/Options.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+using Bytes = std::vector<std::uint8_t>;
+constexpr const char* LastRecording = "playback:temp.rec";
+
+Bytes ReadFile(const char* path)
+{
+    const auto stream = FilePath::OpenStream(path, StreamRead);
+    Bytes bytes(stream ? std::size_t(stream->GetLength()) : 0);
+    if (stream)
+        stream->Read(bytes.data(), bytes.size());
+    return bytes;
+}
+
+void WriteFile(const char* path, std::span<const std::uint8_t> bytes)
+{
+    const auto stream = FilePath::OpenStream(path, StreamWrite);
+    stream->Write(bytes.data(), bytes.size());
+    stream->Close();
+}
+
+/// Plays and records a match; answers the checksum after each frame.
+std::vector<std::uint32_t> Record(int frames)
+{
+    GameRecorder recorder;
+    LocalMatch match(MakeSkirmish(), &recorder);
+    EXPECT_TRUE(recorder.StartRecording(match.info));
+    match.Fight(frames / 2);
+    recorder.RecordGameObjCommand(RecordedGameObjCommand::ChatLine, Bytes{'h', 'i'});
+    match.Fight(frames - frames / 2);
+    EXPECT_TRUE(recorder.WriteRecordingFile());
+    return match.checksums;
+}
+
+struct Replayed
+{
+    std::uint32_t frameCount;
+    std::vector<std::uint32_t> checksums, syncErrors;
+    std::vector<RecordedGameObjCommand> commands;
+    bool isOver;
+};
+
+Replayed Replay(const char* path)
+{
+    GameRecorder recorder;
+    GameInfo info;
+    const std::uint32_t frameCount = recorder.OpenPlayback(path, info);
+    if (frameCount == 0)
+        return {};
+    info.gameType = GameInfo::Playback;
+    LocalMatch match(info, nullptr, std::make_unique<PlaybackSynchronization>(recorder));
+    while (match.Step())
+        match.Order(0); // whoever watches can't interfere
+    return {frameCount, match.checksums, match.syncErrors, match.replayed, match.isPlaybackOver};
+}
+}
+
+TEST(Replay, MakesTheSameMatchAgain)
+{
+    Fault::TestLog log;
+    const std::vector<std::uint32_t> checksums = Record(400);
+    ASSERT_EQ(checksums.size(), 400u);
+    const Replayed replayed = Replay(LastRecording);
+    EXPECT_EQ(replayed.frameCount, 400u);
+    EXPECT_EQ(replayed.checksums, checksums);
+    EXPECT_TRUE(replayed.syncErrors.empty());
+    EXPECT_TRUE(replayed.isOver);
+    EXPECT_EQ(replayed.commands, (std::vector<RecordedGameObjCommand>{{1, {'h', 'i'}}}));
+}
+
+TEST(Replay, AChangedOrderIsFoundInItsFrame)
+{
+    Fault::TestLog log;
+    const std::vector<std::uint32_t> checksums = Record(100);
+    Bytes bytes = ReadFile(LastRecording);
+
+    // The first order of frame 41 sends a squad somewhere else.
+    GameRecorder recorder;
+    GameInfo info;
+    recorder.OpenPlayback(LastRecording, info);
+    PlaybackRecord record;
+    while (recorder.ReadNext(record) && record.frame.frame != 41)
+        ;
+    ASSERT_EQ(record.frame.stations.size(), 1u);
+    Bytes frame;
+    GameMsgSyncCommand::StreamMessageOut(record.frame, frame);
+    const auto at = std::search(bytes.begin(), bytes.end(), frame.begin(), frame.end());
+    ASSERT_NE(at, bytes.end());
+    constexpr std::ptrdiff_t FirstOrder = 13 + 13;
+    const std::ptrdiff_t end = FirstOrder + frame[FirstOrder]; // the order's length; x and z stand last
+    *(at + end - 5) ^= 0x80;                                   // the sign of x
+    WriteFile("playback:changed.rec", bytes);
+
+    const Replayed replayed = Replay("playback:changed.rec");
+    const auto [was, is] = std::mismatch(checksums.begin(), checksums.end(), replayed.checksums.begin());
+    EXPECT_EQ(was - checksums.begin() + 1, 41);
+    ASSERT_FALSE(replayed.syncErrors.empty());
+    EXPECT_EQ(replayed.syncErrors.front(), 41u + SynchronizationInterface::ChecksumDelay);
+
+    Plat::Options::Set("replayvalidation");
+    const Replayed strict = Replay("playback:changed.rec");
+    Plat::Options::Remove("replayvalidation");
+    EXPECT_EQ(strict.checksums.size(), 52u);
+    EXPECT_TRUE(strict.isOver);
+    FilePath::RemoveFile("playback:changed.rec");
+}
+
+TEST(Replay, DamagedFilesAreRefusedOrEndEarly)
+{
+    Fault::TestLog log;
+    Record(20);
+    const Bytes good = ReadFile(LastRecording);
+    constexpr const char* Damaged = "playback:damaged.rec";
+    GameRecorder recorder;
+    GameInfo info;
+
+    std::uint32_t longest = 0;
+    for (std::size_t length = 0; length < good.size(); ++length)
+    {
+        WriteFile(Damaged, std::span(good).first(length));
+        log.Clear();
+        const std::uint32_t frames = recorder.OpenPlayback(Damaged, info);
+        EXPECT_GE(frames, longest);
+        EXPECT_LT(frames, 20u);
+        EXPECT_TRUE(log.Contains("REC -- ")) << length;
+        EXPECT_EQ(info.GetPlayerCount(), recorder.IsPlaying() ? 2u : 0u);
+        longest = frames;
+    }
+    EXPECT_EQ(longest, 19u);
+
+    std::uint32_t seed = 1;
+    for (int i = 0; i < 200; ++i)
+    {
+        Bytes bytes = good;
+        seed = seed * 1664525 + 1013904223;
+        bytes[(seed >> 8) % bytes.size()] ^= std::uint8_t(1 << (seed >> 5) % 8);
+        WriteFile(Damaged, bytes);
+        EXPECT_LE(Replay(Damaged).checksums.size(), 20u);
+    }
+
+    Bytes other = good;
+    other[5] = 'X'; // only the first letter of the tag counts
+    WriteFile(Damaged, other);
+    EXPECT_EQ(recorder.OpenPlayback(Damaged, info), 20u);
+    other[0] = 5; // an older version
+    WriteFile(Damaged, other);
+    EXPECT_EQ(recorder.OpenPlayback(Damaged, info), 0u);
+    FilePath::RemoveFile(Damaged);
+}
+
+TEST(Replay, ARecordingThatFailsLeavesNothingBehind)
+{
+    Fault::TestLog log;
+    Record(10);
+    GameRecorder recorder;
+    ASSERT_TRUE(recorder.StartRecording(MakeSkirmish()));
+    EXPECT_EQ(Replay(LastRecording).frameCount, 10u); // the old one stands while the new one grows
+
+    // A folder in the way of the new file.
+    FilePath::RemoveFile(LastRecording);
+    const std::filesystem::path blocked = TestGame::Get().files.path + "/playback/temp.rec";
+    std::filesystem::create_directories(blocked / "x");
+    EXPECT_FALSE(recorder.WriteRecordingFile());
+    EXPECT_TRUE(log.Contains("Failure writing record game to disk"));
+    EXPECT_FALSE(recorder.IsRecording());
+    EXPECT_FALSE(GameRecorder::SaveReplay("playback:saved.rec", u"x"));
+    EXPECT_EQ(FilePath::GetFileType("playback:saved.rec"), FileNone);
+    std::filesystem::remove_all(blocked);
+}
+
+TEST(Replay, IsSavedUnderANameAndListed)
+{
+    Fault::TestLog log;
+    Record(10);
+    const std::optional<std::string> path = GameRecorder::ReadTempInfo();
+    ASSERT_TRUE(path);
+    EXPECT_TRUE(path->starts_with("playback:field.20")) << *path;
+    ASSERT_TRUE(GameRecorder::SaveReplay(*path, u"Victory!"));
+    WriteFile("playback:broken.rec", Bytes(100));
+
+    // Apart from the date in the header and the name, which is as long as the old one, nothing differs.
+    Bytes saved = ReadFile(path->c_str()), temp = ReadFile(LastRecording);
+    ASSERT_EQ(saved.size(), temp.size());
+    std::size_t changed = 0;
+    for (std::size_t i = 76; i < saved.size(); ++i)
+        changed += saved[i] != temp[i];
+    EXPECT_LE(changed, 8u);
+
+    std::vector<RecordingInfo> list;
+    GameRecorder::EnumerateRecordings(list);
+    GameRecorder::SortRecordings(list);
+    ASSERT_EQ(list.size(), 2u);
+    EXPECT_EQ(list[0].path, u"playback:temp.rec");
+    EXPECT_EQ(list[1].name, u"Victory!");
+    EXPECT_EQ(list[1].playerCount, 2u);
+    EXPECT_EQ(list[1].players[0].name, u"Änne");
+    EXPECT_EQ(list[1].players[1].raceName, "axis");
+    EXPECT_TRUE(log.Contains("GAME -- Error reading header for recorded game playback:broken.rec"));
+    FilePath::RemoveFile(*path);
+    FilePath::RemoveFile("playback:broken.rec");
+}

@@ -288,7 +288,7 @@ Look Painter::LookOf(const Widget& w, bool usable) const
 {
     const Style::State state = StateOf(w, usable);
     Look look = Blend(*w.style, state);
-    if (w.textColour && !w.style->looks[state].text)
+    if (w.textColour && (state == Style::Normal || !w.style->looks[state].text))
         look.text = w.textColour;
     if (state == Style::Pressed && w.pressedPicture.IsShown())
         look.picture = w.pressedPicture;

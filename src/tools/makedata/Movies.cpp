@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr int Width = 640, Height = 360, Rate = 25, Seconds = 10;
+constexpr int Width = 960, Height = 540, Rate = 25, Seconds = 10;
 constexpr int Margin = 40; // pixels, in which the camera sways
 
 /// A colour between four pixels, as blue, green, red.
@@ -60,11 +60,11 @@ void MakeMovies()
     {
         throw std::runtime_error(path + " has no place on the disk");
     }
-    const Scenery scenery(MapRecipe::GetAll()[0]);
-    const auto view = scenery.DrawView(Width + 2 * Margin, Height + Margin, 19);
+    const Scenery scenery(MapRecipe::GetAll()[1]);
+    const auto view = scenery.DrawBackdrop(Width + 2 * Margin, Height + Margin, 19, {1, 1, 1, 1});
 
     MovieWriter writer(Width, Height, Rate);
-    writer.SetQuality(2'500'000, Rate);
+    writer.SetQuality(5'000'000, Rate);
     bool isWritten = writer.Open(path);
     for (int i = 0; i < Seconds * Rate && isWritten; ++i)
     {

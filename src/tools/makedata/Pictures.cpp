@@ -128,6 +128,28 @@ void MakeMapPictures(const MapRecipe& map, float hour)
     Save(path + ".tga", scenery.DrawView(1024, 576, hour)); // while it loads
 }
 
+/// Behind menus and loading screens.
+void MakeBackgrounds()
+{
+    const struct
+    {
+        const char* name;
+        int map;
+        float hour;
+        MathPrim::Colour light;
+    } views[] = {{"dusk", 0, 19.5f, {1, 1, 1, 1}},
+                 {"night", 1, 22, {0.3f, 0.5f, 1, 1}},
+                 {"noon", 2, 12, {0.72f, 0.75f, 0.78f, 1}},
+                 {"evening", 1, 18.5f, {1, 0.8f, 0.75f, 1}},
+                 {"dawn", 2, 6.5f, {1, 0.95f, 0.8f, 1}}};
+    for (const auto& view : views)
+    {
+        const Scenery scenery(MapRecipe::GetAll()[size_t(view.map)]);
+        SaveTexture(std::string("textures/backgrounds/") + view.name,
+                    scenery.DrawBackdrop(1024, 576, view.hour, view.light));
+    }
+}
+
 void MakeOtherViews()
 {
     const Scenery skirmish(MapRecipe::GetAll()[0]), mission(MapRecipe::GetAll()[1]);
@@ -141,7 +163,8 @@ void MakeOtherViews()
 void MakePictures()
 {
     std::vector<std::future<void>> parts;
-    for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeOtherViews})
+    for (const auto make :
+         {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds, MakeOtherViews})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

@@ -1,10 +1,12 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
+#include "kits/panel/NullRenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
-#include "tools/panelcheck/PictureProxy.h"
+#include "tools/panelcheck/Content.h"
+#include "tools/panelcheck/Stage.h"
 #include <filesystem>
 #include <fstream>
 #include <iomanip>
@@ -14,16 +16,19 @@
 namespace
 {
 const char* const Usage =
-    R"(usage: panelcheck --data FOLDER [--widgets FILE] [--draw SCREEN PICTURE.png] [--size WIDTHxHEIGHT]
+    R"(usage: panelcheck --data FOLDER [--widgets FILE]
+       panelcheck --data FOLDER --draw SCREEN PICTURE.jpg [--fill FILE] [--size WIDTHxHEIGHT] [--after SECONDS]
 
 Loads every screen of FOLDER/UI and prints what is wrong with it. With --widgets the screens must have the widgets
-that FILE lists. With --draw one screen is drawn to a picture instead.
+that FILE lists. With --draw one screen is drawn to a picture instead, with what --fill puts into it, after so
+many seconds of animations and movies. SCREEN+SCREEN draws the second one over the first.
 )";
 
 struct Options
 {
-    std::string data, widgets, screen, picture;
+    std::string data, widgets, screen, picture, content;
     int width = 1280, height = 720;
+    float seconds = 0;
 };
 
 bool Parse(int count, char** words, Options& out)
@@ -36,6 +41,10 @@ bool Parse(int count, char** words, Options& out)
             out.data = words[++i];
         else if (word == "--widgets" && left >= 1)
             out.widgets = words[++i];
+        else if (word == "--fill" && left >= 1)
+            out.content = words[++i];
+        else if (word == "--after" && left >= 1)
+            out.seconds = std::strtof(words[++i], nullptr);
         else if (word == "--draw" && left >= 2)
         {
             out.screen = words[++i];
@@ -168,6 +177,40 @@ int LoadAll()
     }
     return broken;
 }
+
+int CheckAll(const Options& options)
+{
+    NullRenderProxy proxy;
+    UI::ScreenManager::i()->Initialize(&proxy, "DATA:Art\\UI\\", false);
+    int problems = LoadAll();
+    if (!options.widgets.empty())
+        problems += CheckWidgets(options.widgets);
+    std::cout << (problems ? "panelcheck: not all is well\n" : "panelcheck: all screens are complete\n");
+    UI::ScreenManager::i()->Shutdown();
+    return problems ? 1 : 0;
+}
+
+int DrawScreen(const Options& options)
+{
+    Stage stage(options.width, options.height);
+    UI::ScreenManager& manager = *UI::ScreenManager::i();
+    manager.Initialize(&stage.GetProxy(), "DATA:Art\\UI\\", false);
+    const std::vector<std::string> names = Split(options.screen, '+');
+    UI::Screen* screen = nullptr;
+    for (const std::string& name : names)
+    {
+        screen = manager.LoadScreen(name.c_str());
+        manager.ActivateScreen(screen);
+    }
+    if (screen && !options.content.empty())
+        FillScreens(names, options.content);
+    manager.Flush();
+    manager.Update(options.seconds);
+    stage.Draw();
+    const bool saved = screen && stage.Save(options.picture);
+    manager.Shutdown();
+    return saved ? 0 : 1;
+}
 }
 
 int main(int count, char** words)
@@ -179,28 +222,16 @@ int main(int count, char** words)
         return 2;
     }
     FilePath::AddAlias("data", "data", 0, FilePathHD::Create(options.data, StreamRead, false, false));
+    FilePath::AddAlias("movies", "data", 0,
+                       FilePathHD::Create(options.data + "/Movies", StreamRead, false, false));
     Localizer::Setup("english");
-    Plat::Window::SetWindowSize(0, 0, options.width, options.height);
-
-    PictureProxy proxy(options.width, options.height);
-    UI::ScreenManager& manager = *UI::ScreenManager::i();
-    manager.Initialize(&proxy, "DATA:Art\\UI\\", false);
-    int problems = 0;
-    if (options.screen.empty())
+    try
     {
-        problems = LoadAll();
-        if (!options.widgets.empty())
-            problems += CheckWidgets(options.widgets);
-        std::cout << (problems ? "panelcheck: not all is well\n" : "panelcheck: all screens are complete\n");
+        return options.screen.empty() ? CheckAll(options) : DrawScreen(options);
     }
-    else
+    catch (const std::runtime_error& error)
     {
-        UI::Screen* const screen = manager.LoadScreen(options.screen.c_str());
-        manager.ActivateScreen(screen);
-        manager.Update(0);
-        manager.Draw(0);
-        problems = screen && proxy.SavePng(options.picture) ? 0 : 1;
+        std::cout << "panelcheck: " << error.what() << "\n";
+        return 1;
     }
-    manager.Shutdown();
-    return problems ? 1 : 0;
 }

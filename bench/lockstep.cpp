@@ -2,7 +2,7 @@
 
 #include "../tests/match/LocalMatch.h"
 
-// The lock-step must take less than a tenth of the frame: compare "Orders" with "Battle".
+// The lock-step must take less than a tenth of a frame: what an order adds to "Orders", against "Battle".
 
 namespace
 {
@@ -30,8 +30,8 @@ void Battle(benchmark::State& state)
 }
 BENCHMARK(Battle)->Unit(benchmark::kMicrosecond);
 
-/// An empty world: what remains is giving, sending, checking and recording ten orders a frame, which is more
-/// than eight players give.
+/// What a frame costs in an empty world when so many orders are given, sent, checked and recorded. Players in
+/// the heat of a battle give one or two a frame between them; ten is a whole army told one by one.
 void Orders(benchmark::State& state)
 {
     GameRecorder recorder;
@@ -40,10 +40,10 @@ void Orders(benchmark::State& state)
     Player* me = match.match.GetPlayer(0);
     for (auto _ : state)
     {
-        for (int i = 0; i < 10; ++i)
+        for (int i = 0; i < state.range(0); ++i)
             match.Give(MakeCommand(StandardCommand::Move, me, {me}, TestMatch::Bytes(float(i), 0.0f), true));
         match.controller.Update(World::FrameSeconds);
     }
 }
-BENCHMARK(Orders)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Orders)->Arg(0)->Arg(1)->Arg(10)->Unit(benchmark::kMicrosecond);
 }

@@ -5,6 +5,7 @@
 #include "kits/draw/PipelineState.h"
 #include "kits/draw/PosedVertices.h"
 #include "kits/draw/Renderer.h"
+#include "kits/draw/SpeedTest.h"
 #include "kits/draw/SphericalLight.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
@@ -65,7 +66,10 @@ std::vector<DisplayMode> ListModes()
 
 DeviceInfo DescribeGlDevice(const Renderer::Limits& limits)
 {
+    static const CardSpeed speed = CardSpeed::Measure(); // the same at every start of the device
     DeviceInfo info;
+    info.tier = speed.tier;
+    info.videoMemoryMB = speed.videoMemoryMB;
     info.name = GlDeviceName;
     info.description = limits.description;
     info.driverBuild = limits.driver;

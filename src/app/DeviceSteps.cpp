@@ -1,0 +1,283 @@
+#include "app/AppConfigFiles.h"
+#include "app/AppLogFiles.h"
+#include "app/Console.h"
+#include "app/GameApp.h"
+#include "app/GraphicsStart.h"
+#include "app/ImeDrawing.h"
+#include "app/LuaMemoryLib.h"
+#include "app/LuaWatcher.h"
+#include "app/Messages.h"
+#include "app/StartupSteps.h"
+#include "kits/calc/Text.h"
+#include "kits/core/Inv.h"
+#include "kits/core/LuaLibraries.h"
+#include "kits/core/SystemConfig.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
+#include "kits/host/System.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/panel/ScreenManager.h"
+#include "text/FontDB.h"
+#include "text/FontTypefaceFT2.h"
+#include "text/FontTypefaceWin.h"
+
+using InitList::EntryLoadVoid;
+using InitList::NoLoad;
+using InitList::NoUnload;
+
+namespace
+{
+constexpr const char* appInput = "App";
+
+bool StartMod(bool isDeveloper)
+{
+    std::u16string language, mod = u"OstraHvn";
+    Utf8ToWide(AppConfigFiles::Get()->language, language);
+    if (std::string current; AppConfigFiles::Get()->user.GetString("currentmod", current))
+    {
+        mod = Localizer::String2LocString(current);
+    }
+    Plat::Options::Get("mod", mod);
+
+    constexpr std::uint32_t fullRate = 44100;
+    const bool isFastLoad = Plat::Options::Exist("fastload");
+    QualitySettings quality;
+    quality.lowSound = isFastLoad || SystemConfig::GetSetting("SoundFrequency") < fullRate;
+    quality.lowModels = isFastLoad || SystemConfig::GetSetting("ModelQuality") != 1;
+
+    if (ModInterface::Create(language) && ModInterface::i()->Initialize(mod, quality, isDeveloper))
+    {
+        return true;
+    }
+    dbTimeStampedTracefAux("GAME -- Failed to initialize mod %ws.", mod);
+    dbTimeStampedTracefAux("FE -- Failed to init MOD!");
+    ModInterface::Release();
+    return false;
+}
+
+void StopMod()
+{
+    ModInterface::i()->Shutdown(false);
+    ModInterface::Release();
+}
+
+bool IsOnlyInstance()
+{
+    if (Plat::Options::Exist("multiple_instances"))
+    {
+        return true;
+    }
+    char guid[256];
+    if (!GUIDToString(guid, sizeof(guid), Plat::App::GetApplication()->GetGuid(), true))
+    {
+        dbTimeStampedTracefAux("GAME -- Failed to convert the GUID to a string");
+        return false;
+    }
+    if (!Plat::System::AcquireInstanceLock(guid))
+    {
+        dbTimeStampedTracefAux("UNIQUECHECK -- Duplicate instance of app");
+        ShowMessage(2856, 2857);
+        return false;
+    }
+    return true;
+}
+
+bool IsAllowedByParents()
+{
+    const bool isAllowed = Plat::System::VerifyParentalAccess();
+    if (!isAllowed)
+    {
+        ShowMessage(2750, 2751);
+    }
+    return isAllowed;
+}
+
+bool HasEnoughMemory()
+{
+    constexpr std::uint32_t leastPhysical = 500, leastTogether = 1100; // MB
+    std::uint32_t physical = 0, pagefile = 0, addresses = 0;
+    const bool isPhysicalKnown = Plat::System::GetPhysicalMemoryTotal(physical);
+    const bool isPagefileKnown = Plat::System::GetPagefileMemoryTotal(pagefile);
+    Plat::System::GetVirtualAddressSpaceTotal(addresses);
+    dbTimeStampedTracefAux(
+        "GAME -- Available memory: %ldMB Physical RAM, %ldMB Pagefile, %i Virtual Address Space", physical,
+        pagefile, addresses);
+    if (isPhysicalKnown && physical < leastPhysical)
+    {
+        ShowMessage(300, 303, u"Error", u"Memory error");
+        return false;
+    }
+    if (isPhysicalKnown && isPagefileKnown && physical + pagefile < leastTogether)
+    {
+        ShowMessage(300, 304, u"Error", u"Pagefile error");
+        return false;
+    }
+    return true;
+}
+
+/// The state in which the console and the menus run their scripts.
+class GlobalLuaState
+{
+public:
+    explicit GlobalLuaState(const bool& isDeveloper) : mIsDeveloper(isDeveloper) {}
+
+    void Start()
+    {
+        static const bool once = [] {
+            CoreLua::RegisterLibraries();
+            LuaLibMan::AddLibrary(LuaMemoryLib::Name, new LuaMemoryLib);
+            LuaLibMan::AddLibrary(LuaLCWatcherLib::Name, new LuaLCWatcherLib);
+            return true;
+        }();
+        (void)once;
+        GlobalLua::Initialize();
+        LuaConfig& state = *GlobalLua::GetState();
+        for (const char* library :
+             {LuaMemoryLib::Name, LUALIB_STATGRAPH, LUALIB_SYSTEMCONFIG, LUALIB_WARNING})
+        {
+            state.RegisterLibrary(library);
+        }
+        LuaDrawKit::Initialize(state);
+        if (mIsDeveloper)
+        {
+            for (const char* library :
+                 {LuaConfig::STDLIB_IO, LuaConfig::STDLIB_DEBUG, LuaConfig::STDLIB_OS, LUALIB_CHEATMENU,
+                  LUALIB_DEBUGRENDER, LUALIB_INVENTORY, LUALIB_RENDERSTATS})
+            {
+                state.RegisterLibrary(library);
+            }
+        }
+    }
+
+    static void Stop()
+    {
+        LuaDrawKit::Shutdown();
+        GlobalLua::Shutdown();
+    }
+
+private:
+    const bool& mIsDeveloper;
+};
+
+void StartWatcher()
+{
+    LuaWatcher::Create();
+    GlobalLua::GetState()->RegisterLibrary(LuaLCWatcherLib::Name);
+}
+
+void StopWatcher()
+{
+    GlobalLua::GetState()->DeRegisterLibrary(LuaLCWatcherLib::Name);
+    LuaWatcher::Destroy();
+}
+
+void StartFonts()
+{
+    FontDB::Create();
+    FontDB& fonts = *FontDB::Instance();
+    fonts.RegisterFactory(std::make_unique<FontTypefaceFactoryWin>());
+    fonts.RegisterFactory(std::make_unique<FontTypefaceFactoryFT2>());
+    if (!Plat::Options::Exist("nofonts"))
+    {
+        fonts.LoadAll();
+    }
+}
+
+bool StartConsole(Console::ShownFunction onShown)
+{
+    ConfigFile& config = AppConfigFiles::Get()->application;
+    config.SetSection("global");
+    std::string key, font;
+    for (const auto& [name, value] : {std::pair("consoleKey", &key), std::pair("consoleFont", &font)})
+    {
+        if (!config.GetString(name, *value))
+        {
+            dbTimeStampedTracefAux("GAME -- Missing '%s' from application config file.", name);
+            return false;
+        }
+    }
+    if (!Console::Create(std::move(onShown), key.c_str(), font.c_str()))
+    {
+        dbTimeStampedTracefAux("GAME -- Failed to initialize console");
+        return false;
+    }
+    return true;
+}
+}
+
+void StartupSteps::RegisterDevices(GameApp& app)
+{
+    GameAppData& data = *app.mData;
+    InitList::Manager& list = data.loadDevicesInit;
+
+    Add(
+        list, "ModManager", [&data] { return StartMod(data.devMode); }, StopMod);
+    Add(list, "Resource Tags", NoLoad, NoUnload);
+    Add(list, "Warnings", EntryLoadVoid([&data] { AppLogFiles::Create(data.devMode); }),
+        AppLogFiles::Destroy);
+    Add(list, "Locale System", EntryLoadVoid([] {
+            if (Localizer::CompareEqual(Localizer::GetString(280), u"disable"))
+            {
+                Plat::Input::DisableIME();
+            }
+        }),
+        NoUnload);
+    Add(list, "Unique Check", IsOnlyInstance, NoUnload);
+    Add(list, "Parental Control", IsAllowedByParents, NoUnload);
+    AddMissing(list, "NetworkGlobal");
+
+    const auto lua = std::make_shared<GlobalLuaState>(data.devMode);
+    Add(list, "App Lua", EntryLoadVoid([=] { lua->Start(); }), GlobalLuaState::Stop);
+    Add(list, "Lua Tools", EntryLoadVoid(StartWatcher), StopWatcher);
+    Add(list, "Profile Manager", EntryLoadVoid([&data] {
+            PlayerProfileMan::Create();
+            PlayerProfileMan::Get()->AddObserver(&data.profileObserver);
+        }),
+        [&data] {
+            PlayerProfileMan::Get()->RemoveObserver(&data.profileObserver);
+            PlayerProfileMan::Destroy();
+        });
+    Add(list, "System Tests", HasEnoughMemory, NoUnload);
+    AddMissing(list, "Command DB");
+
+    const auto graphics = std::make_shared<GraphicsStart>(data.renderUi, data.renderWorld);
+    Add(
+        list, "Graphics", [=] { return graphics->Load(); }, [=] { graphics->Unload(); });
+    Add(list, "LiveNetwork", NoLoad, NoUnload);
+    AddMissing(list, "Render Anim");
+    Add(list, "Inventory", EntryLoadVoid([] { Inv::Setup(true); }), Inv::Shutdown);
+    Add(
+        list, "UI System",
+        [&app, &data] {
+            if (!UI::ScreenManager::i()->Initialize(data.renderProxy.get(), "DATA:Art\\UI\\", false))
+            {
+                dbTimeStampedTracefAux("GAME -- UI::ScreenManager::Initialize returned failure");
+                return false;
+            }
+            UI::ScreenManager::i()->BindInput(
+                appInput,
+                [&app](const Plat::InputEvent& event, bool taken) { return app.OnInput(event, taken); }, 1);
+            return true;
+        },
+        [&data] {
+            UI::ScreenManager::i()->UnbindInput(appInput);
+            UI::ScreenManager::i()->Flush();
+            UI::ScreenManager::i()->Shutdown();
+        });
+    AddMissing(list, "Debug Render");
+    Add(list, "Fonts", EntryLoadVoid(StartFonts), FontDB::Destroy);
+    AddMissing(list, "Cursor");
+    AddMissing(list, "Special FX");
+    Add(list, "IME Input", ImeDrawing::Load, ImeDrawing::Unload);
+    Add(list, "Statgraph", EntryLoadVoid([&data] { data.statGraphFile.reset(StatgraphFile::Create()); }),
+        [&app, &data] {
+            app.SetStatGraphFileOutput(false);
+            data.statGraphFile.reset();
+        });
+    Add(
+        list, "Debug Console",
+        [&app] { return StartConsole([&app](bool isShown) { app.OnConsoleShown(isShown); }); },
+        Console::Destroy);
+    AddMissing(list, "Movie Manager");
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+
+/// The menus as a whole. The application begins and ends them between matches and gives them every frame.
+class FrontEnd
+{
+public:
+    enum StartType : int
+    {
+        ProgramStart = 1,
+        AfterMatch = 2,
+        LoadSavedGame = 3,   // data: const ScenarioDesc*
+        BackFromMatch = 4,   // the match could not go on, or a script asked for it
+        DeviceChanged = 6,   // the player confirms the new resolution
+        SettingsChanged = 7, // settings that need a restart
+        ModChanged = 8,
+        NextMission = 9 // data: the campaign's mission
+    };
+
+    virtual ~FrontEnd() = default;
+
+    /// False: the application ends.
+    virtual bool Begin(int startType, const void* data) = 0;
+    virtual void End(bool forMatch) = 0;
+    virtual void Update(bool isActive, float seconds) = 0;
+
+    /// The player wants to end the program.
+    virtual void Quit() = 0;
+};
+
+class FrontEndFactory
+{
+public:
+    virtual ~FrontEndFactory() = default;
+    virtual std::unique_ptr<FrontEnd> Create() = 0;
+};

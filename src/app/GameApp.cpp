@@ -1,0 +1,254 @@
+#include "app/GameApp.h"
+
+#include "app/AppConfigFiles.h"
+#include "app/BuildInfo.h"
+#include "app/EmptyFrontEnd.h"
+#include "app/StartupSteps.h"
+#include "kits/core/LogFile.h"
+#include "kits/fault/Crash.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
+#include "ui/RenderProxyImp.h"
+
+GameApp* GameApp::Get()
+{
+    return static_cast<GameApp*>(Plat::App::GetApplication());
+}
+
+GameApp::GameApp() : mData(std::make_unique<GameAppData>())
+{
+    dbCrashSetVersion(GetBuildVersion());
+    mData->renderProxy = std::make_unique<RenderProxyImp>();
+    mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
+    mData->profileObserver.onActivated = [this] { return OnProfileSelected(); };
+    mData->profileObserver.onReleased = [this] { OnProfileReleased(); };
+    SetFrontEnds(nullptr, nullptr);
+    StartupSteps::Register(*this);
+    AppServices::Register(this);
+}
+
+GameApp::~GameApp()
+{
+    AppServices::Register(nullptr);
+}
+
+void GameApp::SetFrontEnds(std::unique_ptr<FrontEndFactory> menus, std::unique_ptr<FrontEndFactory> scripted)
+{
+    mMenus = menus ? std::move(menus) : std::make_unique<EmptyFrontEndFactory>();
+    mScriptedFrontEnd = std::move(scripted);
+}
+
+int GameApp::Init()
+{
+    mData->statistics = std::make_unique<FrameStatistics>();
+    mData->netStats = std::make_unique<NetStats>();
+    if (!InitGlobal())
+    {
+        mData->globalInit.Unload();
+        mData->exitCode = GlobalInitFailed;
+        return GlobalInitFailed;
+    }
+    return 0;
+}
+
+bool GameApp::InitGlobal()
+{
+    mData->devMode = Plat::Options::Exist("dev");
+    mData->releaseBuild = true;
+    if (Plat::Options::Exist("sync_high"))
+    {
+        mData->gameInfo.SyncLevel = 1;
+    }
+    dbTimeStampedTracefAux("GameApp::InitGlobal - SyncLevel set to %d by default", mData->gameInfo.SyncLevel);
+    if (!mData->globalInit.LoadAll())
+    {
+        return false;
+    }
+    dbTimeStampedTracefAux("GAME -- Halvorn, %d.%d.%d, Build %s, Type %s, Language %s", BuildInfo::Major,
+                           BuildInfo::Minor, BuildInfo::Patch, BuildInfo::Name, BuildInfo::Kind,
+                           AppConfigFiles::Get()->language);
+    AddLogComment("[APP START]");
+    return true;
+}
+
+int GameApp::Shutdown()
+{
+    AddLogComment("[APP STOP]");
+    mData->globalInit.Unload();
+    mData->netStats.reset();
+    mData->statistics.reset();
+    return mData->exitCode;
+}
+
+int GameApp::StartRun()
+{
+    if (!StartDevices())
+    {
+        mData->exitCode = DevicesFailed;
+    }
+    else if (!StartFrontEnd())
+    {
+        mData->exitCode = FrontEndFailed;
+    }
+    else
+    {
+        return 0;
+    }
+    StopDevices();
+    return mData->exitCode;
+}
+
+bool GameApp::StopRun()
+{
+    ShutFrontEnd();
+    StopDevices();
+    return false;
+}
+
+bool GameApp::StartDevices()
+{
+    if (!mData->loadDevicesInit.LoadAll())
+    {
+        dbTimeStampedTracefAux("APP -- \"%s\" failed", mData->loadDevicesInit.GetCurrentName());
+        return false;
+    }
+    mData->forceActive = Plat::Options::Exist("forceactive");
+    AddLogComment("[APP RUN]");
+    mData->keepRunning = true;
+    return true;
+}
+
+void GameApp::StopDevices()
+{
+    mData->loadDevicesInit.Unload();
+    mData->onlineLoginAttempted = false;
+    mData->networkStartedDuringLoad = false;
+}
+
+bool GameApp::StartFrontEnd()
+{
+    const bool isScripted = Plat::Options::Exist("Init");
+    if (isScripted && !mScriptedFrontEnd)
+    {
+        dbTimeStampedTracefAux("APP -- this build runs no scripts in place of the menus");
+    }
+    mData->frontEnd = (isScripted && mScriptedFrontEnd ? *mScriptedFrontEnd : *mMenus).Create();
+    mData->gameObj = std::make_unique<GameObj>();
+    if (!mData->frontEndInit.LoadAll())
+    {
+        ShutFrontEnd();
+        return false;
+    }
+    ApplyPendingDeviceReset();
+    mData->state = GameAppData::InFrontEnd;
+
+    constexpr FrontEnd::StartType startTypes[] = {FrontEnd::ProgramStart, FrontEnd::DeviceChanged,
+                                                  FrontEnd::SettingsChanged, FrontEnd::ModChanged};
+    const auto mode = std::size_t(mData->restartMode);
+    if (mode >= std::size(startTypes) || !mData->frontEnd->Begin(startTypes[mode], nullptr))
+    {
+        ShutFrontEnd();
+        return false;
+    }
+    return true;
+}
+
+void GameApp::ShutFrontEnd()
+{
+    dbTimeStampedTracefAux("GameApp::ShutFrontEnd");
+    if (mData->state == GameAppData::InFrontEnd)
+    {
+        mData->frontEnd->End(false);
+    }
+    else if (mData->state == GameAppData::InMatch)
+    {
+        mData->gameObj->ShutdownGameObj(false);
+    }
+    mData->state = GameAppData::InNeither;
+    if (mData->modLoadInitLoaded)
+    {
+        UnloadModLoadInit();
+    }
+    mData->frontEndInit.Unload();
+    mData->gameObj.reset();
+    mData->frontEnd.reset();
+}
+
+void GameApp::RequestRestart(int mode)
+{
+    mData->keepRunning = false;
+    mData->restartRequested = true;
+    mData->restartMode = mode;
+}
+
+bool GameApp::SleepWhenInactive()
+{
+    return !mData->gameObj || mData->gameInfo.gameType != GameInfo::Multiplayer;
+}
+
+bool GameApp::LoadModLoadInit()
+{
+    mData->modLoadInitLoaded = mData->modLoadInit.LoadAll();
+    if (!mData->modLoadInitLoaded)
+    {
+        mData->modLoadInit.Unload();
+    }
+    return mData->modLoadInitLoaded;
+}
+
+void GameApp::UnloadModLoadInit()
+{
+    mData->modLoadInit.Unload();
+    mData->modLoadInitLoaded = false;
+}
+
+void GameApp::SetStatGraphFileOutput(bool on)
+{
+    if (!mData->statGraphFile || on == mData->statGraphFileRegistered)
+    {
+        return;
+    }
+    mData->statGraphFileRegistered = on;
+    on ? StatGraph::Register(mData->statGraphFile.get()) : StatGraph::Unregister(mData->statGraphFile.get());
+}
+
+void GameApp::SetFixedFrameRate(float framesPerSecond)
+{
+    mData->fixedFrameRate = framesPerSecond > 0 ? framesPerSecond : 0;
+}
+
+void GameApp::AddLogComment(const char* text)
+{
+    if (mData->fileLogger)
+    {
+        mData->fileLogger->AddComment(text);
+    }
+}
+
+bool GameApp::OnProfileSelected()
+{
+    if (!mData->profileInit.LoadAll())
+    {
+        mData->profileInit.Unload();
+        return false;
+    }
+    PlayerProfileMan::Get()->StoreProfileName(AppConfigFiles::Get()->user);
+    return true;
+}
+
+void GameApp::OnProfileReleased()
+{
+    PlayerProfileMan::Get()->StoreProfileName(AppConfigFiles::Get()->user);
+    mData->profileInit.Unload();
+}
+
+std::u16string GameApp::GetPlayerName() const
+{
+    const PlayerProfileMan* profiles = PlayerProfileMan::Get();
+    return profiles && profiles->GetCurrent() ? profiles->GetCurrent()->name : std::u16string();
+}
+
+std::string GameApp::GetBuildVersion() const
+{
+    return std::string(BuildInfo::Name) + "." + BuildInfo::Number;
+}

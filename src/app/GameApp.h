@@ -1,0 +1,127 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "app/FrontEnd.h"
+#include "app/GameAppData.h"
+#include "kits/host/App.h"
+#include "kits/host/Input.h"
+#include "match/AppServices.h"
+
+/// The program. It starts and stops all services in the order of its start-up lists, and gives every frame to
+/// the menus or to the match, to the screens, the network, the picture and the sound. Main thread only.
+class GameApp final : public Plat::App::Application, public AppServices
+{
+public:
+    /// What the process ends with. Zero is a normal end.
+    enum ExitCode : int
+    {
+        GlobalInitFailed = 1,
+        DevicesFailed = 2,
+        FrontEndFailed = 3,
+        ModFailed = 4
+    };
+
+    /// What moves the application between menus and matches.
+    enum Transition : int
+    {
+        NoTransition = 0,
+        StartGame = 1,
+        StartCampaignMission = 2,
+        StopGame = 3,
+        LoadGame = 4,
+        RestartGame = 5,
+        RestartFrontEnd = 6,
+        StartPlaybackGame = 7,
+        StartNetworkPlayback = 8,
+        QuitNetwork = 9
+    };
+
+    /// No frame moves the game by more seconds than this, however long it took.
+    static constexpr float MaxFrameTime = 0.2f;
+
+    GameApp();
+    ~GameApp() override;
+
+    static GameApp* Get(); // null when there is none
+
+    /// The menus; without them an empty front end stands in. The second one runs the script that the option
+    /// "Init" names. Before the first run.
+    void SetFrontEnds(std::unique_ptr<FrontEndFactory> menus, std::unique_ptr<FrontEndFactory> scripted);
+
+    // What the main loop calls.
+
+    const char* GetGuid() override { return "{7C1B6E52-94A3-4D0F-B6E8-2F5D3A90C471}"; }
+    const char* GetName() override { return "Halvorn"; }
+    int Init() override;
+    int Shutdown() override;
+    int StartRun() override;
+    bool StopRun() override;
+    bool Update() override;
+    bool SleepWhenInactive() override;
+    bool RunWhenInactive() override { return mData->forceActive; }
+    bool IsRestartRequested() override { return mData->restartRequested; }
+    void ClearRestart() override { mData->restartRequested = false; }
+
+    /// Ends the run after this frame and starts another: 0 as at the start, 1 after a change of the device, 2
+    /// of other settings, 3 without movies.
+    void RequestRestart(int mode) override;
+
+    /// Ends the program after this frame.
+    void Quit(int exitCode);
+
+    /// Runs early in the next frame; the last request of a frame counts.
+    void RequestTransition(int transition) { mData->pendingTransition = transition; }
+
+    /// The scenarios and campaigns of the active mod. The front end loads them while it starts.
+    bool LoadModLoadInit();
+    void UnloadModLoadInit();
+
+    /// Writes the statistics graph's channels to a file while it is on.
+    void SetStatGraphFileOutput(bool on);
+
+    /// 0 or less: off.
+    void SetFixedFrameRate(float framesPerSecond);
+
+    /// Into the list of files of the option "filelog".
+    void AddLogComment(const char* text);
+
+    /// Frames before this one, in which the device may not be drawn to.
+    void ApplyPendingDeviceReset();
+
+    // What a match asks for.
+
+    std::u16string GetPlayerName() const override;
+    std::string GetBuildVersion() const override;
+
+private:
+    friend class StartupSteps;
+
+    bool InitGlobal();
+    bool StartDevices();
+    bool StartFrontEnd();
+    void ShutFrontEnd();
+    void StopDevices();
+
+    void ProcessTransition();
+    void RestartMenus();
+    void ShowRestartingForm();
+
+    bool OnInput(const Plat::InputEvent& event, bool taken);
+    void OnConsoleShown(bool isShown);
+    bool OnProfileSelected();
+    void OnProfileReleased();
+
+    bool IsFrameActive() const;
+    float GetGameDelta(float frameTime) const;
+    void UpdateDebugTools(bool isActive);
+    void UpdateSound(float frameTime);
+    void RenderFrame(float frameTime);
+    void CheckDeviceWhileInactive();
+    bool IsMatchRunning() const;
+
+    std::unique_ptr<GameAppData> mData;
+    std::unique_ptr<FrontEndFactory> mMenus, mScriptedFrontEnd;
+    bool mIsDeviceResetPending = false;
+};

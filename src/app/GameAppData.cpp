@@ -1,0 +1,21 @@
+#include "app/GameAppData.h"
+
+#include "kits/core/LogFile.h"
+#include "kits/panel/RenderProxy.h"
+
+static GameAppData* living = nullptr;
+
+GameAppData::GameAppData()
+{
+    living = this;
+}
+
+GameAppData::~GameAppData()
+{
+    living = nullptr;
+}
+
+GameAppData* GameAppData::Get()
+{
+    return living;
+}

@@ -1,0 +1,213 @@
+#include <algorithm>
+
+#include "app/Console.h"
+#include "app/GameApp.h"
+#include "app/ImeDrawing.h"
+#include "app/LuaWatcher.h"
+#include "kits/core/DebugRender.h"
+#include "kits/draw/Device.h"
+#include "kits/host/Window.h"
+#include "kits/panel/ScreenManager.h"
+#include "kits/tone/Tone.h"
+#include "kits/vault/FilePath.h"
+#include "renderanim/Screenshot.h"
+
+bool GameApp::Update()
+{
+    FrameStatistics& statistics = *mData->statistics;
+    statistics.BeginFrame();
+    if (Plat::Window::ShutdownRequested())
+    {
+        Quit(0);
+    }
+    FilePath::FlushNotifications();
+    const bool isActive = IsFrameActive();
+    const float frameTime = std::min(mData->timer.GetDeltaTime(), MaxFrameTime);
+    const float gameDelta = GetGameDelta(frameTime);
+
+    ProcessTransition();
+    UpdateDebugTools(isActive);
+    mData->keyboardIdleTime += frameTime;
+    mData->mouseIdleTime += frameTime;
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    if (isActive)
+    {
+        screens.DoInput();
+    }
+
+    FrameStatistics::Sections sections;
+    if (mData->state == GameAppData::InFrontEnd)
+    {
+        mData->frontEndScreen = true;
+        mData->frontEnd->Update(isActive, gameDelta);
+    }
+    else if (mData->state == GameAppData::InMatch)
+    {
+        mData->frontEndScreen = false;
+        sections.game = statistics.Time([&] { mData->gameObj->Update(isActive, gameDelta); });
+    }
+    sections.screens = statistics.Time([&] {
+        if (mData->renderUi)
+        {
+            screens.Update(gameDelta);
+        }
+    });
+    mData->netStats->Update(frameTime, {});
+
+    if (isActive)
+    {
+        sections.rendering = statistics.Time([&] { RenderFrame(frameTime); });
+        mData->renderedFrames += mData->renderUi;
+        statistics.SubmitRendering(sections);
+    }
+    else
+    {
+        CheckDeviceWhileInactive();
+    }
+    UpdateSound(frameTime);
+    statistics.EndFrame(gameDelta);
+    mData->lastFrameActive = isActive;
+    mData->firstFrameAfterLoad = false;
+    return mData->keepRunning;
+}
+
+bool GameApp::IsFrameActive() const
+{
+    const sp::Device* device = sp::Device::Instance();
+    return (Plat::Window::IsActive() || mData->forceActive) && device && device->IsReady();
+}
+
+float GameApp::GetGameDelta(float frameTime) const
+{
+    if (mData->fixedFrameRate > 0)
+    {
+        return 1 / mData->fixedFrameRate;
+    }
+    float seconds = frameTime;
+    if (mData->frameTimeSource)
+    {
+        mData->frameTimeSource->GetFrameTime(seconds);
+    }
+    return seconds;
+}
+
+void GameApp::UpdateDebugTools(bool isActive)
+{
+    if (Console* console = Console::Get())
+    {
+        console->GetTimers().Update();
+    }
+    if (LuaWatcher* watcher = LuaWatcher::Get(); watcher && isActive)
+    {
+        watcher->Update();
+    }
+}
+
+void GameApp::UpdateSound(float frameTime)
+{
+    if (tonekit::initialized())
+    {
+        tonekit::enableExInfo(false);
+        tonekit::update(frameTime);
+        mData->statistics->SubmitSound();
+    }
+}
+
+bool GameApp::IsMatchRunning() const
+{
+    return mData->state == GameAppData::InMatch && mData->gameObj->GetStatus() == GameObj::Playing;
+}
+
+void GameApp::RenderFrame(float frameTime)
+{
+    sp::Device& device = *sp::Device::Instance();
+    const bool isMatchRunning = IsMatchRunning();
+    if (isMatchRunning)
+    {
+        ApplyPendingDeviceReset();
+    }
+    if (!device.BeginFrame())
+    {
+        return;
+    }
+    if (mData->frontEndScreen)
+    {
+        constexpr int everything = 15;
+        constexpr MathPrim::PackedColour black = 0xFF000000;
+        device.Clear(everything, black, 1, 0);
+    }
+    if (mData->renderUi)
+    {
+        UI::ScreenManager::i()->Draw(frameTime);
+        ImeDrawing::Render();
+    }
+    if (Console* console = Console::Get(); console && console->IsVisible())
+    {
+        console->Draw(frameTime);
+    }
+    DebugRender::Display();
+    StatGraph::Update();
+    RenderStats::Instance()->UpdateAndDraw(frameTime);
+
+    mIsDeviceResetPending = device.EndFrame();
+    if (mIsDeviceResetPending && device.Reset(!isMatchRunning))
+    {
+        mIsDeviceResetPending = false;
+    }
+}
+
+/// An empty frame, so that a device that was lost comes back before the player does.
+void GameApp::CheckDeviceWhileInactive()
+{
+    sp::Device* device = sp::Device::Instance();
+    if (device && device->BeginFrame())
+    {
+        mIsDeviceResetPending = device->EndFrame();
+        ApplyPendingDeviceReset();
+    }
+}
+
+void GameApp::ApplyPendingDeviceReset()
+{
+    sp::Device* device = sp::Device::Instance();
+    if (mIsDeviceResetPending && device && device->Reset(true))
+    {
+        mIsDeviceResetPending = false;
+    }
+}
+
+bool GameApp::OnInput(const Plat::InputEvent& event, bool taken)
+{
+    constexpr int keyboard = 1;
+    (event.device == keyboard ? mData->keyboardIdleTime : mData->mouseIdleTime) = 0;
+
+    if (event.key == Plat::Key_F4 && Plat::Input::IsKeyPressed(Plat::Key_Alt))
+    {
+        if (mData->state == GameAppData::InFrontEnd)
+        {
+            mData->frontEnd->Quit();
+            return true;
+        }
+        if (mData->state == GameAppData::InMatch)
+        {
+            mData->gameObj->LeaveGame(GameObj::QuitProgram);
+            return true;
+        }
+    }
+    if (Console* console = Console::Get(); console && console->HandleInput(event, taken))
+    {
+        return true;
+    }
+    if (event.type == Plat::InputEvent::Release && event.key == Plat::Key_PrintScreen)
+    {
+        ra::GrabScreenshot(nullptr);
+        return true;
+    }
+    return false;
+}
+
+/// While the console is open no screen gets the keyboard.
+void GameApp::OnConsoleShown(bool isShown)
+{
+    UI::ScreenManager::i()->SetTopMost(!isShown);
+}

@@ -1,0 +1,133 @@
+#include "app/MainLoop.h"
+
+#include "kits/calc/FloatState.h"
+#include "kits/fault/Crash.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/App.h"
+#include "kits/host/File.h"
+#include "kits/host/Input.h"
+#include "kits/host/Options.h"
+#include "kits/host/System.h"
+#include "kits/host/Window.h"
+
+namespace
+{
+constexpr int platformFailed = -1000;
+constexpr int crashed = -10;
+
+/// Options, folders, window and input. What was begun ends with it.
+class Platform
+{
+public:
+    bool Setup(const char* title)
+    {
+        using namespace Plat;
+        return Begin(Options::Setup("runoptions.cfg"), Options::Shutdown) &&
+               Begin(File::Setup(title), File::Shutdown) &&
+               (Options::Exist("noappwindow") || Begin(Window::Setup(), Window::Shutdown)) &&
+               Begin(Input::Setup(false), Input::Shutdown);
+    }
+
+    ~Platform()
+    {
+        while (mCount > 0)
+        {
+            mShutdowns[--mCount]();
+        }
+    }
+
+private:
+    bool Begin(bool isSetUp, void (*shutdown)())
+    {
+        if (isSetUp)
+        {
+            mShutdowns[mCount++] = shutdown;
+        }
+        return isSetUp;
+    }
+
+    void (*mShutdowns[4])();
+    int mCount = 0;
+};
+
+/// Handlers of log lines run on this thread alone.
+class MessageThread
+{
+public:
+    MessageThread() { dbEnableQueuedMessages(true); }
+    ~MessageThread() { dbEnableQueuedMessages(false); }
+};
+
+/// Drivers change the state behind our back, and peers would compute different numbers.
+void RestoreFloatState()
+{
+    constexpr unsigned precision24 = 0x20000, precisionMask = 0x30000;
+    Crt::ClearFp();
+    if (!(Crt::ControlFp(0, 0) & precision24))
+    {
+        dbTimeStampedTracefAux("APP -- Resetting fp control word.");
+    }
+    Crt::ControlFp(precision24, precisionMask);
+    Crt::SetSSE2Enable(false);
+}
+
+void PollInput(Plat::App::Application& application)
+{
+    constexpr unsigned idleTime = 50; // ms
+    Plat::Window::ProcessMessages();
+    if (Plat::Window::IsActive() || application.RunWhenInactive())
+    {
+        Plat::Input::Poll();
+    }
+    else if (application.SleepWhenInactive())
+    {
+        Plat::Window::Sleep(idleTime);
+    }
+}
+}
+
+int RunApplication()
+{
+    Plat::App::Application& application = *Plat::App::GetApplication();
+    Platform platform;
+    if (!platform.Setup(application.GetName()))
+    {
+        dbTimeStampedTracefAux("APP -- The Application Failed to Initialize the Platform");
+        return platformFailed;
+    }
+    const MessageThread messages;
+    if (const int code = application.Init())
+    {
+        dbTimeStampedTracefAux("APP -- The Application Failed to Initialize, code: %i", code);
+        return code;
+    }
+    do
+    {
+        application.ClearRestart();
+        if (const int code = application.StartRun())
+        {
+            dbTimeStampedTracefAux("APP -- The application failed to initialize it's devices, code: %i",
+                                   code);
+            application.Shutdown();
+            return code;
+        }
+        do
+        {
+            RestoreFloatState();
+            PollInput(application);
+        } while (application.Update());
+        application.StopRun();
+    } while (application.IsRestartRequested());
+    return application.Shutdown();
+}
+
+int RunApplicationGuarded()
+{
+    int result = -1;
+    const auto run = [](void* out) { *static_cast<int*>(out) = RunApplication(); };
+    if (!dbCrash::CallFunctionSafe(run, &result))
+    {
+        Plat::System::ExitNow(crashed);
+    }
+    return result;
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+/// Shows a failure to the player: localised texts by their ids, with others in case those are missing too.
+void ShowMessage(int title, int text, const char16_t* titleFallback = u"",
+                 const char16_t* textFallback = u"");

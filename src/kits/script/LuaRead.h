@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstddef>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class LuaConfig;
+
+/// Helpers of those who read data files.
+namespace LuaRead
+{
+/// What a reader throws when a file lacks something that it needs; whoever started the load catches it.
+struct Exception : std::runtime_error
+{
+    using std::runtime_error::runtime_error;
+};
+
+[[noreturn]] void ThrowMissingTable(std::string_view name);
+[[noreturn]] void ThrowMissingVariable(std::string_view name);
+}
+
+/// Appends the texts at 1, 2, ... of a table up to the first key without one. The result is how many; 0 when
+/// the name is no table.
+std::size_t LuaReadStringList(LuaConfig& config, std::string_view table, std::vector<std::string>& texts);
+
+/// The same for numbers, at most `count`.
+std::size_t LuaReadFloatList(std::string_view table, LuaConfig& config, float* numbers, std::size_t count);

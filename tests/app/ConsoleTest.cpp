@@ -1,0 +1,224 @@
+#include "RunningApp.h"
+
+#include "app/Console.h"
+#include "app/LuaWatcher.h"
+#include "kits/host/System.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+
+namespace
+{
+class ConsoleTest : public testing::Test
+{
+protected:
+    ConsoleTest() { mIsRunning = mRun.Start(); }
+
+    void SetUp() override
+    {
+        ASSERT_TRUE(mIsRunning);
+        mRun.Press(ConsoleKey, '`');
+        mRun.RunFrame();
+    }
+
+    void Press(Plat::InputKey key)
+    {
+        mRun.Press(key);
+        mRun.RunFrame();
+    }
+
+    void Enter(const char* line)
+    {
+        mRun.Type(line);
+        Press(Plat::Key_Enter);
+    }
+
+    static std::string GetLine() { return Fault::ToNarrow(Console::Get()->GetEditLine().GetText()); }
+
+    /// 0 is the newest line of the output.
+    static std::string GetOutput(int line)
+    {
+        return Fault::ToNarrow(Console::Get()->GetOutput().GetFromEnd(line));
+    }
+
+    static double GetNumber(const char* name)
+    {
+        double number = -1;
+        GlobalLua::GetState()->GetNumber(name, number);
+        return number;
+    }
+
+    static constexpr auto ConsoleKey = Plat::InputKey('`');
+    RunningApp mRun;
+    bool mIsRunning;
+};
+}
+
+TEST_F(ConsoleTest, RunsLuaAndKeepsTheKeyboardToItself)
+{
+    Enter("x=2*21 print(x)");
+    EXPECT_EQ(GetNumber("x"), 42);
+    EXPECT_EQ(GetOutput(0), "42");
+    EXPECT_EQ(GetOutput(1), "]x=2*21 print(x)");
+    Enter("x=");
+    EXPECT_NE(GetOutput(0).find("unexpected"), std::string::npos) << GetOutput(0);
+
+    EXPECT_TRUE(Console::Get()->IsVisible());
+    Press(ConsoleKey);
+    mRun.RunFrame();
+    mRun.Type("x=1");
+    mRun.RunFrame();
+    EXPECT_EQ(GetLine(), "");
+}
+
+TEST_F(ConsoleTest, CompletesNamesInTurn)
+{
+    Enter("addkeyword('qalpha') addkeyword('Qalpine') addkeyword('qbeta')");
+    mRun.Type("qal");
+    for (const char* expected : {"qalpha", "Qalpine", "qalpha"})
+    {
+        Press(Plat::Key_Tab);
+        EXPECT_EQ(GetLine(), expected);
+    }
+    Press(Plat::Key_Escape);
+    mRun.Type("bind_l");
+    Press(Plat::Key_Tab);
+    EXPECT_EQ(GetLine(), "bind_list");
+}
+
+TEST_F(ConsoleTest, RemembersCommands)
+{
+    Press(Plat::Key_Up);
+    EXPECT_EQ(GetLine(), "");
+    for (const char* line : {"a=1", "b=1", "b=1", "c=1"})
+    {
+        Enter(line);
+    }
+    const std::pair<Plat::InputKey, const char*> steps[] = {
+        {Plat::Key_Up, "c=1"},   {Plat::Key_Up, "b=1"},   {Plat::Key_Up, "a=1"},  {Plat::Key_Up, "a=1"},
+        {Plat::Key_Down, "b=1"}, {Plat::Key_Down, "c=1"}, {Plat::Key_Down, "c=1"}};
+    for (const auto& [key, expected] : steps)
+    {
+        Press(key);
+        EXPECT_EQ(GetLine(), expected);
+    }
+}
+
+TEST_F(ConsoleTest, EditsTheLine)
+{
+    mRun.Type("abcd");
+    Press(Plat::Key_Left);
+    Press(Plat::Key_Left);
+    Press(Plat::Key_Backspace);
+    Press(Plat::Key_Delete);
+    EXPECT_EQ(GetLine(), "ad");
+
+    Plat::InputEvent event;
+    event.type = Plat::InputEvent::Press;
+    event.device = 1;
+    event.key = Plat::Key_Home;
+    event.modifiers = Plat::InputEvent::Shift;
+    EXPECT_EQ(Console::Get()->HandleInput(event, false), Console::Taken);
+    EXPECT_TRUE(Console::Get()->GetEditLine().HasSelection());
+
+    Plat::System::SetClipboardText("one\ntwo");
+    event.key = Plat::InputKey('V');
+    event.character = 'v';
+    event.modifiers = Plat::InputEvent::Control;
+    Console::Get()->HandleInput(event, false);
+    EXPECT_EQ(GetLine(), "one twod");
+}
+
+TEST_F(ConsoleTest, BoundKeysWorkWhileItIsClosed)
+{
+    Enter("n=0 bind('F5','n=n+1')");
+    EXPECT_EQ(GetOutput(0), "'F5' has been bound to 'n=n+1'");
+    Enter("bind('NoSuchKey','n=n+1')");
+    EXPECT_EQ(GetOutput(0), "invalid bind key 'NoSuchKey'");
+    Press(Plat::Key_F1);
+    Press(Plat::InputKey(Plat::Key_F1 + 4));
+    EXPECT_EQ(GetNumber("n"), 0);
+    Press(ConsoleKey);
+    Press(Plat::InputKey(Plat::Key_F1 + 4));
+    EXPECT_EQ(GetNumber("n"), 1);
+}
+
+TEST_F(ConsoleTest, ShowsLinesOfEveryThreadInPieces)
+{
+    dbEnableQueuedMessages(true);
+    std::thread([] { dbTracef("from afar"); }).join();
+    mRun.RunFrame();
+    EXPECT_EQ(GetOutput(0), "from afar");
+    dbEnableQueuedMessages(false);
+
+    Console::Get()->Print(std::string(200, 'x'));
+    EXPECT_EQ(GetOutput(0).size(), 10u);
+    EXPECT_EQ(GetOutput(1).size(), 95u);
+    EXPECT_EQ(GetOutput(2).size(), 95u);
+
+    for (int i = 0; i < 5000; ++i)
+    {
+        Console::Get()->Print(Fault::Format("line %d", i));
+    }
+    const int count = Console::Get()->GetOutput().GetCount();
+    EXPECT_LT(count, 2000);
+    EXPECT_EQ(GetOutput(count - 1), Fault::Format("line %d", 5000 - count));
+}
+
+TEST_F(ConsoleTest, AnotherKeyOpensAnotherState)
+{
+    LuaConfig mission("mission");
+    Console::Get()->AddStateKey("F6", &mission, 0xE1505050);
+    Press(Plat::InputKey(Plat::Key_F1 + 5));
+    EXPECT_EQ(Console::Get()->GetPrompt(), "VESK]");
+    Enter("y=5");
+    double y = 0;
+    EXPECT_TRUE(mission.GetNumber("y", y));
+    EXPECT_EQ(GetNumber("y"), -1);
+    Console::Get()->RemoveStateKeys(&mission);
+    EXPECT_EQ(Console::Get()->GetPrompt(), "]");
+}
+
+TEST_F(ConsoleTest, TimersCatchUpFrameByFrame)
+{
+    Enter("n=0 m=0 timer_add('n=n+1',0.1) timer_addonce('m=m+1',0) timer_add('n=100',-1)");
+    mRun.RunFrame(0.15);
+    EXPECT_EQ(GetNumber("n"), 1);
+    EXPECT_EQ(GetNumber("m"), 1);
+    mRun.RunFrame(1);
+    for (int i = 0; i < 20; ++i)
+    {
+        mRun.RunFrame(0);
+    }
+    EXPECT_EQ(GetNumber("n"), 11);
+    EXPECT_EQ(GetNumber("m"), 1);
+    Enter("timer_del('n=n+1')");
+    mRun.RunFrame(1);
+    EXPECT_EQ(GetNumber("n"), 11);
+
+    Enter("logprintto('notes.txt','one') logprintto('NOTES.txt','two')");
+    std::ifstream file(Fault::ToNarrow(Plat::File::GetPathUserStorage()) + "LogFiles/notes.txt");
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_EQ(text, "one\ntwo\n");
+}
+
+TEST_F(ConsoleTest, WatchesVariablesOfAMission)
+{
+    LuaConfig mission("mission");
+    mission.SetNumber("wave", 3);
+    Enter("a=LCWatcher_SelectState('VESK') and 1 or 0");
+    EXPECT_EQ(GetNumber("a"), 0);
+    LuaWatcher::Get()->OnVeskStartup(mission);
+    Enter("LCWatcher_Activate(true) a=LCWatcher_SelectState('VESK') and 1 or 0");
+    EXPECT_EQ(GetNumber("a"), 1);
+    for (int i = 0; i < 13; ++i)
+    {
+        LuaWatcher::Get()->AddFilter("VESK", Fault::Format("f%d", i));
+    }
+    EXPECT_TRUE(LuaWatcher::Get()->FilterExists("VESK", "f11"));
+    EXPECT_FALSE(LuaWatcher::Get()->FilterExists("VESK", "f12"));
+    LuaWatcher::Get()->OnVeskShutdown();
+    EXPECT_FALSE(LuaWatcher::Get()->IsActive());
+}

@@ -1,0 +1,149 @@
+#pragma once
+
+#include <filesystem>
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "app/GameApp.h"
+#include "kits/fault/TestLog.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/File.h"
+#include "kits/host/Input.h"
+#include "kits/host/Options.h"
+#include "kits/host/TestHost.h"
+#include "kits/host/Window.h"
+#include "kits/pack/ModInterface.h"
+#include "mods/halvorn/Library.h"
+
+/// Notes what the application asks of the menus.
+class NotedFrontEnd final : public FrontEnd
+{
+public:
+    struct Notes
+    {
+        std::vector<int> startTypes;
+        int ends = 0, updates = 0;
+        float seconds = 0; // of the last update
+        bool isStarting = true;
+    };
+
+    class Factory final : public FrontEndFactory
+    {
+    public:
+        explicit Factory(Notes& notes) : mNotes(notes) {}
+        std::unique_ptr<FrontEnd> Create() override { return std::make_unique<NotedFrontEnd>(mNotes); }
+
+    private:
+        Notes& mNotes;
+    };
+
+    explicit NotedFrontEnd(Notes& notes) : mNotes(notes) {}
+
+    bool Begin(int startType, const void*) override
+    {
+        mNotes.startTypes.push_back(startType);
+        return mNotes.isStarting;
+    }
+    void End(bool) override { ++mNotes.ends; }
+    void Update(bool, float seconds) override
+    {
+        ++mNotes.updates;
+        mNotes.seconds = seconds;
+    }
+    void Quit() override { GameApp::Get()->Quit(0); }
+
+private:
+    Notes& mNotes;
+};
+
+/// The application inside the test, between platform and first frame, with a clock that the test moves.
+class RunningApp
+{
+public:
+    /// Without "window" it runs without a display.
+    explicit RunningApp(std::initializer_list<const char*> options = {})
+    {
+        Plat::ResetForTest();
+        std::filesystem::current_path(Plat::File::GetPathExe() + "../..");
+        for (const char* option : {"nosound", "forceactive", "multiple_instances"})
+        {
+            Plat::Options::Set(option);
+        }
+        for (const char* option : options)
+        {
+            Plat::Options::Set(option);
+        }
+        if (Plat::Options::Exist("window"))
+        {
+            Plat::Window::Setup();
+        }
+        else
+        {
+            Plat::Options::Set("noappwindow");
+            Plat::Options::Set("nulldevice");
+        }
+        Plat::Input::Setup(false);
+        Plat::Time::SetClock(&clock);
+        RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+        app = std::make_unique<GameApp>();
+        app->SetFrontEnds(std::make_unique<NotedFrontEnd::Factory>(frontEnd), nullptr);
+    }
+
+    ~RunningApp()
+    {
+        if (mIsRunning)
+        {
+            app->StopRun();
+            app->Shutdown();
+        }
+        app.reset();
+        Plat::Input::Shutdown();
+        Plat::Window::Shutdown();
+        Plat::Time::SetClock(nullptr);
+    }
+
+    bool Start()
+    {
+        mIsRunning = app->Init() == 0 && app->StartRun() == 0;
+        return mIsRunning;
+    }
+
+    bool RunFrame(double seconds = 0.01)
+    {
+        clock.now += std::int64_t(seconds * 1e6);
+        Plat::Window::ProcessMessages();
+        Plat::Input::Poll();
+        return app->Update();
+    }
+
+    void Press(Plat::InputKey key, char32_t character = 0)
+    {
+        for (const auto type : {Plat::InputEvent::Press, Plat::InputEvent::Release})
+        {
+            Plat::InputEvent event;
+            event.type = type;
+            event.device = 1;
+            event.key = key;
+            event.character = type == Plat::InputEvent::Press ? character : 0;
+            Plat::Input::Inject(event);
+        }
+    }
+
+    void Type(std::string_view text)
+    {
+        for (const char c : text)
+        {
+            Press(Plat::InputKey(c >= 'a' && c <= 'z' ? c - 32 : c), char32_t(c));
+        }
+    }
+
+    Fault::TestLog log;
+    Plat::FakeClock clock;
+    NotedFrontEnd::Notes frontEnd;
+    std::unique_ptr<GameApp> app;
+
+private:
+    bool mIsRunning = false;
+};

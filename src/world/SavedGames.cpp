@@ -3,8 +3,8 @@
 #include <charconv>
 
 #include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
 #include "kits/host/Crt.h"
-#include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "world/SaveGameShell.h"
@@ -118,7 +118,7 @@ bool WorldManager::SaveGame(std::u16string_view title, const ScenarioDesc& scena
     default:
         return false;
     }
-    out.filePath = Localizer::String2LocString(path);
+    out.filePath = Fault::ToWide(path);
 
     try
     {
@@ -165,7 +165,7 @@ bool WorldManager::LoadSaveGameDesc(std::string_view path, ScenarioDesc& out) co
             const bool isSave = out.kind == ScenarioDesc::SavedGame;
             if (isSave)
             {
-                out.filePath = Localizer::String2LocString(name);
+                out.filePath = Fault::ToWide(name);
             }
             else if (out.checksum == ScenarioDesc::Checksum{})
             {

@@ -2,9 +2,9 @@
 
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "kits/vault/Services.h"
@@ -46,7 +46,7 @@ std::string WorldManager::GetScenarioFilePath(const ScenarioDesc& scenario)
 {
     if (!scenario.filePath.empty())
     {
-        return Localizer::LocString2String(scenario.filePath);
+        return Fault::ToNarrow(scenario.filePath);
     }
     if (scenario.kind != ScenarioDesc::SavedGame && scenario.kind != ScenarioDesc::ScenarioFile)
     {
@@ -213,8 +213,13 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
     {
         dbFatal(__FILE__, __LINE__, "GAME -- Scenario not validated");
     }
-    InitScenarioPack(scenario);
     DLLSimInterface& mod = *ModInterface::i()->SimInterface();
+    if (!mod.GetWorld())
+    {
+        dbTracef("GAME -- (worldmanager) The mod has no simulation for '%s'", scenario.path);
+        return nullptr;
+    }
+    InitScenarioPack(scenario);
     auto world = std::make_unique<GEWorld>(mod.GetWorld(), scenario.mapSize);
     try
     {
@@ -267,7 +272,7 @@ bool WorldManager::ReadScenarioHeader(const ScenarioDesc& scenario, const Block&
         const std::unique_ptr<Chunky> in = OpenReader(scenario);
         ScenarioDesc stored;
         ReadScenarioDesc(*in, stored);
-        stored.filePath = Localizer::String2LocString(path);
+        stored.filePath = Fault::ToWide(path);
         if (CheckScenarioVersion(stored, false) != Check::Usable)
         {
             throw std::runtime_error("Scenario validation failed!");

@@ -124,7 +124,7 @@ class Game : public testing::Test
 protected:
     Game()
     {
-        for (const char* folder : {"Attrib", "Mods", "Text"}) // the game's scenarios would be in the way
+        for (const char* folder : {"Attrib", "Mods", "Scripts", "Text"}) // the game's scenarios would be in the way
         {
             std::filesystem::copy(std::string(HVN_TEST_DATA "/../../data/") + folder,
                                   files.path + "/" + folder, std::filesystem::copy_options::recursive);
@@ -160,11 +160,11 @@ protected:
     }
 
     /// The mod makes a simulation for two computer players. What an earlier match left is gone.
-    static World& StartMatch()
+    static World& StartMatch(int mode = DLLSetupInterface::Skirmish)
     {
         DLLSetupInterface& setup = *ModInterface::i()->SetupGet();
         ModInterface::i()->SetupBegin(true);
-        setup.SetGameMode(DLLSetupInterface::Skirmish);
+        setup.SetGameMode(mode);
         setup.SetRandomSeed(7); // a long match
         setup.SetNumPlayers(2);
         for (uint32_t i = 0; i < 2; ++i)
@@ -173,6 +173,7 @@ protected:
             setup.SetPlayerName(i, i ? u"Berta" : u"Anton");
             setup.SetPlayerRace(i, i ? "axis" : "allies");
             setup.SetPlayerTeam(i, i);
+            setup.SetPlayerAIDifficulty(i, mode != DLLSetupInterface::Campaign ? 1 : i ? 0 : 2);
         }
         ModInterface::i()->SetupEnd();
         SimInterfaceImp::Instance().CreateFactories();

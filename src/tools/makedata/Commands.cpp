@@ -6,6 +6,7 @@ std::span<const Command> GetCommands()
         {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"movies", "what moves behind the main menu", MakeMovies},
+        {"maps", "the scenarios", MakeMaps},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

@@ -19,4 +19,5 @@ std::span<const Command> GetCommands();
 void MakePictures();
 void MakeSounds();
 void MakeMovies();
+void MakeMaps();
 void CheckData();

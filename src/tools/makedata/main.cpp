@@ -29,7 +29,8 @@ bool IsWanted(const Command& command, std::span<char*> words)
 
 void StartLayers(const char* folder)
 {
-    if (!FilePath::AddAlias("data", "data", 0, FilePathHD::Create(folder, StreamReadWrite, false, false)))
+    constexpr int priority = 100; // above the data of the game that the mod would find in the working folder
+    if (!FilePath::AddAlias("data", "data", priority, FilePathHD::Create(folder, StreamReadWrite, false, false)))
     {
         throw std::runtime_error("there is no folder " + std::string(folder));
     }

@@ -1,0 +1,144 @@
+#include <array>
+
+#include "kits/fault/Format.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SetupInterface.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/world/Flat.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "mods/halvorn/Library.h"
+#include "tools/makedata/Commands.h"
+#include "tools/makedata/MapRecipe.h"
+#include "world/FlatGround.h"
+#include "world/GEWorld.h"
+#include "world/SimInterfaceImp.h"
+#include "world/WorldManager.h"
+
+namespace
+{
+constexpr uint32_t PlayerCount = 2;
+
+/// The mod is open while this lives.
+class Mod
+{
+public:
+    Mod()
+    {
+        RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+        ModInterface::Create(u"english");
+        if (!ModInterface::i()->Initialize(u"OstraHvn", {}, false))
+        {
+            throw std::runtime_error("the mod can't be opened");
+        }
+        WorldManager::Create();
+    }
+    ~Mod()
+    {
+        WorldManager::Destroy();
+        ModInterface::i()->Shutdown(false);
+        SimInterfaceImp::Instance().DestroyFactories();
+    }
+
+    /// An empty world.
+    static World& MakeWorld()
+    {
+        SimInterfaceImp::Instance().CreateFactories();
+        ModInterface::i()->SetupBegin(true);
+        ModInterface::i()->SetupEnd();
+        ModInterface::i()->CreateGame(&SimInterfaceImp::Instance(), u"");
+        return *ModInterface::i()->SimInterface()->GetWorld();
+    }
+};
+
+void Place(World& world, const char* blueprint, std::span<const Math::Vector2f> places)
+{
+    PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(blueprint);
+    for (const Math::Vector2f& place : places)
+    {
+        // as if thrown there: nothing that stands beside each other looks the same way
+        const Math::Vector2f front = Flat::Normalised({place.y - 31, place.x + 17}, {0, 1});
+        if (!world.SpawnEntity(group, nullptr, place, front))
+        {
+            throw std::runtime_error(std::string("there is no ") + blueprint);
+        }
+    }
+}
+
+void PlaceMarkers(World& world, const MapRecipe& map)
+{
+    MarkerManager& markers = *world.GetSimManager().GetVesk()->GetMarkerManager();
+    auto add = [&](const std::string& name, const Math::Vector2f& place, float radius) {
+        markers.AddMarker(name.c_str(), {place.x, world.GetTerrainHeight(place.x, place.y), place.y}, radius);
+    };
+    auto addAll = [&](const char* name, std::span<const Math::Vector2f> places, float radius) {
+        for (size_t i = 0; i < places.size(); ++i)
+        {
+            add(Fault::Format("%s_%u", name, i + 1), places[i], radius);
+        }
+    };
+    addAll("start", map.GetStarts(), 20);
+    addAll("point", map.GetSupplyPoints(), 8);
+    if (map.village)
+    {
+        Math::Vector2f village{0, 0};
+        for (const Math::Vector2f& house : map.GetHouses())
+        {
+            village = Flat::Add(village, Flat::Scale(house, 1.0f / float(map.GetHouses().size())));
+        }
+        add("village", village, 25);
+        add("wave", Flat::Scale(map.GetStarts()[1], 0.8f), 10); // in front of the enemy's camp
+    }
+}
+
+void WriteMap(const MapRecipe& map)
+{
+    World& world = Mod::MakeWorld();
+    constexpr uint32_t size = uint32_t(MapRecipe::Size);
+    GEWorld scene(&world, {size, size});
+    scene.SetTerrain(std::make_unique<FlatGround>(MapRecipe::Size, MapRecipe::Size));
+    for (uint32_t i = 0; i < PlayerCount; ++i)
+    {
+        world.GetPlayerManager().AddPlayer(
+            ModInterface::i()->SimInterface()->CreatePlayerObject(Player::Base_PlayerID + i));
+    }
+    Place(world, "ebps\\halvorn\\point", map.GetSupplyPoints());
+    Place(world, "ebps\\halvorn\\house", map.GetHouses());
+    Place(world, "ebps\\halvorn\\rock", map.GetRocks());
+    PlaceMarkers(world, map);
+    scene.SetWaypoints(std::make_unique<WaypointManager>());
+
+    ScenarioDesc scenario;
+    scenario.SetPath(std::string("data:") + map.path + ".sgb");
+    if (WorldManager::Get()->ReadScenarioInfo(scenario) == 0)
+    {
+        throw std::runtime_error(scenario.path + ".info is missing or damaged");
+    }
+    if (!WorldManager::Get()->SaveScenario(scenario, scene))
+    {
+        throw std::runtime_error(scenario.path + ".sgb can't be written");
+    }
+}
+
+void CheckMap(const MapRecipe& map)
+{
+    ScenarioDesc scenario;
+    const std::string path = std::string("data:") + map.path + ".sgb";
+    Mod::MakeWorld();
+    if (!WorldManager::Get()->LoadSaveGameDesc(path, scenario) ||
+        !WorldManager::Get()->LoadWorld(scenario, {}, {}))
+    {
+        throw std::runtime_error(path + " can't be read back");
+    }
+}
+}
+
+void MakeMaps()
+{
+    const Mod mod;
+    for (const MapRecipe& map : MapRecipe::GetAll())
+    {
+        WriteMap(map);
+        CheckMap(map);
+    }
+}

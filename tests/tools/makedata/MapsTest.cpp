@@ -1,0 +1,62 @@
+// The demo's scenarios as the tool has written them.
+#include "../../world/TestGame.h"
+
+namespace
+{
+class DemoMaps : public Game
+{
+private:
+    TempAlias mDemo{"data", "demo", HVN_DEMO_DATA, 5, StreamRead};
+};
+}
+
+TEST_F(DemoMaps, ASavedSkirmishGoesOnAsIfNeverLeft)
+{
+    WorldManager& manager = GetManager();
+    const ScenarioDesc scenario = manager.GetScenarioDesc("2p_demo", true, -1);
+    ASSERT_FALSE(scenario.IsNull());
+    EXPECT_EQ(scenario.name.text, u"Halvorn Ford");
+
+    std::unique_ptr<Match> match = Load(scenario);
+    ASSERT_TRUE(match);
+    match->Play(800);
+    ScenarioDesc saved;
+    ASSERT_TRUE(manager.SaveGame(
+        u"Ford", scenario, ScenarioDesc::PlayerSave, "save:", *match->scene, {},
+        [&](Chunky& out, GEWorld&) { match->SaveState(out); }, saved));
+    const std::vector<uint32_t> expected = match->Play(2000);
+    match.reset();
+
+    match = Load(saved);
+    ASSERT_TRUE(match);
+    EXPECT_EQ(match->Play(2000), expected);
+}
+
+TEST_F(DemoMaps, MissionsRunToTheirEnd)
+{
+    for (const char* name : {"m1", "m2", "m3"})
+    {
+        const ScenarioDesc scenario = GetManager().GetScenarioDesc(name, false, -1);
+        ASSERT_FALSE(scenario.IsNull()) << name;
+        World& world = StartMatch(DLLSetupInterface::Campaign);
+        Match match;
+        ASSERT_TRUE(match.Load(scenario)) << name;
+
+        std::string errors;
+        Vesk& scripts = *world.GetSimManager().GetVesk();
+        scripts.SetOnFatal([&](const char* text) { errors += text; });
+        DLLSimInterface& mod = *ModInterface::i()->SimInterface();
+        mod.AttachScriptState(*scripts.GetState());
+        EXPECT_TRUE(scripts.LoadScript((scenario.path + ".vesk").c_str(), true));
+        mod.StartScriptState(*scripts.GetState());
+        scripts.GetState()->RunString("function Vesk_AwardMedal(name) medal = name end", false);
+        EXPECT_TRUE(scripts.StartScript());
+        for (int i = 0; i < 100 && !world.IsHalted(); ++i)
+        {
+            match.Play(100);
+        }
+        EXPECT_TRUE(world.IsHalted()) << name;
+        EXPECT_EQ(errors, "") << name;
+        mod.DetachScriptState(*scripts.GetState());
+    }
+}

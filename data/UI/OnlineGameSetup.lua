@@ -103,7 +103,7 @@ screen {
                         art("itemIcon", { 0.02, 0.2, 0.08, 0.6 }), text("itemText", { 0.1, 0, 0.9, 1 }) } },
                 },
                 panel { h = "142px", style = "frame",
-                    art("artMapImage", { 0.003, 0.008, 0.994, 0.984 }),
+                    art("artMapImage", { 0.003, 0.008, 0.994, 0.984 }, { style = "view" }),
                     panel({ 0.003, 0.7, 0.994, 0.292 }, { style = "plain", fill = { 0, 0xE8060809 } }),
                     text("txtMapName", { 0.02, 0.78, 0.5, 0.2 }, { font = "UIHeading" }),
                     text("txtMapSize", { 0.5, 0.88, 0.48, 0.1 }, { style = "small", align = "right" }),

@@ -8,9 +8,10 @@ local faded, amber, ember = 0xFF8C8F88, 0xFFF0A83C, 0xFFC8702A
 
 style("panel", { fill = { 0xE0222B33, 0xE0151B21 }, edge = 0xFF46535E, cut = "10px" })
 style("plain", {})
-style("frame", { fill = { ink, ink }, edge = 0xFF65747F })
+style("frame", { cover = true, fill = { ink, ink }, edge = 0xFF65747F })
 style("bar_back", { fill = { 0x00000000, 0xF00A0D10 } })
 style("art", {})
+style("view", { cover = true })
 style("movie", { fill = { ink, ink } })
 
 style("text", { font = "UI", textColour = paper, shadow = true })
@@ -78,7 +79,7 @@ style("tooltip", { font = "UISmall", textColour = paper, fill = { 0xF4262019, 0x
 -- The pictures behind loading screens and menus. The program shows one of the five.
 function backgrounds()
     local function scene(name, picture)
-        return art(name, { 0, 0, 1, 1 }, { texture = "textures/backgrounds/" .. picture })
+        return art(name, { 0, 0, 1, 1 }, { texture = "textures/backgrounds/" .. picture, style = "view" })
     end
     return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
         scene("bkg_HVN", "dusk"), scene("bkg_KYV1", "night"), scene("bkg_KYV2", "noon"),
@@ -97,7 +98,7 @@ end
 -- A full screen with a picture, a title above and room for buttons below: the children lie between the two.
 function page(title)
     return function(children) return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
-        art({ 0, 0, 1, 1 }, { texture = "textures/backgrounds/dusk" }),
+        art({ 0, 0, 1, 1 }, { texture = "textures/backgrounds/dusk", style = "view" }),
         panel({ 0, 0, 1, 1 }, { style = "plain", fill = { 0x50060809, 0xB0060809 } }),
         panel({ 0, 0, 1, 0.088 }, { style = "plain", fill = { 0xF0080B0E, 0xB0080B0E } }),
         panel({ 0, 0.088, 1, 0.003 }, { style = "plain", fill = { amber, ember } }),

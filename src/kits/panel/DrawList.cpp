@@ -130,6 +130,7 @@ private:
     void Polygon(const std::vector<Point>&, const Box& frame, const Fill&, const Inv::ResourceRef&,
                  const Surroundings&);
     DrawList::Step& TrianglesBelow(const Box&, const Inv::ResourceRef& texture);
+    Box Cover(const Box&, const Inv::ResourceRef& texture) const;
     void Edge(const Box&, float cut, PackedColour, const Surroundings&);
     float SnapX(float x) const
     {
@@ -138,7 +139,7 @@ private:
     float SnapY(float y) const { return std::round(y * mHeight) / mHeight; }
 
     DrawList& mOut;
-    int mTriangles = -1;   // the last step with triangles; -1 when nothing may be added to it
+    int mTriangles = -1;   // the last step with triangles; -1 when nothing may go below later texts
     WrittenCells mWritten; // since that step
     const InputRouter& mInput = Desktop::Instance().input;
     float mScale, mMargin;
@@ -194,18 +195,33 @@ void Painter::Polygon(const std::vector<Point>& corners, const Box& frame, const
 }
 
 /// Triangles go below the texts that were drawn since the last triangles, unless they would have covered one
-/// of them. So the boxes of a whole screen need one call of the device instead of one between every two
+/// of them. So the boxes of a whole screen need few calls of the device instead of one between every two
 /// texts.
 DrawList::Step& Painter::TrianglesBelow(const Box& box, const Inv::ResourceRef& texture)
 {
-    if (mTriangles < 0 || !(mOut.steps[mTriangles].texture == texture) || mWritten.Touches(box))
-    {
-        const auto first = static_cast<uint32_t>(mOut.points.size());
-        mTriangles = static_cast<int>(mOut.steps.size());
-        mOut.steps.push_back({DrawList::Step::Triangles, first, first, texture, nullptr, {}});
+    const bool below = mTriangles >= 0 && !mWritten.Touches(box);
+    if (below && mOut.steps[mTriangles].texture == texture)
+        return mOut.steps[mTriangles];
+    if (!below)
         mWritten = {};
-    }
-    return mOut.steps[mTriangles];
+    mTriangles = below ? mTriangles + 1 : static_cast<int>(mOut.steps.size());
+    const auto first = static_cast<uint32_t>(mOut.points.size());
+    return *mOut.steps.insert(mOut.steps.begin() + mTriangles,
+                              {DrawList::Step::Triangles, first, first, texture, nullptr, {}});
+}
+
+/// The smallest box of the picture's proportions around this one.
+Box Painter::Cover(const Box& box, const Inv::ResourceRef& texture) const
+{
+    int width = 0, height = 0;
+    if (auto* const picture = texture.Data<RenderProxy::RPTexture>())
+        picture->GetSize(width, height);
+    if (width <= 0 || height <= 0)
+        return box;
+    const float shape = static_cast<float>(width) / static_cast<float>(height) * mSquare;
+    const float moreAcross = std::max(box.Height() * shape - box.Width(), 0.0f);
+    const float moreDown = std::max(box.Width() / shape - box.Height(), 0.0f);
+    return box.Shrunk(-moreAcross / 2, -moreDown / 2);
 }
 
 void Painter::Edge(const Box& box, float cut, PackedColour colour, const Surroundings& around)
@@ -234,7 +250,8 @@ void Painter::Frame(const Box& where, const Style& style, const Look& look, cons
 
     const Picture* picture = own && own->IsShown() ? own : look.picture ? &*look.picture : nullptr;
     if (picture && picture->IsShown())
-        Polygon(outline, box, {0xFFFFFFFF, 0xFFFFFFFF}, picture->texture, around);
+        Polygon(outline, style.cover ? Cover(box, picture->texture) : box, {0xFFFFFFFF, 0xFFFFFFFF},
+                picture->texture, around);
     else if (plain && look.fill && (look.fill->top | look.fill->bottom) >> 24)
         Polygon(outline, box, *look.fill, {}, around);
     if (plain && look.edge && *look.edge >> 24 && style.shape.empty())

@@ -205,6 +205,7 @@ void Reader::ReadStyle(Style& style)
         style.text.vAlign = 0;
     style.text.shadow = Flag("shadow", style.text.shadow);
     style.cut = Length("cut", style.cut);
+    style.cover = Flag("cover", style.cover);
     style.pad = Length("inset", style.pad / Across) * Across;
     In("shape", [&] {
         style.shape.clear();
@@ -249,8 +250,8 @@ std::shared_ptr<const Style> Reader::StyleNamed(const std::string& name, Kind ki
 std::shared_ptr<const Style> Reader::OwnStyle(const std::string& kindName, Kind kind)
 {
     const auto shared = StyleNamed(Has("style") ? String("style") : kindName, kind);
-    constexpr const char* own[] = {"fill",   "edge", "over",   "pressed", "disabled", "font", "align",
-                                   "valign", "wrap", "shadow", "cut",     "inset",    "shape"};
+    constexpr const char* own[] = {"fill",   "edge", "over",   "pressed", "disabled", "font",  "align",
+                                   "valign", "wrap", "shadow", "cut",     "inset",    "shape", "cover"};
     if (std::none_of(std::begin(own), std::end(own), [&](const char* key) { return Has(key); }) &&
         !IsTable("checked"))
         return shared;

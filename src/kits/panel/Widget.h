@@ -93,6 +93,7 @@ struct Style
     float cut = 0;            // corners left top and right bottom, share of the screen's height
     float pad = 0.008f;       // left and right of a text, screen units
     std::vector<Point> shape; // a convex outline in fractions of the box instead of the box
+    bool cover = false;       // pictures keep their proportions; what doesn't fit is left out
 };
 
 enum class Event : uint8_t

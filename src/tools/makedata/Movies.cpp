@@ -34,7 +34,7 @@ std::vector<uint8_t> DrawFrame(const ColourImage& view, float turn)
     const float x0 = float(Margin) * (1 + 0.9f * std::sin(angle));
     const float y0 = float(Margin) * (1 - 0.5f * std::cos(angle)) * 0.5f;
     const float shade = 0.5f - 0.35f * std::cos(angle) - 0.15f * std::cos(3 * angle);
-    const float light[] = {1 - 0.12f * shade, 1 - 0.24f * shade, 1 - 0.34f * shade}; // blue, green, red
+    const float light[] = {1 - 0.34f * shade, 1 - 0.24f * shade, 1 - 0.16f * shade}; // blue, green, red
     std::vector<uint8_t> pixels;
     pixels.reserve(size_t(Width * Height * 4));
     for (int y = 0; y < Height; ++y)

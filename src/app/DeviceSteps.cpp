@@ -9,6 +9,7 @@
 #include "app/Messages.h"
 #include "app/StartupSteps.h"
 #include "kits/calc/Text.h"
+#include "kits/core/DebugRender.h"
 #include "kits/core/Inv.h"
 #include "kits/core/LuaLibraries.h"
 #include "kits/core/SystemConfig.h"
@@ -21,6 +22,10 @@
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "text/FontTypefaceWin.h"
+#include "ui/CursorManager.h"
+#include "ui/DebugRenderProxyImp.h"
+#include "ui/Movie.h"
+#include "ui/StatGraphRenderer.h"
 
 using InitList::EntryLoadVoid;
 using InitList::NoLoad;
@@ -250,9 +255,9 @@ void StartupSteps::RegisterDevices(GameApp& app)
     Add(
         list, "UI System",
         [&app, &data] {
-            if (!UI::ScreenManager::i()->Initialize(data.renderProxy.get(), "DATA:Art\\UI\\", false))
+            if (!Check(UI::ScreenManager::i()->Initialize(data.renderProxy.get(), "DATA:Art\\UI\\", false),
+                       "UI::ScreenManager::Initialize"))
             {
-                dbTimeStampedTracefAux("GAME -- UI::ScreenManager::Initialize returned failure");
                 return false;
             }
             UI::ScreenManager::i()->BindInput(
@@ -265,19 +270,40 @@ void StartupSteps::RegisterDevices(GameApp& app)
             UI::ScreenManager::i()->Flush();
             UI::ScreenManager::i()->Shutdown();
         });
-    AddMissing(list, "Debug Render");
+
+    const auto debugDrawing = std::make_shared<std::unique_ptr<DebugRenderProxyImp>>();
+    Add(list, "Debug Render", EntryLoadVoid([=] {
+            *debugDrawing = std::make_unique<DebugRenderProxyImp>();
+            DebugRender::Register(debugDrawing->get());
+        }),
+        [=] {
+            DebugRender::Unregister(debugDrawing->get());
+            debugDrawing->reset();
+        });
     Add(list, "Fonts", EntryLoadVoid(StartFonts), FontDB::Destroy);
-    AddMissing(list, "Cursor");
+    Add(
+        list, "Cursor",
+        [] { return Check(Cursor::Setup(Cursor::MODE_Platform), "Cursor::Setup( Cursor::MODE_Platform )"); },
+        CursorManager::Shutdown);
     AddMissing(list, "Special FX");
     Add(list, "IME Input", ImeDrawing::Load, ImeDrawing::Unload);
-    Add(list, "Statgraph", EntryLoadVoid([&data] { data.statGraphFile.reset(StatgraphFile::Create()); }),
+    Add(list, "Statgraph", EntryLoadVoid([&data] {
+            data.statGraphRenderer = std::make_unique<StatGraphRenderer>();
+            data.statGraphFile.reset(StatgraphFile::Create());
+            StatGraph::Register(data.statGraphRenderer.get());
+        }),
         [&app, &data] {
+            StatGraph::Unregister(data.statGraphRenderer.get());
             app.SetStatGraphFileOutput(false);
+            data.statGraphRenderer.reset();
             data.statGraphFile.reset();
         });
     Add(
         list, "Debug Console",
         [&app] { return StartConsole([&app](bool isShown) { app.OnConsoleShown(isShown); }); },
         Console::Destroy);
-    AddMissing(list, "Movie Manager");
+    Add(
+        list, "Movie Manager",
+        [] { return Check(ra::MovieManager::Initialize(), "ra::MovieManager::Initialize()"); },
+        ra::MovieManager::Shutdown);
 }

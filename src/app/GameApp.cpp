@@ -18,6 +18,7 @@ GameApp* GameApp::Get()
 GameApp::GameApp() : mData(std::make_unique<GameAppData>())
 {
     dbCrashSetVersion(GetBuildVersion());
+    mData->recorder = std::make_unique<GameRecorder>();
     mData->renderProxy = std::make_unique<RenderProxyImp>();
     mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
     mData->profileObserver.onActivated = [this] { return OnProfileSelected(); };

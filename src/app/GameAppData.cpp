@@ -2,6 +2,7 @@
 
 #include "kits/core/LogFile.h"
 #include "kits/panel/RenderProxy.h"
+#include "kits/vault/Chunky.h"
 
 static GameAppData* living = nullptr;
 

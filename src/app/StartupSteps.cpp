@@ -16,6 +16,7 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Archive.h"
 #include "kits/vault/Services.h"
+#include "ui/CursorManager.h"
 #include "world/WorldManager.h"
 
 using InitList::EntryLoadVoid;
@@ -100,6 +101,21 @@ private:
     bool mIsOpen = false;
 };
 
+/// Those of the active mod.
+void LoadCursors()
+{
+    std::vector<CursorListEntry> cursors;
+    if (!CursorManager::Load(cursors))
+    {
+        dbTimeStampedTracefAux(
+            "GAME -- WARNING: Cursors file failed to load (syntax error?) Running with no cursors.");
+    }
+    for (const CursorListEntry& cursor : cursors)
+    {
+        CursorManager::Instance()->LoadCursor(cursor.name.c_str(), cursor.hotspotX, cursor.hotspotY);
+    }
+}
+
 /// With the option "filelog": lists of the files that the program opens.
 class FileLogger
 {
@@ -133,15 +149,15 @@ private:
     static constexpr const char* listenerName = "app listener";
     FilePathLogger*& mSlot;
 };
+}
 
-bool Check(bool succeeded, const char* what)
+bool StartupSteps::Check(bool succeeded, const char* what)
 {
     if (!succeeded)
     {
         dbTimeStampedTracefAux("GAME -- %s returned failure", what);
     }
     return succeeded;
-}
 }
 
 void StartupSteps::AddMissing(InitList::Manager& list, const char* name)
@@ -224,7 +240,7 @@ void StartupSteps::RegisterModLoad(GameApp& app)
     InitList::Manager& list = app.mData->modLoadInit;
     Add(list, "World Manager", EntryLoadVoid(WorldManager::Create), WorldManager::Destroy);
     AddMissing(list, "Campaign Manager");
-    AddMissing(list, "Cursors");
+    Add(list, "Cursors", EntryLoadVoid(LoadCursors), NoUnload);
 }
 
 void StartupSteps::RegisterFrontEnd(GameApp& app)

@@ -31,6 +31,9 @@ private:
         list.Register(new InitList::EntryTemplate(std::move(load), std::move(unload)), name);
     }
 
+    /// Passes the result on, and traces a failure.
+    static bool Check(bool succeeded, const char* what);
+
     /// A service that this build does not have yet.
     static void AddMissing(InitList::Manager& list, const char* name);
 };

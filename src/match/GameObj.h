@@ -1,5 +1,7 @@
 #pragma once
 
+class Chunky;
+
 /// The match of the moment. It lives as long as the application runs and is idle between matches.
 class GameObj
 {
@@ -28,6 +30,10 @@ public:
 
     /// Ends the match, if there is one. keepCampaign: the campaign does not move on.
     void ShutdownGameObj(bool keepCampaign);
+
+    /// The computer players in saved games.
+    void WriteAIChunks(Chunky& out) const;
+    void ReadAIChunks(Chunky& in);
 
 private:
     Status mStatus = Playing;

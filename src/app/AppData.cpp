@@ -1,0 +1,121 @@
+#include "app/AppData.h"
+
+#include <algorithm>
+
+#include "app/GameAppData.h"
+#include "kits/fault/Fault.h"
+#include "kits/pack/GuiInterface.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/vault/Chunky.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "world/GEWorld.h"
+#include "world/WorldManager.h"
+
+namespace
+{
+constexpr std::uint32_t setupFolder = dbChannel("APPD"), infoFolder = dbChannel("GINF");
+constexpr std::uint32_t stateFolder = dbChannel("APST"), interfaceFolder = dbChannel("MDUI");
+constexpr std::uint32_t cinematicsFolder = dbChannel("NIS"), scriptFolder = dbChannel("VESK");
+constexpr std::uint32_t fadeFolder = dbChannel("FADE");
+constexpr std::uint32_t setupVersion = 2, stateVersion = 5, firstVersionWithFade = 5;
+
+template<class Function>
+void WriteFolder(Chunky& out, std::uint32_t id, std::uint32_t version, Function write)
+{
+    out.WriteFolderChunk(id, version);
+    write();
+    out.PopChunk();
+}
+
+void ReadInfo(Chunky& in, GameInfo& info)
+{
+    in.ReadFolderChunk(setupFolder, setupVersion);
+    in.ReadFolderChunk(infoFolder, setupVersion);
+    info.LoadFromSaveGame(in);
+    in.PopChunk();
+    in.PopChunk();
+}
+
+/// The folder's content as a stream of its own.
+std::unique_ptr<Chunky> KeepFolder(Chunky& in, std::uint32_t id)
+{
+    in.ReadFolderChunk(id, 1);
+    const std::vector<std::uint8_t> content = in.ReadRest();
+    in.PopChunk();
+    auto stream = std::make_unique<RamStream>();
+    stream->Write(content.data(), content.size());
+    stream->SetPosition(0);
+    return std::make_unique<Chunky>(std::move(stream));
+}
+}
+
+void AppData::SaveGameInfo(Chunky& out) const
+{
+    WriteFolder(out, setupFolder, setupVersion, [&] {
+        WriteFolder(out, infoFolder, setupVersion, [&] { GameAppData::Get()->gameInfo.WriteChunk(out); });
+    });
+}
+
+void AppData::LoadGameInfo(Chunky& in)
+{
+    GameInfo saved;
+    ReadInfo(in, saved);
+    GameInfo& info = GameAppData::Get()->gameInfo;
+    info.gameType = saved.gameType;
+    std::copy_n(saved.players.begin(), std::min(saved.players.size(), info.players.size()),
+                info.players.begin());
+}
+
+void AppData::SaveAppState(Chunky& out, GEWorld& world) const
+{
+    const auto nothing = [] {};
+    WriteFolder(out, stateFolder, stateVersion, [&] {
+        WriteFolder(out, interfaceFolder, 1, [&] {
+            if (DLLGuiInterface* gui = ModInterface::i()->GuiInterface())
+            {
+                gui->SaveState(out);
+            }
+        });
+        GameAppData::Get()->gameObj->WriteAIChunks(out);
+        WriteFolder(out, cinematicsFolder, 1, nothing);
+        WriteFolder(out, scriptFolder, 1, [&] { world.GetWorld()->GetSimManager().GetVesk()->Save(out); });
+        WriteFolder(out, fadeFolder, 1, nothing);
+    });
+}
+
+void AppData::LoadAppState(Chunky& in)
+{
+    const std::uint32_t version = in.ReadFolderChunk(stateFolder, stateVersion).GetVersion();
+    interfaceState = KeepFolder(in, interfaceFolder);
+    GameAppData::Get()->gameObj->ReadAIChunks(in);
+    cinematicsState = KeepFolder(in, cinematicsFolder);
+    scriptState = KeepFolder(in, scriptFolder);
+    if (version >= firstVersionWithFade)
+    {
+        in.ReadFolderChunk(fadeFolder, 1);
+        in.PopChunk();
+    }
+    in.PopChunk();
+}
+
+AppData::LoadResult AppData::LoadScenarioRecord(const ScenarioDesc& save, GameInfo& out)
+{
+    const auto readInfo = [&](Chunky& in) {
+        ReadInfo(in, out);
+        for (GameInfo::PlayerSlot& slot : out.players)
+        {
+            if (slot.type != GameInfo::Open)
+            {
+                slot.stationId = StationId::None;
+                slot.ready = true;
+            }
+        }
+    };
+    const auto takeScenario = [&](const ScenarioDesc& scenario) { out.SetScenario(scenario); };
+    if (WorldManager::Get()->ReadScenarioHeader(save, readInfo, takeScenario))
+    {
+        return Loaded;
+    }
+    return out.loadStatus != 0 ? DamagedSetup : Unreadable;
+}

@@ -96,6 +96,7 @@ int RunApplication()
         return platformFailed;
     }
     const MessageThread messages;
+    Plat::Window::ProcessMessages(); // whoever wants us to end is heard from now on
     if (const int code = application.Init())
     {
         dbTimeStampedTracefAux("APP -- The Application Failed to Initialize, code: %i", code);

@@ -9,7 +9,7 @@
 
 #include "kits/core/Dictionary.h"
 #include "kits/pack/ModInterface.h"
-#include "match/StationId.h"
+#include "net/core/StationId.h"
 #include "world/ScenarioDesc.h"
 
 class Chunky;

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "match/StationId.h"
+#include "net/core/StationId.h"
 
 /// What one station's players ordered for one frame: serialised world commands, one after the other.
 struct StationCommands

@@ -73,6 +73,12 @@ bool ByteWriter::WriteStringList(std::span<const std::string> texts)
                        [this](const std::string& text) { return WriteString(text); });
 }
 
+bool ByteWriter::WriteWideString(std::u16string_view text)
+{
+    return WriteCount(text.size()) &&
+           std::all_of(text.begin(), text.end(), [this](char16_t unit) { return WriteU16(unit); });
+}
+
 ByteBuffer::ByteBuffer() : ByteWriter(mBytes)
 {
     mBytes.reserve(32767);
@@ -215,5 +221,22 @@ bool ByteReader::ReadStringList(std::vector<std::string>& texts)
         return false;
     }
     texts = std::move(read);
+    return true;
+}
+
+bool ByteReader::ReadWideString(std::u16string& text)
+{
+    std::size_t count = 0;
+    if (!ReadCount(2, count))
+    {
+        return false;
+    }
+    text.resize(count);
+    for (char16_t& unit : text)
+    {
+        std::uint16_t read = 0;
+        ReadU16(read);
+        unit = read;
+    }
     return true;
 }

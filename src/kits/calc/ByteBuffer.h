@@ -5,6 +5,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 /// The codec of every message between peers: fields one after the other, little-endian, without padding or
@@ -34,6 +35,10 @@ public:
     bool WriteBytes(std::span<const std::uint8_t> bytes);
     bool WriteU32List(std::span<const std::uint32_t> values);
     bool WriteStringList(std::span<const std::string> texts);
+    bool WriteWideString(std::u16string_view text); // counted in units
+
+    /// Of records that have `bool Write(ByteWriter&) const`. Ends at the first one that fails.
+    template<class T> bool WriteList(const std::vector<T>& records);
 
 private:
     bool WriteLittleEndian(std::uint64_t value, int bytes);
@@ -82,6 +87,11 @@ public:
     bool ReadBytes(ByteVector& bytes);
     bool ReadU32List(std::vector<std::uint32_t>& values);
     bool ReadStringList(std::vector<std::string>& texts);
+    bool ReadWideString(std::u16string& text);
+
+    /// Of records that have `bool Read(ByteReader&)` and take a byte at least. Memory grows with what is
+    /// really there, whatever the count says.
+    template<class T> bool ReadList(std::vector<T>& records);
 
 private:
     template<class T> bool ReadLittleEndian(T& value);
@@ -92,3 +102,40 @@ private:
     std::span<const std::uint8_t> mBytes;
     std::size_t mPosition;
 };
+
+template<class T> bool ByteWriter::WriteList(const std::vector<T>& records)
+{
+    if (!WriteCount(records.size()))
+    {
+        return false;
+    }
+    for (const T& record : records)
+    {
+        if (!record.Write(*this))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+template<class T> bool ByteReader::ReadList(std::vector<T>& records)
+{
+    const std::size_t start = mPosition;
+    std::size_t count = 0;
+    if (!ReadCount(1, count))
+    {
+        return false;
+    }
+    std::vector<T> read;
+    for (; count > 0; --count)
+    {
+        if (!read.emplace_back().Read(*this))
+        {
+            mPosition = start;
+            return false;
+        }
+    }
+    records = std::move(read);
+    return true;
+}

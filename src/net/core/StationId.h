@@ -7,5 +7,6 @@
 enum class StationId : std::uint64_t
 {
     None = 0,
-    Local = ~std::uint64_t(0) // stands for this machine in commands that have not been sent yet
+    Local = ~std::uint64_t(0), // stands for this machine in commands that have not been sent yet
+    Unassigned = Local         // what records hold until their station is known
 };

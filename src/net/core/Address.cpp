@@ -1,0 +1,43 @@
+#include "net/core/Address.h"
+
+#include "kits/fault/Fault.h"
+
+namespace Net
+{
+
+static constexpr std::string_view Prefix = "WINaddr:";
+static constexpr std::size_t MaxLength = 31;
+
+static Address Refuse(std::string_view text, const char* reason)
+{
+    // the text may be a stranger's and of any length
+    dbTimeStampedTracefAux("WinTransport - WinAddress cannot parse illegal address string %s (%s)",
+                           text.substr(0, MaxLength), reason);
+    return {};
+}
+
+Address Address::Parse(std::string_view text)
+{
+    if (!text.starts_with(Prefix))
+    {
+        return Refuse(text, "bad prefix");
+    }
+    if (text.size() > MaxLength)
+    {
+        return Refuse(text, "string too long");
+    }
+    const std::string numbers(text.substr(Prefix.size(), text.find(';') - Prefix.size()));
+    sock::Address address;
+    if (!sock::ParseAddress(numbers, address))
+    {
+        return Refuse(text, "no address");
+    }
+    return address;
+}
+
+std::string Address::ToString() const
+{
+    return Fault::Format("%s%s:%hu;", Prefix, sock::ToText(ip), port);
+}
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+namespace Net
+{
+
+/// Milliseconds since the first call; wraps after 49 days. Any thread. It follows Plat::Time, so tests move
+/// it with a Plat::FakeClock.
+std::uint32_t GetElapsedMilliseconds();
+
+/// The next call of GetElapsedMilliseconds is the first one again: for tests, which change clocks.
+void RestartNetworkClock();
+
+}

@@ -1,0 +1,286 @@
+#include "net/core/WinTransport.h"
+
+#include "kits/fault/Fault.h"
+
+namespace Net
+{
+
+static constexpr int WouldBlock = 10035;
+static constexpr int Interrupted = 10004;
+static constexpr int Reset = 10054; // a peer's port is closed; says nothing about this socket
+static constexpr int MaxLoggedFailures = 16;
+
+/// The format ends in "%d:%s" for the last error's code and name.
+template<class... A> static void TraceError(const char* format, const A&... args)
+{
+    const int code = sock::LastError();
+    dbTimeStampedTracefAux(format, args..., code, WinsockErrorName(code));
+}
+
+static sock::Socket OpenSocket(std::uint16_t port, bool broadcasts, bool shared)
+{
+    sock::Socket socket = sock::Create(false);
+    if (socket == sock::kNone)
+    {
+        TraceError("WinTransport - Unable to create socket %d:%s");
+        return sock::kNone;
+    }
+    if (!sock::Bind(socket, port, shared))
+    {
+        TraceError("WinTransport - Unable to bind to favored port %hu - %d:%s", port);
+        sock::Close(socket);
+    }
+    else if (!sock::SetNonBlocking(socket))
+    {
+        TraceError("WinTransport - Unable to set nonblocking I/O %d:%s");
+        sock::Close(socket);
+    }
+    else if (broadcasts && !sock::SetBroadcast(socket))
+    {
+        TraceError("WinTransport - Unable to set for BROADCASTs %d:%s (continuing)");
+    }
+    return socket;
+}
+
+/// The address under which others reach this machine. The log tells how the machine is connected.
+static std::uint32_t FindLocalIp()
+{
+    std::uint32_t local = 0;
+    std::string name;
+    sock::HostInfo host;
+    if (!sock::GetHostName(name))
+    {
+        TraceError("WinTransport - gethostname failed %d:%s");
+    }
+    else if (!sock::Resolve(name, host))
+    {
+        dbTimeStampedTracefAux("WinTransport - gethostbyname(%s) returned null", name);
+    }
+    for (std::size_t i = 0; i < host.addresses.size(); ++i)
+    {
+        dbTimeStampedTracefAux("WinTransport - Host IP Address #%d: %s", i, sock::ToText(host.addresses[i]));
+        local = host.addresses[0];
+    }
+
+    std::vector<sock::Interface> interfaces;
+    if (!sock::ListInterfaces(interfaces))
+    {
+        TraceError("WinTransport - WSAIoctl failed %d:%s");
+    }
+    if (interfaces.size() > 2) // one of them is the loopback
+    {
+        dbTimeStampedTracefAux("WinTransport - WARNING, MultipleNetwork adapters may cause problems");
+    }
+    for (std::size_t i = 0; i < interfaces.size(); ++i)
+    {
+        const sock::Interface& one = interfaces[i];
+        dbTimeStampedTracefAux("WinTransport - Interface #%d: ip:%s, broadcast:%s, flags=%x", i,
+                               sock::ToText(one.ip), sock::ToText(one.broadcast), one.flags);
+        const bool isUpAndNoLoopback = (one.flags & 5) == 1;
+        if (local == 0 && isUpAndNoLoopback)
+        {
+            local = one.ip;
+        }
+    }
+    return local;
+}
+
+WinTransport::WinTransport(std::uint16_t gamePort)
+{
+    int versionLow = 0, versionHigh = 0;
+    sock::Startup(versionLow, versionHigh);
+
+    bool hasGamePort = OpenBroadcastPort();
+    if (gamePort != 0 && gamePort != BroadcastPort && OpenGamePort(gamePort))
+    {
+        hasGamePort = true;
+    }
+    if (!hasGamePort)
+    {
+        OpenGamePort(0);
+    }
+    if (!mPorts.empty())
+    {
+        mLocalIp = FindLocalIp();
+    }
+    dbTimeStampedTracefAux("WinTransport - local address %s", GetLocalAddress().ToString());
+}
+
+WinTransport::~WinTransport()
+{
+    for (Port& port : mPorts)
+    {
+        sock::Close(port.socket);
+    }
+}
+
+/// True when the port is ours alone, so that it can take the game's own traffic too.
+bool WinTransport::OpenBroadcastPort()
+{
+    bool isOurs = true;
+    sock::Socket socket = OpenSocket(BroadcastPort, true, false);
+    if (socket == sock::kNone)
+    {
+        dbTimeStampedTracefAux(
+            "WinTransport - CreateSocket broadcast port previously in use, trying for a shared port");
+        isOurs = false;
+        socket = OpenSocket(BroadcastPort, true, true);
+    }
+    if (socket == sock::kNone)
+    {
+        dbTimeStampedTracefAux("WinTransport - CreateSocket failed broadcast socket, broadcasts unavailable");
+        return false;
+    }
+    dbTimeStampedTracefAux("WinTransport - CreateSocket listening for broadcasts on default port");
+    mPorts.push_back({socket, BroadcastPort, true});
+    return isOurs;
+}
+
+/// Port 0: any that is free.
+bool WinTransport::OpenGamePort(std::uint16_t wanted)
+{
+    sock::Socket socket = OpenSocket(wanted, false, false);
+    sock::Address bound;
+    if (socket == sock::kNone || !sock::GetLocal(socket, bound))
+    {
+        dbTimeStampedTracefAux("WinTransport - unable to run game traffic over %s port %hu",
+                               wanted != 0 ? "favored" : "random", wanted);
+        sock::Close(socket);
+        return false;
+    }
+    dbTimeStampedTracefAux("WinTransport - running game traffic over %hu", bound.port);
+    mPorts.insert(mPorts.begin(), {socket, bound.port, false});
+    return true;
+}
+
+Address WinTransport::GetLocalAddress() const
+{
+    return mPorts.empty() ? Address() : sock::Address{mLocalIp, mPorts[0].number};
+}
+
+Address WinTransport::GetBroadcastAddress() const
+{
+    return sock::Address{0xFFFFFFFF, BroadcastPort};
+}
+
+Wire::SendResult WinTransport::Send(const Address& to, std::span<const std::uint8_t> datagram)
+{
+    const bool isBroadcast = to == GetBroadcastAddress();
+    SendResult result = SendResult::Failed;
+    for (const Port& port : mPorts)
+    {
+        if (isBroadcast && !port.broadcasts)
+        {
+            continue;
+        }
+        const int size = static_cast<int>(datagram.size());
+        if (sock::SendTo(port.socket, datagram.data(), size, sock::Address(to)) == size)
+        {
+            mSendFailures = 0;
+            result = SendResult::Sent;
+        }
+        else if (sock::LastError() == WouldBlock)
+        {
+            result = result == SendResult::Sent ? result : SendResult::Busy;
+        }
+        else
+        {
+            if (++mSendFailures <= MaxLoggedFailures)
+            {
+                TraceError("WinTransport - sendto %s failed with %d:%s", to.ToString());
+            }
+            continue;
+        }
+        if (!isBroadcast)
+        {
+            break;
+        }
+    }
+    return result;
+}
+
+bool WinTransport::Receive(Address& from, ByteVector& datagram)
+{
+    for (const Port& port : mPorts)
+    {
+        datagram.resize(MaxReceivedSize);
+        sock::Address sender;
+        const int size = sock::ReceiveFrom(port.socket, datagram.data(), MaxReceivedSize, sender);
+        if (size >= 0)
+        {
+            mReceiveFailures = 0;
+            datagram.resize(static_cast<std::size_t>(size));
+            from = sender;
+            return true;
+        }
+        const int error = sock::LastError();
+        if (error != WouldBlock && error != Interrupted && error != Reset &&
+            ++mReceiveFailures <= MaxLoggedFailures)
+        {
+            TraceError("WinTransport - recvfrom %hu failed with %d:%s", port.number);
+        }
+    }
+    datagram.clear();
+    return false;
+}
+
+const char* WinsockErrorName(int code)
+{
+    struct Name
+    {
+        int code;
+        const char* text;
+    };
+    static constexpr Name names[] = {
+        {0, "the last operation completed successfully"},
+        {10004, "WSAEINTR: Blocking call cancelled"},
+        {10014, "WSAEFAULT: The namelen argument is incorrect."},
+        {10022, "WSAEINVAL: app version not supported by DLL"},
+        {10024, "WSAEMFILE: no file descriptors available"},
+        {10035, "WSAEWOULDBLOCK: socket marked as non-blocking and SO_LINGER set not 0"},
+        {10036, "WSAEINPROGRESS: A blocking Windows Sockets call is in progress."},
+        {10038, "WSAENOTSOCK: descriptor is not a socket"},
+        {10040, "WSAEMSGSIZE: The message was too large to fit into the specified buffer and was truncated."},
+        {10041, "WSAEPROTOTYPE: protocol wrong type for this socket"},
+        {10042, "WSAENOPROTOOPT: The option is unknown or unsupported for the specified provider or socket "
+                "(see SO_GROUP_PRIORITY limitations)."},
+        {10043, "WSAEPROTONOSUPPORT: specified protocol not supported"},
+        {10044, "WSAESOCKTNOSUPPORT: socket type not supported for address family"},
+        {10045, "WSAEOPNOTSUPP: MSG_OOB was specified, but socket not SOCK_STREAM, or the socket is "
+                "unidirectional and supports only send operations."},
+        {10047, "WSAEAFNOSUPPORT: address family not supported"},
+        {10048, "WSAEADDRINUSE: address already in use"},
+        {10049, "WSAEADDRNOTAVAIL: address not available"},
+        {10050, "WSAENETDOWN: Network subsystem failed"},
+        {10051, "WSAENETUNREACH: network unreachable"},
+        {10052, "WSAENETRESET: The connection has been broken due to the remote host resetting."},
+        {10053, "WSAECONNABORTED: connection aborted"},
+        {10054, "WSAECONNRESET: connection reset"},
+        {10055, "WSAENOBUFS: no buffer space available"},
+        {10056, "WSAEISCONN: The socket is already connected."},
+        {10057, "WSAENOTCONN: not connected"},
+        {10058, "WSAESHUTDOWN: The socket has been shut down; it is not possible to recv on a socket after "
+                "shutdown has been invoked with how set to SD_RECEIVE or SD_BOTH."},
+        {10060, "WSAETIMEDOUT: connection timed out"},
+        {10061, "WSAECONNREFUSED: connection refused"},
+        {10064, "WSAEHOSTDOWN: host down"},
+        {10065, "WSAEHOSTUNREACH: host unreachable"},
+        {10091, "WSASYSNOTREADY: WinSock not present or not responding"},
+        {10092, "WSAVERNOTSUPPORTED: version of WinSock not supported"},
+        {10093, "WSANOTINITIALISED: WSA Startup not initialized"},
+        {11001, "WSAHOST_NOT_FOUND: Authoritive: Host not found"},
+        {11002, "WSATRY_AGAIN: Non-authoritive: host not found or server failure"},
+        {11003, "WSANO_RECOVERY: Non-recoverable: refused or not implemented"},
+        {11004, "WSANO_DATA: Valid name, no data record for type"},
+    };
+    for (const Name& name : names)
+    {
+        if (name.code == code)
+        {
+            return name.text;
+        }
+    }
+    return "NOTINTABLE: Undefined error.";
+}
+
+}

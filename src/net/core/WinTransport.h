@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "net/core/Wire.h"
+
+namespace Net
+{
+
+/// Datagrams over UDP. One port is the same for all games, so that they find each other by broadcast; when it
+/// was free, all traffic runs over it. A game without any port works, alone.
+class WinTransport : public Wire
+{
+public:
+    static constexpr std::uint16_t BroadcastPort = 6112;
+
+    /// `gamePort`: what the player wants traffic to run over, or 0.
+    explicit WinTransport(std::uint16_t gamePort);
+    ~WinTransport() override;
+
+    Address GetLocalAddress() const override;
+    Address GetBroadcastAddress() const override;
+    SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override;
+    bool Receive(Address& from, ByteVector& datagram) override;
+
+private:
+    struct Port
+    {
+        sock::Socket socket;
+        std::uint16_t number;
+        bool broadcasts;
+    };
+
+    bool OpenBroadcastPort();
+    bool OpenGamePort(std::uint16_t wanted);
+
+    std::vector<Port> mPorts; // that of the game's own traffic first
+    std::uint32_t mLocalIp = 0;
+    int mSendFailures = 0, mReceiveFailures = 0; // in a row
+};
+
+/// What a code of sock::LastError means, for the log.
+const char* WinsockErrorName(int code);
+
+}

@@ -45,6 +45,12 @@ bool ByteWriter::WriteFloat(float value)
     return WriteU32(std::bit_cast<std::uint32_t>(value));
 }
 
+bool ByteWriter::WriteRaw(std::span<const std::uint8_t> bytes)
+{
+    mTarget.insert(mTarget.end(), bytes.begin(), bytes.end());
+    return true;
+}
+
 bool ByteWriter::WriteString(std::string_view text)
 {
     return WriteBytes({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
@@ -52,12 +58,7 @@ bool ByteWriter::WriteString(std::string_view text)
 
 bool ByteWriter::WriteBytes(std::span<const std::uint8_t> bytes)
 {
-    if (!WriteCount(bytes.size()))
-    {
-        return false;
-    }
-    mTarget.insert(mTarget.end(), bytes.begin(), bytes.end());
-    return true;
+    return WriteCount(bytes.size()) && WriteRaw(bytes);
 }
 
 bool ByteWriter::WriteU32List(std::span<const std::uint32_t> values)
@@ -159,6 +160,17 @@ bool ByteReader::ReadFloat(float& value)
     return true;
 }
 
+bool ByteReader::ReadRaw(std::span<std::uint8_t> bytes)
+{
+    if (GetRemaining() < bytes.size())
+    {
+        return false;
+    }
+    std::copy_n(mBytes.begin() + static_cast<std::ptrdiff_t>(mPosition), bytes.size(), bytes.begin());
+    mPosition += bytes.size();
+    return true;
+}
+
 bool ByteReader::ReadByte(std::uint32_t& value)
 {
     std::uint8_t byte = 0;
@@ -189,10 +201,8 @@ bool ByteReader::ReadBytes(ByteVector& bytes)
     {
         return false;
     }
-    const auto begin = mBytes.begin() + static_cast<std::ptrdiff_t>(mPosition);
-    bytes.assign(begin, begin + static_cast<std::ptrdiff_t>(count));
-    mPosition += count;
-    return true;
+    bytes.resize(count);
+    return ReadRaw(bytes);
 }
 
 bool ByteReader::ReadU32List(std::vector<std::uint32_t>& values)

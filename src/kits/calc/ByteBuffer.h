@@ -30,6 +30,9 @@ public:
     bool WriteU64(std::uint64_t value);
     bool WriteFloat(float value);
 
+    /// The bytes alone, for fields whose length the reader knows.
+    bool WriteRaw(std::span<const std::uint8_t> bytes);
+
     // A 32-bit count, then the elements. Above MaxCount: an empty field and false.
     bool WriteString(std::string_view text);
     bool WriteBytes(std::span<const std::uint8_t> bytes);
@@ -79,6 +82,9 @@ public:
     bool ReadU32(std::uint32_t& value);
     bool ReadU64(std::uint64_t& value);
     bool ReadFloat(float& value);
+
+    /// Fills the whole of `bytes`.
+    bool ReadRaw(std::span<std::uint8_t> bytes);
 
     /// One byte, for small enumerations.
     bool ReadByte(std::uint32_t& value);

@@ -36,9 +36,10 @@ struct AsyncJobDriver::Entry
     }
 };
 
-AsyncJobDriver::~AsyncJobDriver()
+void AsyncJobDriver::RemoveAll()
 {
-    for (const auto& entry : std::exchange(mEntries, {}))
+    const auto entries = std::exchange(mEntries, {});
+    for (const auto& entry : entries)
     {
         if (entry->owned)
         {

@@ -42,8 +42,7 @@ class AsyncJobDriver
 {
 public:
     AsyncJobDriver() = default;
-    /// Deletes the jobs that it owns.
-    virtual ~AsyncJobDriver();
+    virtual ~AsyncJobDriver() { RemoveAll(); }
     AsyncJobDriver(const AsyncJobDriver&) = delete;
     AsyncJobDriver& operator=(const AsyncJobDriver&) = delete;
 
@@ -56,6 +55,7 @@ public:
     /// Takes the job out, and deletes it when it is the driver's; one that is inside its step goes right
     /// after.
     void Remove(AsyncJob* job);
+    void RemoveAll();
 
     bool IsRunning(int number) const;
     bool HasOtherJobNamed(std::string_view name, const AsyncJob* except = nullptr) const;

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "kits/calc/ByteBuffer.h"
+#include "net/core/Memory.h"
+
+namespace Net
+{
+
+/// What the network remembers between two runs: blocks of bytes that only their writers understand, in one
+/// file for each store. Main thread.
+class Datastore : public NetworkMemoryPool
+{
+public:
+    enum class Store
+    {
+        Logins, // "login_cache.bin"
+        Global, // "global_cache.bin"
+        Pings   // "ping_cache.bin"
+    };
+
+    /// Key and kind together name a block within its store.
+    struct Block
+    {
+        std::uint64_t key = 0;
+        std::uint32_t kind = 0; // four letters, as dbChannel makes them
+        std::uint32_t version = 0;
+        ByteVector bytes;
+
+        bool Write(ByteWriter& writer) const;
+        bool Read(ByteReader& reader);
+    };
+
+    /// Reads the files. `folder` ends in a separator or is an alias. Of a damaged file the blocks before the
+    /// damage remain.
+    explicit Datastore(std::string folder);
+
+    /// Replaces the files of all stores that have blocks. False when one of them could not be written; it is
+    /// then still the old one.
+    bool Save() const;
+
+    /// Replaces the block of this key and kind, or adds one.
+    void PutBlock(Store store, Block block);
+    /// Null when there is none. Valid until the next PutBlock.
+    const Block* FindBlock(Store store, std::uint64_t key, std::uint32_t kind) const;
+    /// In the order in which they were added.
+    std::span<const Block> GetBlocks(Store store) const { return mStores[static_cast<std::size_t>(store)]; }
+
+private:
+    std::string mFolder;
+    std::array<std::vector<Block>, 3> mStores;
+};
+
+}

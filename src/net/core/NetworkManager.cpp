@@ -1,0 +1,186 @@
+#include "net/core/NetworkManager.h"
+
+#include <utility>
+
+#include "kits/fault/Fault.h"
+#include "kits/host/Crt.h"
+#include "kits/link/GameSettings.h"
+
+namespace Net
+{
+
+static NetworkManager* sManager = nullptr;
+
+NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory)
+{
+    if (sManager)
+    {
+        return nullptr;
+    }
+    dbTimeStampedTracefAux("NetworkManager::Create - creating network manager");
+    sManager = new NetworkManager(settings); // features ask for it while they are made
+    if (factory)
+    {
+        sManager->MakeFeatures(*factory);
+    }
+    return sManager;
+}
+
+NetworkManager* NetworkManager::Get()
+{
+    return sManager;
+}
+
+void NetworkManager::Destroy()
+{
+    if (sManager)
+    {
+        dbTimeStampedTracefAux("NetworkManager::Destroy - destroying network manager");
+        delete sManager; // features ask for it until they are gone
+        sManager = nullptr;
+    }
+}
+
+/// "-port 7000 -nosessionthread": what follows an option and begins without a dash is its value. The last one
+/// of a name counts.
+static std::map<std::string, std::string, std::less<>> ReadOptions(int count, const char* const* arguments)
+{
+    std::map<std::string, std::string, std::less<>> options;
+    for (int i = 0; i < count; ++i)
+    {
+        if (arguments[i][0] == '-')
+        {
+            const bool hasValue = i + 1 < count && arguments[i + 1][0] != '-';
+            options[arguments[i]] = hasValue ? arguments[i + 1] : "";
+        }
+    }
+    return options;
+}
+
+NetworkManager::NetworkManager(const Settings& settings)
+    : mSettings(settings), mReconnectPolicy(settings.game ? settings.game->CreateReconnectPolicy() : nullptr),
+      mOptions(ReadOptions(settings.argumentCount, settings.arguments)), mDatastore(settings.cacheFolder)
+{}
+
+void NetworkManager::MakeFeatures(CreateAccessor& factory)
+{
+    mService = factory.CreateService();
+    mAccount = factory.CreateAccount().object;
+    mNews = factory.CreateNews().object;
+    mChat = factory.CreateChat().object;
+    mRelationship = factory.CreateRelationship().object;
+    const auto leaderboard = factory.CreateLeaderboard();
+    mLeaderboard = leaderboard.object;
+    mAchievement = factory.CreateAchievement().object;
+    const auto advertisement = factory.CreateAdvertisement();
+    mAdvertisement = advertisement.object;
+    mMessage = factory.CreateMessage().object;
+    mStats = factory.CreateStats().object;
+    mAccountManagement = factory.CreateAccountManagement().object;
+    const auto invitation = factory.CreateInvitation();
+    mInvitation = invitation.object;
+    mDownload = factory.CreateDownload().object;
+
+    const std::string* port = GetOption("-port");
+    mSessionManager =
+        factory.CreateSessionManager(static_cast<std::uint16_t>(port ? Crt::Atoi(*port) : 0)).object;
+
+    const auto match = factory.CreateMatch();
+    mMatch = match.object;
+    const auto automatch = factory.CreateAutomatch();
+    mAutomatch = automatch.object;
+    const auto party = factory.CreateParty();
+    mParty = party.object;
+    const auto quickMatch = factory.CreateQuickMatch();
+    mQuickMatch = quickMatch.object;
+    const auto voice = factory.CreateVoice();
+    mVoice = voice.object;
+
+    for (AsyncJob* job : {advertisement.job, match.job, automatch.job, party.job, quickMatch.job, voice.job,
+                          invitation.job, leaderboard.job})
+    {
+        mFeatureDriver.StartJob(job);
+    }
+}
+
+NetworkManager::~NetworkManager()
+{
+    if (mService)
+    {
+        mService->Disconnect();
+    }
+    // One by one instead of by themselves: those that still live may ask for those that don't, and then get
+    // null.
+    mVoice.reset();
+    mQuickMatch.reset();
+    mParty.reset();
+    mAutomatch.reset();
+    mMatch.reset();
+    mSessionManager.reset();
+    mDownload.reset();
+    mInvitation.reset();
+    mAccountManagement.reset();
+    mStats.reset();
+    mMessage.reset();
+    mAdvertisement.reset();
+    mAchievement.reset();
+    mLeaderboard.reset();
+    mRelationship.reset();
+    mChat.reset();
+    mNews.reset();
+    mAccount.reset();
+    mFeatureDriver.RemoveAll();
+    mCacheDriver.RemoveAll();
+    mOnlineDriver.RemoveAll();
+    mDatastore.Save(); // the features leave their last data there
+}
+
+void NetworkManager::Update()
+{
+    mOnlineDriver.Update();
+    mCacheDriver.Update();
+    mFeatureDriver.Update();
+    if (mService)
+    {
+        mService->Update();
+    }
+}
+
+std::vector<std::string> NetworkManager::GetRunningJobNames() const
+{
+    std::vector<AsyncJob*> jobs = mOnlineDriver.GetJobs();
+    for (AsyncJob* cache : mCacheDriver.GetJobs())
+    {
+        if (const auto* driver = dynamic_cast<const AsyncJobDriver*>(cache))
+        {
+            const auto fetches = driver->GetJobs();
+            jobs.insert(jobs.end(), fetches.begin(), fetches.end());
+        }
+    }
+    std::vector<std::string> names;
+    for (const AsyncJob* job : jobs)
+    {
+        names.push_back(job->GetName());
+    }
+    return names;
+}
+
+bool NetworkManager::GetLongestPendingCall(std::string& name, std::uint32_t& milliseconds) const
+{
+    name.clear();
+    milliseconds = 0;
+    return mService && mService->GetLongestPendingCall(name, milliseconds);
+}
+
+bool NetworkManager::AllowsAutoReconnect() const
+{
+    return !mReconnectPolicy || mReconnectPolicy->AllowsAutoReconnect();
+}
+
+const std::string* NetworkManager::GetOption(std::string_view name) const
+{
+    const auto found = mOptions.find(name);
+    return found != mOptions.end() ? &found->second : nullptr;
+}
+
+}

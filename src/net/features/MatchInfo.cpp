@@ -1,0 +1,149 @@
+#include "net/features/MatchInfo.h"
+
+#include <utility>
+
+#include "net/features/Fields.h"
+
+namespace Net
+{
+
+bool SlotPreferences::Write(ByteWriter& writer) const
+{
+    return writer.WriteU8(team) && writer.WriteU8(side) && writer.WriteU8(army) &&
+           writer.WriteBytes(customData);
+}
+
+bool SlotPreferences::Read(ByteReader& reader)
+{
+    return reader.ReadU8(team) && reader.ReadU8(side) && reader.ReadU8(army) && reader.ReadBytes(customData);
+}
+
+bool SlotInfo::Write(ByteWriter& writer) const
+{
+    return WriteEnum(writer, user) && writer.WriteWideString(name) && writer.WriteU8(team) &&
+           writer.WriteU8(side) && writer.WriteU8(army) && writer.WriteU8(rankLevel) &&
+           writer.WriteU8(rankMatchType) && writer.WriteU16(ping) && writer.WriteU16(stationValue) &&
+           writer.WriteU16(hostPing) && writer.WriteBool(isReady) && WriteEnum(writer, type) &&
+           writer.WriteBytes(customData);
+}
+
+bool SlotInfo::Read(ByteReader& reader)
+{
+    return ReadEnum(reader, user) && reader.ReadWideString(name) && reader.ReadU8(team) &&
+           reader.ReadU8(side) && reader.ReadU8(army) && reader.ReadU8(rankLevel) &&
+           reader.ReadU8(rankMatchType) && reader.ReadU16(ping) && reader.ReadU16(stationValue) &&
+           reader.ReadU16(hostPing) && reader.ReadBool(isReady) && ReadEnum(reader, type) &&
+           reader.ReadBytes(customData);
+}
+
+bool PlayerInfo::Write(ByteWriter& writer) const
+{
+    return WriteEnum(writer, user) && WriteEnum(writer, station) && writer.WriteWideString(name) &&
+           writer.WriteU32(requestedSlot) && preferences.Write(writer) && writer.WriteU64(teamStatistics);
+}
+
+bool PlayerInfo::Read(ByteReader& reader)
+{
+    return ReadEnum(reader, user) && ReadEnum(reader, station) && reader.ReadWideString(name) &&
+           reader.ReadU32(requestedSlot) && preferences.Read(reader) && reader.ReadU64(teamStatistics);
+}
+
+bool ModInfo::Write(ByteWriter& writer) const
+{
+    return writer.WriteString(modName) && writer.WriteString(modVersion) && writer.WriteString(modDllFile) &&
+           writer.WriteU32(dataCRC) && writer.WriteU32(appBinaryCRC) && writer.WriteU32(modDllCRC) &&
+           writer.WriteU8(isDevMode);
+}
+
+bool ModInfo::Read(ByteReader& reader)
+{
+    return reader.ReadString(modName) && reader.ReadString(modVersion) && reader.ReadString(modDllFile) &&
+           reader.ReadU32(dataCRC) && reader.ReadU32(appBinaryCRC) && reader.ReadU32(modDllCRC) &&
+           reader.ReadU8(isDevMode);
+}
+
+bool StationInfo::Write(ByteWriter& writer) const
+{
+    return WriteEnum(writer, id) && writer.WriteWideString(name) && writer.WriteList(players) &&
+           modInfo.Write(writer) && writer.WriteU16(stationValue);
+}
+
+bool StationInfo::Read(ByteReader& reader)
+{
+    return ReadEnum(reader, id) && reader.ReadWideString(name) && reader.ReadList(players) &&
+           modInfo.Read(reader) && reader.ReadU16(stationValue);
+}
+
+bool AdvertisementInfo::Write(ByteWriter& writer) const
+{
+    return writer.WriteU32(version) && writer.WriteU64(matchId) && WriteEnum(writer, host) &&
+           writer.WriteString(url) && writer.WriteBytes(hostData) && writer.WriteWideString(name) &&
+           writer.WriteWideString(text) && writer.WriteU32(maxPlayers) && writer.WriteString(key) &&
+           writer.WriteBool(hasPassword) && WriteEnum(writer, service) && writer.WriteList(slots) &&
+           modInfo.Write(writer) && WriteEnum(writer, state);
+}
+
+bool AdvertisementInfo::Read(ByteReader& reader)
+{
+    const bool isGood = reader.ReadU32(version) && reader.ReadU64(matchId) && ReadEnum(reader, host) &&
+                        reader.ReadString(url) && reader.ReadBytes(hostData) && reader.ReadWideString(name) &&
+                        reader.ReadWideString(text) && reader.ReadU32(maxPlayers) && reader.ReadString(key) &&
+                        reader.ReadBool(hasPassword) && ReadEnum(reader, service) && reader.ReadList(slots) &&
+                        modInfo.Read(reader) && ReadEnum(reader, state);
+    for (std::size_t i = 0; i < slots.size(); ++i)
+    {
+        slots[i].index = static_cast<std::uint32_t>(i);
+    }
+    return isGood;
+}
+
+bool RemovedPlayerInfo::Write(ByteWriter& writer) const
+{
+    return writer.WriteString(url) && WriteEnum(writer, station) && WriteEnum(writer, user) &&
+           writer.WriteWideString(name) && WriteEnum(writer, reason) && writer.WriteU32(detail) &&
+           writer.WriteString(message);
+}
+
+bool RemovedPlayerInfo::Read(ByteReader& reader)
+{
+    return reader.ReadString(url) && ReadEnum(reader, station) && ReadEnum(reader, user) &&
+           reader.ReadWideString(name) && ReadEnum(reader, reason) && reader.ReadU32(detail) &&
+           reader.ReadString(message);
+}
+
+bool MatchInfo::Write(ByteWriter& writer) const
+{
+    return AdvertisementInfo::Write(writer) && writer.WriteList(stations) && writer.WriteU32(changeNumber) &&
+           writer.WriteU32(matchType) && writer.WriteList(removedPlayers);
+}
+
+bool MatchInfo::Read(ByteReader& reader)
+{
+    MatchInfo read;
+    if (!read.AdvertisementInfo::Read(reader) || !reader.ReadList(read.stations) ||
+        !reader.ReadU32(read.changeNumber) || !reader.ReadU32(read.matchType) ||
+        !reader.ReadList(read.removedPlayers))
+    {
+        return false;
+    }
+    read.password = std::move(password);
+    read.isAutomatch = isAutomatch;
+    *this = std::move(read);
+    return true;
+}
+
+bool SwapRequest::Write(ByteWriter& writer) const
+{
+    return writer.WriteU32(id) && writer.WriteU32(sourceSlot) && WriteEnum(writer, sourceUser) &&
+           writer.WriteWideString(sourceName) && preferences.Write(writer) && writer.WriteU32(targetSlot) &&
+           WriteEnum(writer, targetUser) && writer.WriteWideString(targetName);
+}
+
+bool SwapRequest::Read(ByteReader& reader)
+{
+    return reader.ReadU32(id) && reader.ReadU32(sourceSlot) && ReadEnum(reader, sourceUser) &&
+           reader.ReadWideString(sourceName) && preferences.Read(reader) && reader.ReadU32(targetSlot) &&
+           ReadEnum(reader, targetUser) && reader.ReadWideString(targetName);
+}
+
+}

@@ -1,0 +1,199 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "kits/calc/ByteBuffer.h"
+#include "net/core/StationId.h"
+#include "net/core/UserId.h"
+
+/// What the peers of a match know about it and about each other, and how it travels between them. Write fails
+/// when something is too long to be sent, Read when bytes are missing; the record is then of no use.
+namespace Net
+{
+
+/// What a player asks of his seat.
+struct SlotPreferences
+{
+    static constexpr std::uint8_t Any = 255;
+
+    std::uint8_t team = Any;
+    std::uint8_t side = Any;
+    std::uint8_t army = Any;
+    ByteVector customData; // the game's own; empty: none
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+/// A seat of a match.
+struct SlotInfo
+{
+    /// Other numbers occur; a joining player may sit on those above 4.
+    enum class Type : std::uint8_t
+    {
+        Human = 0, // open until it has a user
+        Closed = 1,
+        Computer = 2
+    };
+    static constexpr std::uint32_t NoIndex = ~std::uint32_t(0);
+    static constexpr std::uint16_t Unreachable = 65535;
+
+    std::uint32_t index = NoIndex; // among the seats of its match; not sent
+    Type type = Type::Human;
+    UserId user = UserId::None;
+    std::u16string name;
+    std::uint8_t team = SlotPreferences::Any;
+    std::uint8_t side = SlotPreferences::Any;
+    std::uint8_t army = SlotPreferences::Any;
+    std::uint8_t rankLevel = 0;
+    std::uint8_t rankMatchType = 255;
+    std::uint16_t ping = 0;         // to the user, milliseconds
+    std::uint16_t hostPing = 0;     // the same as the host last told it
+    bool isPingEstimated = false;   // from the host's ping and our own to the host; not sent
+    std::uint16_t stationValue = 0; // what the user's machine last reported of itself
+    ByteVector customData;
+    bool isReady = false;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+struct PlayerInfo
+{
+    static constexpr std::uint64_t NoTeam = ~std::uint64_t(0);
+
+    UserId user = UserId::None;
+    StationId station = StationId::Unassigned;
+    std::u16string name;
+    std::uint32_t requestedSlot = SlotInfo::NoIndex;
+    SlotPreferences preferences;
+    std::uint64_t teamStatistics = NoTeam; // of the team that he looked for a match with
+    SlotInfo slot;                         // a copy of his seat, for who asks for players; not sent
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+/// The build that a peer runs. All peers of a match must run the same.
+struct ModInfo
+{
+    std::string modName, modVersion, modDllFile;
+    std::uint32_t dataCRC = 0, appBinaryCRC = 0, modDllCRC = 0;
+    std::uint8_t isDevMode = 0;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+
+    friend bool operator==(const ModInfo&, const ModInfo&) = default;
+};
+
+/// A machine in a match.
+struct StationInfo
+{
+    StationId id = StationId::Unassigned;
+    std::u16string name;
+    std::string url;                      // where its session is reached; not sent with it
+    bool isHost = false, isLocal = false; // not sent
+    std::vector<PlayerInfo> players;      // normally one
+    ModInfo modInfo;
+    std::uint64_t acknowledgedChange = 0; // the last description that it confirmed; not sent
+    std::uint16_t stationValue = 0;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+/// A game that others can find.
+struct AdvertisementInfo
+{
+    static constexpr std::uint32_t Version = 8;
+    static constexpr std::uint64_t NoMatch = ~std::uint64_t(0);
+
+    enum class Service : std::uint8_t
+    {
+        Online = 0,
+        LocalNetwork = 1,
+        Unset = 2
+    };
+    enum class State : std::uint8_t
+    {
+        Setup = 0,
+        Started = 1,
+        Unset = 2
+    };
+
+    std::uint32_t version = Version;
+    std::uint64_t matchId = NoMatch;
+    ByteVector hostData;
+    std::string url;
+    UserId host = UserId::None;
+    std::u16string name, text;
+    std::uint32_t maxPlayers = 0;
+    std::string key;
+    bool hasPassword = false;
+    Service service = Service::Unset;
+    std::vector<SlotInfo> slots;
+    ModInfo modInfo;
+    State state = State::Unset;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+struct RemovedPlayerInfo
+{
+    enum class Reason : std::uint8_t
+    {
+        None = 0,
+        Left = 1, // or lost
+        NoFreeSlot = 2,
+        Kicked = 3
+    };
+
+    std::string url;
+    StationId station = StationId::Unassigned;
+    UserId user = UserId::None;
+    std::u16string name;
+    Reason reason = Reason::None;
+    std::uint32_t detail = 0; // code of the removal, or the number of the kicker's reason
+    std::string message;
+    bool wasLocal = false; // not sent
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+/// The description of a match that its host keeps and sends to all others.
+struct MatchInfo : AdvertisementInfo
+{
+    std::vector<StationInfo> stations;
+    std::u16string password; // never sent
+    std::uint32_t changeNumber = 0;
+    bool isAutomatch = false; // not sent
+    std::uint32_t matchType = 0;
+    std::vector<RemovedPlayerInfo> removedPlayers; // since the description was last sent
+
+    bool Write(ByteWriter& writer) const;
+    /// Keeps what isn't sent. When it fails, nothing has changed.
+    bool Read(ByteReader& reader);
+};
+
+/// A player wants the seat of another one, who has to agree.
+struct SwapRequest
+{
+    std::uint32_t id = 0;
+    std::uint32_t sourceSlot = SlotInfo::NoIndex;
+    UserId sourceUser = UserId::None;
+    std::u16string sourceName;
+    SlotPreferences preferences;
+    std::uint32_t targetSlot = SlotInfo::NoIndex;
+    UserId targetUser = UserId::None;
+    std::u16string targetName;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+}

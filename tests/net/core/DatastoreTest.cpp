@@ -1,0 +1,88 @@
+#include "net/core/Datastore.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "kits/fault/TestLog.h"
+
+using namespace Net;
+
+struct DatastoreTest : testing::Test
+{
+    Fault::TestLog log;
+    std::string folder = testing::TempDir() + "datastore" + std::to_string(getpid()) + "/";
+
+    DatastoreTest() { std::filesystem::create_directories(folder); }
+    ~DatastoreTest() override { std::filesystem::remove_all(folder); }
+
+    void WriteFile(const std::string& bytes)
+    {
+        std::ofstream(folder + "login_cache.bin", std::ios::binary) << bytes;
+    }
+    std::string ReadFile()
+    {
+        std::ifstream file(folder + "login_cache.bin", std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+};
+
+using namespace std::string_literals;
+
+// key 0x102, kind "Acct", version 6, content "hi"
+static const std::string OneBlock = "\x02\x01\0\0\0\0\0\0tccA\x06\0\0\0\x02\0\0\0hi"s;
+static const std::uint32_t Acct = 0x41636374;
+
+TEST_F(DatastoreTest, KeepsBlocksBetweenRuns)
+{
+    {
+        Datastore store(folder);
+        store.PutBlock(Datastore::Store::Logins, {0x102, Acct, 5, {1, 2, 3}});
+        store.PutBlock(Datastore::Store::Logins, {0x102, Acct, 6, {'h', 'i'}});
+        EXPECT_TRUE(store.Save());
+    }
+    EXPECT_EQ(ReadFile(), "\x01\0\0\0"s + OneBlock);
+    EXPECT_FALSE(std::filesystem::exists(folder + "ping_cache.bin"));
+
+    Datastore store(folder);
+    const Datastore::Block* block = store.FindBlock(Datastore::Store::Logins, 0x102, Acct);
+    ASSERT_TRUE(block);
+    EXPECT_EQ(block->version, 6u);
+    EXPECT_EQ(block->bytes, (ByteVector{'h', 'i'}));
+    EXPECT_FALSE(store.FindBlock(Datastore::Store::Pings, 0x102, Acct));
+}
+
+TEST_F(DatastoreTest, KeepsTheWholeBlocksOfADamagedFile)
+{
+    const struct
+    {
+        std::string file;
+        std::size_t blocks;
+    } cases[] = {
+        {"", 0},
+        {"\x01\0"s, 0},
+        {"\x03\0\0\0"s + OneBlock + OneBlock, 2},
+        {"\x02\0\0\0"s + OneBlock + OneBlock.substr(0, 21), 1},
+        {"\x01\0\0\0\0\0\0\0\0\0\0\0tccA\x06\0\0\0\xff\xff\xff\xffhi"s, 0}, // a length beyond the end
+        {"\0\0\x01\0"s + OneBlock, 0},                                      // 65536 blocks
+    };
+    for (const auto& one : cases)
+    {
+        WriteFile(one.file);
+        EXPECT_EQ(Datastore(folder).GetBlocks(Datastore::Store::Logins).size(), one.blocks);
+    }
+}
+
+TEST_F(DatastoreTest, LeavesTheOldFileWhenItCannotWriteTheNewOne)
+{
+    WriteFile("\x01\0\0\0"s + OneBlock);
+    Datastore store(folder);
+    for (std::uint32_t key = 0; key < 65536; ++key)
+    {
+        store.PutBlock(Datastore::Store::Pings, {key, 1, 1, {}});
+    }
+    EXPECT_FALSE(store.Save());
+    EXPECT_FALSE(std::filesystem::exists(folder + "ping_cache.bin"));
+    EXPECT_EQ(ReadFile(), "\x01\0\0\0"s + OneBlock);
+}

@@ -1,0 +1,139 @@
+#include "net/features/MatchInfo.h"
+
+#include <gtest/gtest.h>
+
+#include "net/features/UserStats.h"
+
+using namespace Net;
+
+template<class T> static ByteVector Bytes(const T& record)
+{
+    ByteVector bytes;
+    ByteWriter writer(bytes);
+    EXPECT_TRUE(record.Write(writer));
+    return bytes;
+}
+
+static MatchInfo MakeMatch()
+{
+    MatchInfo match;
+    match.matchId = 0x1122334455667788;
+    match.host = UserId(7);
+    match.url = "udp:/address=10.0.0.1;port=6112";
+    match.hostData = {1, 2, 3};
+    match.name = u"Gr\u00fc\u00dfe";
+    match.maxPlayers = 2;
+    match.service = AdvertisementInfo::Service::LocalNetwork;
+    match.state = AdvertisementInfo::State::Setup;
+    match.modInfo = {"Halvorn", "1.0", "halvorn", 1, 2, 3, 1};
+    match.slots.resize(2);
+    match.slots[0].user = UserId(7);
+    match.slots[0].isReady = true;
+    match.slots[1].type = SlotInfo::Type::Computer;
+    match.stations.resize(1);
+    match.stations[0].id = StationId(1);
+    match.stations[0].players.resize(1);
+    match.stations[0].players[0].preferences.customData = {9};
+    match.password = u"secret";
+    match.changeNumber = 5;
+    match.removedPlayers.resize(1);
+    match.removedPlayers[0].reason = RemovedPlayerInfo::Reason::Kicked;
+    return match;
+}
+
+TEST(MatchRecords, HaveTheBytesThatPeersExpect)
+{
+    SlotInfo slot;
+    slot.index = 5;
+    slot.type = SlotInfo::Type::Closed;
+    slot.user = UserId(0x0102030405060708);
+    slot.name = u"\u20ac";
+    slot.team = 1;
+    slot.side = 2;
+    slot.army = 3;
+    slot.rankLevel = 4;
+    slot.rankMatchType = 5;
+    slot.ping = 0x0607;
+    slot.stationValue = 0x0809;
+    slot.hostPing = 0x0A0B;
+    slot.isReady = true;
+    slot.customData = {0xFF};
+    EXPECT_EQ(Bytes(slot), (ByteVector{8, 7, 6, 5, 4, 3, 2, 1,    1,    0, 0, 0, 0xAC, 0x20, 1, 2,
+                                       3, 4, 5, 7, 6, 9, 8, 0x0B, 0x0A, 1, 1, 1, 0,    0,    0, 0xFF}));
+
+    StationInfo station;
+    station.url = "not sent";
+    station.id = StationId(2);
+    station.stationValue = 0x0304;
+    const ByteVector bytes = Bytes(station);
+    EXPECT_EQ(bytes.size(), 8u + 4 + 4 + (3 * 4 + 3 * 4 + 1) + 2);
+    EXPECT_EQ(bytes[0], 2);
+    EXPECT_EQ(bytes.back(), 3);
+
+    SwapRequest swap{1, 2, UserId(3), u"", {}, 4, UserId(5), u""};
+    const ByteVector expected{1,   0, 0, 0, 2, 0, 0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255,
+                              255, 0, 0, 0, 0, 4, 0, 0, 0, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    EXPECT_EQ(Bytes(swap), expected);
+}
+
+TEST(MatchRecords, DescribeTheMatchToPeersButNotItsPassword)
+{
+    const MatchInfo sent = MakeMatch();
+    const ByteVector bytes = Bytes(sent);
+
+    MatchInfo match;
+    match.password = u"typed";
+    match.isAutomatch = true;
+    ByteReader reader(bytes);
+    ASSERT_TRUE(match.Read(reader));
+    EXPECT_EQ(reader.GetRemaining(), 0u);
+    EXPECT_EQ(Bytes(match), bytes);
+    EXPECT_EQ(match.password, u"typed");
+    EXPECT_TRUE(match.isAutomatch);
+    EXPECT_EQ(match.name, sent.name);
+    EXPECT_EQ(match.slots[1].index, 1u);
+    EXPECT_EQ(match.slots[1].type, SlotInfo::Type::Computer);
+    EXPECT_EQ(match.stations[0].players[0].preferences.customData, ByteVector{9});
+}
+
+TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsDamaged)
+{
+    const ByteVector good = Bytes(MakeMatch());
+    MatchInfo match;
+    match.name = u"old";
+    const ByteVector old = Bytes(match);
+    for (std::size_t size = 0; size < good.size(); ++size)
+    {
+        ByteReader reader(std::span(good).first(size));
+        ASSERT_FALSE(match.Read(reader)) << size;
+    }
+    // every byte wrong once: whatever comes out, nothing breaks
+    for (std::size_t i = 0; i < good.size(); ++i)
+    {
+        ByteVector bad = good;
+        bad[i] = 0xFF;
+        ByteReader reader(bad);
+        MatchInfo().Read(reader);
+    }
+    EXPECT_EQ(Bytes(match), old);
+}
+
+TEST(UserStats, TravelWithOneByteForTheirKind)
+{
+    UserStats stats{UserId(1), u"A", StatsKind::Full, {{2, 3, {4, 5, 6, 7, 8, 9, 10}, 11}}};
+    const ByteVector bytes = Bytes(stats);
+    EXPECT_EQ(bytes.size(), 8u + 4 + 2 + 1 + 4 + 2 + 8 * 4);
+    EXPECT_EQ(bytes[14], 1);
+    UserStats read;
+    ByteReader reader(bytes);
+    ASSERT_TRUE(read.Read(reader));
+    EXPECT_EQ(read.entries[0].level, 11u);
+
+    PartyStats party{5, {{UserId(1), u"A"}, {UserId(2), u"B"}}, stats.entries, StatsKind::Best};
+    const ByteVector partyBytes = Bytes(party);
+    PartyStats readParty;
+    ByteReader partyReader(partyBytes);
+    ASSERT_TRUE(readParty.Read(partyReader));
+    EXPECT_EQ(readParty.members[1].name, u"B");
+    EXPECT_EQ(readParty.kind, StatsKind::Best);
+}

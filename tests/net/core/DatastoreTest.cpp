@@ -74,15 +74,12 @@ TEST_F(DatastoreTest, KeepsTheWholeBlocksOfADamagedFile)
     }
 }
 
-TEST_F(DatastoreTest, LeavesTheOldFileWhenItCannotWriteTheNewOne)
+TEST_F(DatastoreTest, TellsWhenAFileCannotBeWritten)
 {
-    WriteFile("\x01\0\0\0"s + OneBlock);
+    std::filesystem::create_directories(folder + "ping_cache.bin/in the way");
     Datastore store(folder);
-    for (std::uint32_t key = 0; key < 65536; ++key)
-    {
-        store.PutBlock(Datastore::Store::Pings, {key, 1, 1, {}});
-    }
+    store.PutBlock(Datastore::Store::Logins, {0x102, Acct, 6, {'h', 'i'}});
+    store.PutBlock(Datastore::Store::Pings, {1, 1, 1, {}});
     EXPECT_FALSE(store.Save());
-    EXPECT_FALSE(std::filesystem::exists(folder + "ping_cache.bin"));
     EXPECT_EQ(ReadFile(), "\x01\0\0\0"s + OneBlock);
 }

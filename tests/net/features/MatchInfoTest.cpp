@@ -104,7 +104,7 @@ TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsDamaged)
     const ByteVector old = Bytes(match);
     for (std::size_t size = 0; size < good.size(); ++size)
     {
-        ByteReader reader(std::span(good).first(size));
+        ByteReader reader({good.data(), size});
         ASSERT_FALSE(match.Read(reader)) << size;
     }
     // every byte wrong once: whatever comes out, nothing breaks

@@ -2,16 +2,16 @@
 
 namespace
 {
-const AppServices neutral;
-const AppServices* registered = &neutral;
+AppServices neutral;
+AppServices* registered = &neutral;
 }
 
-void AppServices::Register(const AppServices* services)
+void AppServices::Register(AppServices* services)
 {
     registered = services ? services : &neutral;
 }
 
-const AppServices& AppServices::Get()
+AppServices& AppServices::Get()
 {
     return *registered;
 }

@@ -3,6 +3,8 @@
 #include <optional>
 #include <string>
 
+class LuaConfig;
+
 /// What a match asks of the application around it.
 ///
 /// The application derives from this and registers itself. As long as nobody has, everything gives the
@@ -10,6 +12,28 @@
 class AppServices
 {
 public:
+    /// Moves between menus and matches, as RequestTransition takes them.
+    enum Transition : int
+    {
+        NoTransition = 0,
+        StartGame = 1,
+        StartCampaignMission = 2,
+        StopGame = 3,
+        LoadGame = 4,
+        RestartGame = 5,
+        RestartFrontEnd = 6,
+        StartPlaybackGame = 7,
+        StartNetworkPlayback = 8,
+        QuitNetwork = 9
+    };
+
+    enum State : int
+    {
+        InFrontEnd = 0,
+        InMatch = 1,
+        InNeither = 2
+    };
+
     virtual ~AppServices() = default;
 
     /// The name of the current player profile.
@@ -21,7 +45,50 @@ public:
     /// Whether this machine hosts the networked match; empty without a network.
     virtual std::optional<bool> IsMatchHost() const { return {}; }
 
-    /// Never null for the reader. Null brings the neutral answers back. Not owned.
-    static void Register(const AppServices* services);
-    static const AppServices& Get();
+    virtual State GetState() const { return InNeither; }
+
+    /// The one that is being carried out. What a restart needs again may then stay loaded.
+    virtual int GetCurrentTransition() const { return NoTransition; }
+    bool IsRestarting() const
+    {
+        const int transition = GetCurrentTransition();
+        return transition == RestartGame || transition == RestartFrontEnd;
+    }
+
+    /// Carried out early in the next frame; the last request of a frame counts.
+    virtual void RequestTransition(int) {}
+
+    /// Ends the program after this frame.
+    virtual void Quit(int) {}
+
+    /// Covers the screen until the menus are back.
+    virtual void ShowRestartingForm() {}
+
+    /// Who won, and what the match was like.
+    virtual void ReportStats() {}
+
+    /// Into the list of files that the option "filelog" writes.
+    virtual void AddLogComment(const char*) {}
+
+    /// All that was needed for the match has been loaded.
+    virtual void OnMatchLoaded() {}
+
+    virtual bool IsDeveloperMode() const { return false; }
+    virtual bool IsDeviceLost() const { return false; }
+
+    /// False: the screens are neither updated nor drawn.
+    virtual bool IsUiShown() const { return true; }
+
+    /// The menus started this match only to measure the machine.
+    virtual bool IsPerformanceTest() const { return false; }
+
+    /// Settings of the current player profile; null without one. They are saved with the profile.
+    virtual LuaConfig* GetProfileConfig() { return nullptr; }
+
+    /// Writes the statistics graph's channels to a file while it is on.
+    virtual void SetStatGraphFileOutput(bool) {}
+
+    /// Not owned. Null brings the neutral answers back.
+    static void Register(AppServices* services);
+    static AppServices& Get();
 };

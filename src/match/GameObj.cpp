@@ -1,27 +1,63 @@
 #include "match/GameObj.h"
 
-#include "kits/fault/Fault.h"
-#include "kits/vault/Chunky.h"
+#include "match/AppServices.h"
+#include "match/GameInfo.h"
+#include "match/MatchEnd.h"
 
-static constexpr std::uint32_t computerPlayers = dbChannel("GAIL"), computerPlayersVersion = 2;
+namespace
+{
+GameObj* current = nullptr;
+}
+
+struct GameObj::Data
+{
+    GameInfo& info;
+    MatchEnd& end;
+    GameRecorder* recorder;
+    Status status = Playing;
+};
+
+GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder) : mData(new Data{info, end, recorder})
+{
+    current = this;
+}
+
+GameObj::~GameObj()
+{
+    current = nullptr;
+}
+
+GameObj* GameObj::Get()
+{
+    return current;
+}
+
+GameObj::Status GameObj::GetStatus() const
+{
+    return mData->status;
+}
 
 int GameObj::Update(bool, float)
 {
     return 0;
 }
 
-void GameObj::LeaveGame(LeaveKind) {}
-
 void GameObj::ShutdownGameObj(bool) {}
 
-void GameObj::WriteAIChunks(Chunky& out) const
+void GameObj::LeaveGame(LeaveKind kind)
 {
-    out.WriteFolderChunk(computerPlayers, computerPlayersVersion);
-    out.PopChunk();
+    if (kind == QuitProgram)
+    {
+        AppServices::Get().Quit(0);
+    }
 }
 
-void GameObj::ReadAIChunks(Chunky& in)
+std::uint32_t GameObj::GetLocalPlayerId() const
 {
-    in.ReadFolderChunk(computerPlayers, computerPlayersVersion);
-    in.PopChunk();
+    return 0;
 }
+
+void GameObj::ReplayRecordedCommand(const RecordedGameObjCommand&) {}
+void GameObj::SchedulePeerForDestruction(StationId, std::uint32_t) {}
+void GameObj::OnPlaybackOver() {}
+void GameObj::OnSyncError(std::uint32_t, StationId) {}

@@ -1,9 +1,44 @@
 #pragma once
 
-class Chunky;
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "kits/pack/Fwd.h"
+#include "match/MatchPeers.h"
+#include "match/SimulationController.h"
+
+class AppData;
+class GameRecorder;
+class GameVis;
+class GEWorld;
+class MatchChat;
+class MatchUI;
+class PerformanceRecorder;
+class Player;
+class World;
+struct GameInfo;
+struct MatchEnd;
+
+/// What the HUD gets of the view. Null where there is no picture.
+struct MatchView
+{
+    GameCameraInterface* gameCamera = nullptr;
+    CameraInterface* camera = nullptr;
+    CameraHitTesting* hitTesting = nullptr;
+    TerrainAnimatorInterface* terrainAnimator = nullptr;
+};
 
 /// The match of the moment. It lives as long as the application runs and is idle between matches.
-class GameObj
+///
+/// A match: StartGameObj shows the load screen; each Update then runs one step of the load list, until the
+/// mission begins; each further Update plays. Whatever ends the match says why in the MatchEnd and asks the
+/// application for a transition, which calls ShutdownGameObj. Nothing is left then.
+///
+/// What lies above the match is reached through AppServices, CampaignServices, MatchUI, MatchChat, GameVis
+/// and the work registered with GameObjLoader. Main thread only.
+class GameObj : public LockstepClient
 {
 public:
     enum Status : int
@@ -20,21 +55,196 @@ public:
         RestartGame = 2
     };
 
-    Status GetStatus() const { return mStatus; }
+    /// Why a player leaves the simulation. Beside these, 2 to 4 also stand for what the network told of a
+    /// station that is gone.
+    enum KillReason : int
+    {
+        ConnectionLost = 0,
+        Surrender = 1,
+        KickedOut = 2,
+        OutOfSync = 3
+    };
 
-    /// One frame of the application. Returns how many steps the simulation made.
-    int Update(bool isActive, float seconds);
+    /// The setup of the match, how it ended, and the recorder belong to the application and outlive this. The
+    /// recorder may be null. There is one GameObj at a time.
+    GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder);
+    ~GameObj() override;
+    GameObj(const GameObj&) = delete;
+    GameObj& operator=(const GameObj&) = delete;
 
-    /// The local player leaves.
-    void LeaveGame(LeaveKind kind);
+    static GameObj* Get(); // null when there is none
 
-    /// Ends the match, if there is one. keepCampaign: the campaign does not move on.
+    // A match from its start to its end ---------------------------------------------------------------------
+
+    /// Starts what the setup describes. The setup has been validated and handed to the mod; a replay has been
+    /// opened. peers: only in networked matches.
+    void StartGameObj(std::unique_ptr<SynchronizationInterface> synchronization,
+                      std::unique_ptr<MatchPeers> peers = nullptr);
+
+    /// One frame of the application: a step of the load, or play. Answers how many frames were simulated.
+    int Update(bool isWindowActive, float seconds);
+
+    /// Ends the match, also one that is still loading; harmless when there is none. keepCampaign: the
+    /// campaign does not move on.
     void ShutdownGameObj(bool keepCampaign);
 
-    /// The computer players in saved games.
+    /// Goes on in the same world with the mission of that name.
+    void StartCounterattack(const std::string& scenarioName);
+
+    /// The local player leaves: asks for the transition, after he has surrendered where others play on.
+    void LeaveGame(LeaveKind kind);
+
+    // The buttons of the menus: LeaveGame, remembering what the player wants when the match is only over
+    // later.
+    void Quit();
+    void Stop();
+    void Restart(); // not in networked matches
+
+    /// Leaves without any more ado.
+    void StopMatch();
+
+    Status GetStatus() const;
+    bool IsLoading() const { return GetStatus() != Playing; }
+    bool IsRunning() const; // from StartGameObj to ShutdownGameObj
+    bool IsMatchOver() const;
+
+    // Time --------------------------------------------------------------------------------------------------
+
+    /// Stops or resumes the simulation and all sounds; withMusic: the music, too.
+    void SetPaused(bool isPaused, bool withMusic);
+
+    /// As menus do it: not while people on other machines play along.
+    void RequestPause(bool isPaused, bool withMusic);
+    bool IsPaused() const;
+
+    /// Ends the simulation for good; what is seen goes on.
+    void HaltMatch();
+
+    void SetSimRate(float framesPerSecond);
+    float GetSimRate() const;
+    void SetSimFrameCap(int frames);
+
+    /// For cinematics: off, the world stands still while everything else goes on.
+    void SetSimulationEnabled(bool isEnabled);
+    bool IsSimulationEnabled() const;
+    std::uint32_t GetCurrentFrame() const; // 0 without a world
+
+    // Players -----------------------------------------------------------------------------------------------
+
+    /// Null for empty slots. An index past the end is a fatal error.
+    Player* GetSimPlayer(std::uint32_t slot) const;
+    Player* GetLocalPlayer() const;    // null: none, as in replays
+    Player* GetPreviousPlayer() const; // who was local when he was defeated
+    void KillSimPlayer(int reason, std::uint32_t simPlayerId);
+
+    /// Takes effect with the next Update. Of a replay: whose eyes it is seen with.
+    void SetPendingLocalPlayer(std::uint32_t simPlayerId);
+
+    /// A computer player gives the local player's orders. False when one does already.
+    bool SwitchLocalPlayerToAI();
+
+    /// Exchanges the local player with a computer player of this machine. False: nothing has changed.
+    bool SwitchLocalPlayer(std::uint32_t simPlayerId);
+
+    /// The player of a station that is gone goes on under a computer player of the target.
+    void MigrateAIPlayer(std::uint32_t slot, StationId target, bool wasHuman);
+
+    // Computer players in saved games.
     void WriteAIChunks(Chunky& out) const;
     void ReadAIChunks(Chunky& in);
 
+    // Peers of a networked match ----------------------------------------------------------------------------
+
+    /// cause: 1 the connection broke, 3 the station left on purpose, others.
+    void OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause);
+    void OnLocalStationDisconnected();
+    void DropLocalPlayer(int reason);
+    void OnKickedOut(bool withMessage);
+    void OnPlayerLagging(StationId station);
+    void ShowSlowMachineNotice(StationId station);
+    void RecordAnnouncedReason(StationId station, int reason);
+
+    /// The next Update disconnects and leaves.
+    void RequestKickOut();
+
+    int GetLagVoteState(StationId station) const;
+    int CountKickVotes(StationId station) const;
+    void VoteToKick(StationId station);
+    bool IsPeerWaiting(StationId station) const; // the next frame waits for his orders
+    std::optional<float> GetPeerLoadProgress(std::uint64_t userId) const;
+
+    // What a replay holds beside the orders -----------------------------------------------------------------
+
+    void RecordCommand(const RecordedGameObjCommand& command);
+    void RecordChatLine(const ChatLine& line);
+
+    // Ends and errors ---------------------------------------------------------------------------------------
+
+    void OnOutOfSync(std::uint32_t frame, StationId station, bool isInitialState);
+    void OnFatalVeskError(const char* text);
+    void OnVeskWarning(const char* text);
+    void OnFatalAIError();
+
+    // LockstepClient.
+    std::uint32_t GetLocalPlayerId() const override;
+    void ReplayRecordedCommand(const RecordedGameObjCommand& command) override;
+    void SchedulePeerForDestruction(StationId station, std::uint32_t frame) override;
+    void OnPlaybackOver() override;
+    void OnSyncError(std::uint32_t frame, StationId station) override;
+
+    // What belongs to the match -----------------------------------------------------------------------------
+
+    bool IsCampaign() const;
+    bool IsSkirmish() const;
+    bool IsMultiplayer() const;
+    bool IsPlayback() const;
+
+    GameInfo& GetInfo() const;
+    MatchEnd& GetEnd() const;
+    const std::string& GetSessionGuid() const; // zeros outside a networked match
+
+    // Null outside a match, or until the load has come to them.
+    GEWorld* GetGameWorld() const;
+    World* GetWorld() const;
+    SimulationController* GetController() const;
+    MatchUI* GetUI() const;
+    GameVis* GetVis() const;
+    MatchChat* GetChat() const;
+    MatchPeers* GetPeers() const;
+
+    /// The step "UI System" brings them; at its unload they go back to null.
+    void SetView(const MatchView& view);
+    const MatchView& GetView() const;
+
+    /// What a saved game holds for the load steps that come after the world.
+    AppData& GetAppData() const;
+    PerformanceRecorder& GetPerformanceRecorder() const;
+
+    void StopMusic();
+    void MuteGameSounds(bool isMuted);
+
 private:
-    Status mStatus = Playing;
+    friend class MatchLoader;
+    struct Data;
+
+    bool IsAnyPlayerRemote() const;
+
+    void BeginLoadScreen();
+    void LoadStep();
+    void FailLoad();
+    void FinishLoad();
+    void TryBeginMission();
+    void WaitForPeers();
+    void BeginMission();
+
+    void UpdateSoundAndPause(bool isWindowActive);
+    int Simulate(float seconds);
+    void GameOver();
+    void DoGameOverPopup();
+    void OnLocalPlayerDefeated();
+    void KillAllDropped();
+    void AnnounceDroppedStation(StationId station, int reason);
+    void LogMissionEnd();
+
+    std::unique_ptr<Data> mData;
 };

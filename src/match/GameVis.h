@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+
+class Chunky;
+class GameObj;
+class GEWorld;
+
+/// The picture of a running match, from its start to its end. It turns the 8 frames a second of the
+/// simulation into a smooth clock and moves by it all that is seen.
+///
+/// Whoever draws matches derives from this. Without anybody a match runs unseen.
+class GameVis
+{
+public:
+    virtual ~GameVis() = default;
+
+    /// Makes the views of the world; again when settings of the picture have changed.
+    virtual void Setup(GEWorld&) {}
+
+    /// Once per frame of the application, before anything moves.
+    virtual void PreUpdate() {}
+
+    /// Once per frame of the application. isDrawn: false while the world isn't shown.
+    virtual void Update(bool /*isDrawn*/, float /*seconds*/) {}
+
+    /// After the simulation of a frame of the application, whether there was a frame to simulate or not.
+    virtual void OnSimulated() {}
+
+    // Cinematics of the match.
+
+    virtual bool IsCinematicPlaying() const { return false; }
+
+    /// False when there was none to skip.
+    virtual bool SkipCinematic() { return false; }
+
+    // For saved games, each inside its own folder. The cinematics' state waits in the match's data until
+    // their load step wants it.
+
+    virtual void SaveCinematics(Chunky&) {}
+    virtual void SaveFades(Chunky&) {}
+    virtual void LoadFades(Chunky&) {}
+
+    virtual void EnableNightFlares(float /*unused*/, float /*minInterval*/, float /*maxInterval*/) {}
+
+    using Factory = std::unique_ptr<GameVis> (*)(GameObj&);
+
+    /// Null: matches are unseen.
+    static void Register(Factory factory);
+    static std::unique_ptr<GameVis> Create(GameObj& match); // never null
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "match/StationId.h"
+
+class MessageInterface;
+
+/// Why a station leaves, as it tells the others.
+enum class Departure : std::uint32_t
+{
+    ConnectionLost = 0,
+    Left = 1,
+    KickedOut = 2,
+    OutOfSync = 3
+};
+
+/// The other machines of a networked match: who is still loading, who holds up everybody, who is gone.
+///
+/// Made for one match, given to GameObj::StartGameObj and destroyed when the match ends. It calls back:
+/// GameObj::OnRemoteStationDisconnected, OnLocalStationDisconnected, DropLocalPlayer, OnKickedOut,
+/// OnSyncError, OnPlayerLagging, RequestKickOut, RecordAnnouncedReason.
+class MatchPeers
+{
+public:
+    virtual ~MatchPeers() = default;
+
+    // Loading.
+
+    virtual void ReportLocalProgress(float fraction) = 0;
+    virtual void SetLocalLoadingDone(std::uint32_t dataChecksum) = 0;
+
+    /// Tells it again when that is due: a peer may have missed it.
+    virtual void ResendLoadingDone() = 0;
+    virtual bool IsAnyPeerLoading() const = 0;
+
+    /// 0 to 1; empty for a user who has not reported yet.
+    virtual std::optional<float> GetPeerProgress(std::uint64_t userId) const = 0;
+
+    // Lagging.
+
+    virtual void Update(float seconds) = 0;
+    virtual int GetLagVoteState(StationId station) const = 0; // 0: nobody complains
+    virtual int CountKickVotes(StationId station) const = 0;
+    virtual void VoteToKick(StationId station) = 0;
+
+    // The connection.
+
+    virtual bool IsConnected() const = 0;
+    virtual void SendDepartureNotice(Departure reason) = 0;
+    virtual void Disconnect() = 0;
+
+    /// Those that are still there, this one included.
+    virtual std::vector<StationId> GetStations() const = 0;
+
+    /// Asks a team mate who vanished without a word whether he is still there.
+    virtual void PingTeamMate(std::uint64_t userId) = 0;
+
+    /// Through which the HUDs of the players talk; may be null.
+    virtual MessageInterface* GetMessages() = 0;
+};

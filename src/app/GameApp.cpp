@@ -134,7 +134,7 @@ bool GameApp::StartFrontEnd()
         dbTimeStampedTracefAux("APP -- this build runs no scripts in place of the menus");
     }
     mData->frontEnd = (isScripted && mScriptedFrontEnd ? *mScriptedFrontEnd : *mMenus).Create();
-    mData->gameObj = std::make_unique<GameObj>();
+    mData->gameObj = std::make_unique<GameObj>(mData->gameInfo, mData->gameEnd, mData->recorder.get());
     if (!mData->frontEndInit.LoadAll())
     {
         ShutFrontEnd();

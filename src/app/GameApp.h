@@ -23,21 +23,6 @@ public:
         ModFailed = 4
     };
 
-    /// What moves the application between menus and matches.
-    enum Transition : int
-    {
-        NoTransition = 0,
-        StartGame = 1,
-        StartCampaignMission = 2,
-        StopGame = 3,
-        LoadGame = 4,
-        RestartGame = 5,
-        RestartFrontEnd = 6,
-        StartPlaybackGame = 7,
-        StartNetworkPlayback = 8,
-        QuitNetwork = 9
-    };
-
     /// No frame moves the game by more seconds than this, however long it took.
     static constexpr float MaxFrameTime = 0.2f;
 
@@ -69,23 +54,23 @@ public:
     void RequestRestart(int mode) override;
 
     /// Ends the program after this frame.
-    void Quit(int exitCode);
+    void Quit(int exitCode) override;
 
     /// Runs early in the next frame; the last request of a frame counts.
-    void RequestTransition(int transition) { mData->pendingTransition = transition; }
+    void RequestTransition(int transition) override { mData->pendingTransition = transition; }
 
     /// The scenarios and campaigns of the active mod. The front end loads them while it starts.
     bool LoadModLoadInit();
     void UnloadModLoadInit();
 
     /// Writes the statistics graph's channels to a file while it is on.
-    void SetStatGraphFileOutput(bool on);
+    void SetStatGraphFileOutput(bool on) override;
 
     /// 0 or less: off.
     void SetFixedFrameRate(float framesPerSecond);
 
     /// Into the list of files of the option "filelog".
-    void AddLogComment(const char* text);
+    void AddLogComment(const char* text) override;
 
     /// Frames before this one, in which the device may not be drawn to.
     void ApplyPendingDeviceReset();
@@ -94,6 +79,11 @@ public:
 
     std::u16string GetPlayerName() const override;
     std::string GetBuildVersion() const override;
+    State GetState() const override { return State(mData->state); }
+    int GetCurrentTransition() const override { return mData->currentTransition; }
+    bool IsDeveloperMode() const override { return mData->devMode; }
+    bool IsUiShown() const override { return mData->renderUi; }
+    void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
 
 private:
     friend class StartupSteps;
@@ -106,7 +96,7 @@ private:
 
     void ProcessTransition();
     void RestartMenus();
-    void ShowRestartingForm();
+    void ShowRestartingForm() override;
 
     bool OnInput(const Plat::InputEvent& event, bool taken);
     void OnConsoleShown(bool isShown);

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "match/StationId.h"
+#include "net/core/StationId.h"
 
 class MessageInterface;
 

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "kits/phrase/Localizer.h"
-#include "match/StationId.h"
+#include "net/core/StationId.h"
 
 class GameObj;
 class UIInterface;

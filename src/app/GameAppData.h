@@ -3,7 +3,6 @@
 #include <memory>
 #include <string>
 
-#include "app/AppData.h"
 #include "app/FrameStatistics.h"
 #include "app/FrontEnd.h"
 #include "app/PlayerProfileMan.h"
@@ -106,7 +105,6 @@ struct GameAppData
     std::uint32_t renderedFrames = 0;
     bool frontEndScreen = true; // the menus don't cover the screen: it is cleared first
 
-    AppData appData;
     Random random{4};
     FilePathLogger* fileLogger = nullptr; // with the option "filelog"
     bool lastFrameActive = false;

@@ -1,15 +1,16 @@
-#include "app/AppData.h"
+#include "match/AppData.h"
 
 #include <algorithm>
 
-#include "app/GameAppData.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "world/GEWorld.h"
+#include "match/GameInfo.h"
+#include "match/GameObj.h"
+#include "match/GameVis.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -50,26 +51,23 @@ std::unique_ptr<Chunky> KeepFolder(Chunky& in, std::uint32_t id)
 }
 }
 
-void AppData::SaveGameInfo(Chunky& out) const
+void AppData::SaveGameInfo(Chunky& out, const GameInfo& info)
 {
-    WriteFolder(out, setupFolder, setupVersion, [&] {
-        WriteFolder(out, infoFolder, setupVersion, [&] { GameAppData::Get()->gameInfo.WriteChunk(out); });
-    });
+    WriteFolder(out, setupFolder, setupVersion,
+                [&] { WriteFolder(out, infoFolder, setupVersion, [&] { info.WriteChunk(out); }); });
 }
 
-void AppData::LoadGameInfo(Chunky& in)
+void AppData::LoadGameInfo(Chunky& in, GameInfo& info)
 {
     GameInfo saved;
     ReadInfo(in, saved);
-    GameInfo& info = GameAppData::Get()->gameInfo;
     info.gameType = saved.gameType;
     std::copy_n(saved.players.begin(), std::min(saved.players.size(), info.players.size()),
                 info.players.begin());
 }
 
-void AppData::SaveAppState(Chunky& out, GEWorld& world) const
+void AppData::SaveAppState(Chunky& out, GameObj& match)
 {
-    const auto nothing = [] {};
     WriteFolder(out, stateFolder, stateVersion, [&] {
         WriteFolder(out, interfaceFolder, 1, [&] {
             if (DLLGuiInterface* gui = ModInterface::i()->GuiInterface())
@@ -77,23 +75,24 @@ void AppData::SaveAppState(Chunky& out, GEWorld& world) const
                 gui->SaveState(out);
             }
         });
-        GameAppData::Get()->gameObj->WriteAIChunks(out);
-        WriteFolder(out, cinematicsFolder, 1, nothing);
-        WriteFolder(out, scriptFolder, 1, [&] { world.GetWorld()->GetSimManager().GetVesk()->Save(out); });
-        WriteFolder(out, fadeFolder, 1, nothing);
+        match.WriteAIChunks(out);
+        WriteFolder(out, cinematicsFolder, 1, [&] { match.GetVis()->SaveCinematics(out); });
+        WriteFolder(out, scriptFolder, 1, [&] { match.GetWorld()->GetSimManager().GetVesk()->Save(out); });
+        WriteFolder(out, fadeFolder, 1, [&] { match.GetVis()->SaveFades(out); });
     });
 }
 
-void AppData::LoadAppState(Chunky& in)
+void AppData::LoadAppState(Chunky& in, GameObj& match)
 {
     const std::uint32_t version = in.ReadFolderChunk(stateFolder, stateVersion).GetVersion();
     interfaceState = KeepFolder(in, interfaceFolder);
-    GameAppData::Get()->gameObj->ReadAIChunks(in);
+    match.ReadAIChunks(in);
     cinematicsState = KeepFolder(in, cinematicsFolder);
     scriptState = KeepFolder(in, scriptFolder);
     if (version >= firstVersionWithFade)
     {
         in.ReadFolderChunk(fadeFolder, 1);
+        match.GetVis()->LoadFades(in);
         in.PopChunk();
     }
     in.PopChunk();

@@ -1,5 +1,7 @@
 #include "app/GameApp.h"
 #include "app/MainLoop.h"
+#include "frontend/core/ScriptedFrontEnd2.h"
+#include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
@@ -11,5 +13,7 @@ int main()
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
 
     GameApp application;
+    application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
+                             std::make_unique<ScriptedFrontEnd2Factory>());
     return RunApplicationGuarded();
 }

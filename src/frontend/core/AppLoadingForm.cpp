@@ -1,0 +1,108 @@
+#include "frontend/core/AppLoadingForm.h"
+
+#include "app/AppConfigFiles.h"
+#include "app/GameApp.h"
+#include "app/PlayerProfileMan.h"
+#include "frontend/core/LoadResourcesStep.h"
+#include "frontend/core/UIFrontEnd.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
+#include "kits/host/System.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/panel/ScreenManager.h"
+
+AppLoadingForm::AppLoadingForm() : FrontEndForm("AppLoadingForm")
+{
+    const auto add = [this](const char* name, auto load) {
+        mSteps.Register(new InitList::EntryTemplate(std::move(load), InitList::NoUnload), name);
+    };
+    add("Mod Init", LoadMod);
+    add("Mod Setup/Create", BeginModSetup);
+    add("Player Profile", InitList::EntryLoadVoid(SelectPlayerProfile));
+    add("Precache Shaders", InitList::EntryLoadVoid([] {
+            if (sp::Device* device = sp::Device::Instance())
+            {
+                device->PrecacheShaders();
+            }
+        }));
+    mSteps.Register(new LoadResourcesStep, "Load Resources");
+}
+
+bool AppLoadingForm::LoadMod()
+{
+    if (GameApp::Get()->LoadModLoadInit())
+    {
+        return true;
+    }
+    dbTimeStampedTracefAux("FE -- Failed to init MOD!");
+    GameApp::Get()->Quit(GameApp::ModFailed);
+    return false;
+}
+
+bool AppLoadingForm::BeginModSetup()
+{
+    constexpr int modSetupFailed = -18;
+    if (ModInterface::i()->SetupBegin(true))
+    {
+        return true;
+    }
+    dbTimeStampedTracefAux("FE -- failed SetupCreate");
+    GameApp::Get()->Quit(modSetupFailed);
+    return false;
+}
+
+/// The one of the last time; on a new machine there is none, and the player gets the machine's name.
+void AppLoadingForm::SelectPlayerProfile()
+{
+    PlayerProfileMan& profiles = *PlayerProfileMan::Get();
+    const std::string& modName = ModInterface::i()->ActiveMod()->name;
+    if (!profiles.GetCurrent())
+    {
+        profiles.LoadCurrentName(AppConfigFiles::Get()->user, modName);
+    }
+    if (profiles.GetCurrent())
+    {
+        return;
+    }
+    if (profiles.GetProfileCount() == 0 && !profiles.CreateProfile(Plat::System::GetComputerName()))
+    {
+        dbTimeStampedTracefAux("FE -- failed to create a player profile.");
+        return;
+    }
+    profiles.SelectProfile(profiles.GetProfileName(0), modName);
+}
+
+void AppLoadingForm::BindWidgets()
+{
+    BindProxy(mProgress, "progress_loadProgress");
+    mProgress.SetRange(0, 1);
+    FEHelpers::BindBackgrounds(*this, mArt);
+}
+
+void AppLoadingForm::OnActivate(UI::Screen*, bool)
+{
+    mProgress.SetProgress(0);
+    SetupProductLoadingArt(mArt);
+}
+
+void AppLoadingForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
+{
+    if (isFirst)
+    {
+        return;
+    }
+    const InitList::LoadResult result = mSteps.Load();
+    mProgress.SetProgress(mSteps.LoadProgress());
+    if (result == InitList::Done)
+    {
+        Finish();
+    }
+}
+
+void AppLoadingForm::Finish()
+{
+    UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
+    GetFrontEnd()->SetRequest(Plat::Options::Exist("perftest") ? UIFrontEnd::TestPerformance
+                                                               : UIFrontEnd::EnterMenus);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "frontend/core/FEHelpers.h"
+#include "frontend/core/FrontEndForm.h"
+#include "kits/core/InitList.h"
+
+/// From the start of the program to the first menu: loads the mod, its setup, the player's profile, shaders
+/// and resources, a step in each frame.
+class AppLoadingForm final : public FrontEndForm
+{
+public:
+    AppLoadingForm();
+
+    void BindWidgets() override;
+    void OnActivate(UI::Screen* screen, bool isActive) override;
+    void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
+
+private:
+    static bool LoadMod();
+    static bool BeginModSetup();
+    static void SelectPlayerProfile();
+    void Finish();
+
+    InitList::Manager mSteps{"Front-End Load"};
+    UI::ProgressBar mProgress;
+    BackgroundArt mArt;
+};

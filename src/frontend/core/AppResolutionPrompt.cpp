@@ -1,0 +1,79 @@
+#include "frontend/core/AppResolutionPrompt.h"
+
+#include "app/GameApp.h"
+#include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/UIFrontEnd.h"
+#include "kits/core/SystemConfig.h"
+#include "kits/panel/ScreenManager.h"
+
+void AppResolutionPrompt::BindWidgets()
+{
+    BindProxy(mProgress, "barTimeout");
+    FEHelpers::BindBackgrounds(*this, mArt);
+}
+
+void AppResolutionPrompt::OnActivate(UI::Screen*, bool isActive)
+{
+    constexpr int question = 2962, keep = 2963, goBack = 2964;
+    if (!isActive)
+    {
+        return;
+    }
+    SetupProductLoadingArt(mArt);
+    mProgress.SetRange(0, TimeToAnswer);
+    mProgress.SetProgress(0);
+    mElapsed = 0;
+    GetFrontEnd()->GetPromptDialog().ShowWithTexts(Localizer::GetString(question), Localizer::GetString(keep),
+                                                   Localizer::GetString(goBack),
+                                                   [this](bool isKept) { Answer(isKept); });
+}
+
+void AppResolutionPrompt::OnUpdate(UI::Screen*, float seconds, bool isFirst, bool)
+{
+    if (isFirst)
+    {
+        return;
+    }
+    mElapsed += seconds;
+    mProgress.SetProgress(mElapsed);
+    if (mElapsed >= TimeToAnswer)
+    {
+        Answer(false);
+    }
+}
+
+void AppResolutionPrompt::Answer(bool isKept)
+{
+    GetFrontEnd()->GetPromptDialog().Close();
+    if (isKept)
+    {
+        GetFrontEnd()->SetRequest(UIFrontEnd::LoadApplication);
+        UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
+        return;
+    }
+    constexpr int loadingFormFirst = 2;
+    RestoreOldSettings();
+    UI::ScreenManager::i()->DeactivateAllScreens();
+    UI::ScreenManager::i()->Flush();
+    GameApp::Get()->RequestRestart(loadingFormFirst);
+}
+
+void AppResolutionPrompt::RestoreOldSettings()
+{
+    const auto getOld = [](const char* name) {
+        const std::uint32_t value = SystemConfig::GetSetting(name);
+        return value == SystemConfig::NoValue ? 0 : value;
+    };
+    std::uint32_t width = getOld("PrevWidth"), height = getOld("PrevHeight");
+    if (width == 0 || height == 0)
+    {
+        width = 1024;
+        height = 768;
+    }
+    using Dictionary::GetKey;
+    SystemConfig::SetSetting({{GetKey("width"), width},
+                              {GetKey("height"), height},
+                              {GetKey("AntiAliasing"), getOld("PrevAAModeIndex")},
+                              {GetKey("ShaderQuality"), getOld("PrevShaderQuality")},
+                              {GetKey("ModelQuality"), getOld("PrevModelQuality")}});
+}

@@ -1,0 +1,83 @@
+#include "frontend/core/MovieForm.h"
+
+#include "kits/draw/Device.h"
+#include "kits/host/Input.h"
+
+void MovieForm::ClearPlaylist()
+{
+    mPlaylist.clear();
+    mNext = 0;
+}
+
+bool MovieForm::Play(std::function<void()> onFinished)
+{
+    mMovie.Stop(false);
+    mOnFinished = std::move(onFinished);
+    mNext = 0;
+    if (!PlayNext())
+    {
+        mOnFinished = nullptr;
+        return false;
+    }
+    Plat::Input::HideCursor();
+    return true;
+}
+
+bool MovieForm::PlayNext()
+{
+    return mNext < mPlaylist.size() && mMovie.Start(mPlaylist[mNext++].c_str());
+}
+
+void MovieForm::OnMovieStopped()
+{
+    if (PlayNext())
+    {
+        return;
+    }
+    Plat::Input::ShowCursor();
+    if (const std::function<void()> onFinished = std::exchange(mOnFinished, nullptr))
+    {
+        onFinished();
+    }
+}
+
+void MovieForm::BindWidgets()
+{
+    BindProxy(mMovie, "ctmMovie");
+    BindProxy(mSubtitle, "txtSubtitle");
+    mMovie.BindMovieStopped([this] { OnMovieStopped(); });
+    GetScreen()->BindAspectChange([this](UI::Screen*) { Layout(); });
+    Layout();
+}
+
+bool MovieForm::OnInput(UI::Screen*, const Plat::InputEvent& event)
+{
+    if (!mIsSkippable || event.type != Plat::InputEvent::Press || event.key != Plat::Key_Escape)
+    {
+        return false;
+    }
+    mMovie.Stop(true);
+    return true;
+}
+
+void MovieForm::Layout()
+{
+    constexpr float ratio = 16 / 9.0f, subtitleGap = 0.03f;
+    const sp::Device* device = sp::Device::Instance();
+    if (!device || device->GetMode().width == 0 || device->GetMode().height == 0)
+    {
+        return;
+    }
+    const float width = float(device->GetMode().width), height = float(device->GetMode().height);
+    float movieWidth = std::trunc(height * ratio), movieHeight = height;
+    if (movieWidth > width)
+    {
+        movieHeight = std::min(std::trunc(width / ratio), height);
+        movieWidth = width;
+    }
+    const float x = (1 - movieWidth / width) / 2, y = (1 - movieHeight / height) / 2;
+    mMovie.SetRect({x, 1 - x, y, 1 - y});
+
+    const UI::Rect2f subtitle = mSubtitle.GetRect();
+    mSubtitle.SetPosition(x, 1 - y - (subtitle.ymax - subtitle.ymin) - subtitleGap);
+}

@@ -1,0 +1,257 @@
+#include "frontend/core/ScriptedFrontEnd2.h"
+
+#include "app/AppConfigFiles.h"
+#include "app/GameApp.h"
+#include "app/PlayerProfileMan.h"
+#include "kits/fault/Crash.h"
+#include "kits/host/Options.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/vault/FilePath.h"
+#include "world/WorldManager.h"
+
+#include <lua.hpp>
+
+std::unique_ptr<FrontEnd> ScriptedFrontEnd2Factory::Create()
+{
+    return std::make_unique<ScriptedFrontEnd2>(mScriptPath.empty() ? Plat::Options::Get("Init")
+                                                                   : mScriptPath);
+}
+
+ScriptedFrontEnd2::ScriptedFrontEnd2(std::string scriptPath) : mScriptPath(std::move(scriptPath))
+{
+    const auto onMessage = [](const char* text) { dbTimeStampedTracefAux("SFE -- (script error) %s", text); };
+    mScript.SetOnAlert(onMessage, false);
+    mScript.SetOnPrint(onMessage);
+}
+
+ScriptedFrontEnd2::~ScriptedFrontEnd2()
+{
+    mBindings.clear();
+}
+
+bool ScriptedFrontEnd2::Begin(int startType, const void*)
+{
+    if (startType == NextMission)
+    {
+        RequestExit(Finished);
+        return true;
+    }
+    GameApp& app = *GameApp::Get();
+    const bool isRunStart = startType == ProgramStart || startType == DeviceChanged ||
+                            startType == SettingsChanged || startType == ModChanged;
+    if (isRunStart && !app.LoadModLoadInit())
+    {
+        RequestExit(ModLoadFailed);
+        return true;
+    }
+    const std::string modName = ModInterface::i()->ActiveMod()->name;
+    PlayerProfileMan::Get()->LoadCurrentName(AppConfigFiles::Get()->user, modName);
+    dbTimeStampedTracefAux("SFE -- Beginning FE");
+    if (mPhase == Phase::Created && !Initialize())
+    {
+        dbTimeStampedTracefAux("SFE -- failed to initialize");
+        RequestExit(InitialiseFailed);
+        return true;
+    }
+    mIsModSetupOpen = ModInterface::i()->SetupBegin(true);
+    if (!mIsModSetupOpen)
+    {
+        dbTimeStampedTracefAux("SFE -- failed SetupCreate");
+        RequestExit(ModSetupFailed);
+        return true;
+    }
+
+    switch (startType)
+    {
+    case ProgramStart:
+        RunBefore();
+        break;
+    case AfterMatch:
+        mPhase = Phase::After;
+        break;
+    case BackFromMatch:
+        // The match could not start, and the same setup would fail again.
+        dbTimeStampedTracefAux("SFE -- the match could not be started");
+        RequestExit(StartInvalid);
+        break;
+    }
+    return true;
+}
+
+void ScriptedFrontEnd2::End(bool)
+{
+    dbTimeStampedTracefAux("SFE -- Ending FE");
+    if (std::exchange(mIsInLobby, false))
+    {
+        dbTimeStampedTracefAux("SFE -- unregistering from lobby");
+    }
+    if (std::exchange(mIsModSetupOpen, false))
+    {
+        ModInterface::i()->SetupEnd();
+    }
+}
+
+void ScriptedFrontEnd2::Update(bool, float)
+{
+    if (std::exchange(mIsExitRequested, false))
+    {
+        GameApp::Get()->Quit(mExitCode);
+    }
+}
+
+void ScriptedFrontEnd2::RequestExit(int exitCode)
+{
+    if (mIsInLobby)
+    {
+        dbTimeStampedTracefAux("SFE -- unregistering from lobby");
+    }
+    mExitCode = exitCode;
+    mIsExitRequested = true;
+}
+
+bool ScriptedFrontEnd2::Initialize()
+{
+    RegisterLuaFunctions();
+    if (!LoadScript())
+    {
+        return false;
+    }
+    mMultiplayer = WorldManager::Get()->GetMultiplayerScenarios();
+    mSinglePlayer = WorldManager::Get()->GetSinglePlayerScenarios();
+    if (!SelectAnyProfile())
+    {
+        return false;
+    }
+    mPhase = Phase::Initialised;
+    return true;
+}
+
+bool ScriptedFrontEnd2::LoadScript()
+{
+    const std::unique_ptr<ByteStream> file = FilePathHDRaw::UnaliasedFileOpen(mScriptPath, StreamRead);
+    if (!file)
+    {
+        dbTimeStampedTracefAux("SFE -- failed to open script '%s'", mScriptPath);
+        return false;
+    }
+    if (!LuaConfigSave::LoadLua(mScript, *file))
+    {
+        return false;
+    }
+    dbCrashAddCrashFile(mScriptPath);
+    return true;
+}
+
+bool ScriptedFrontEnd2::SelectAnyProfile()
+{
+    PlayerProfileMan& profiles = *PlayerProfileMan::Get();
+    if (profiles.GetCurrent())
+    {
+        return true;
+    }
+    if (profiles.GetProfileCount() == 0 && !profiles.CreateProfile(u"ScriptedFE"))
+    {
+        dbTimeStampedTracefAux("SFE -- failed to create 'ScriptedFE' profile.");
+        return false;
+    }
+    profiles.SelectProfile(profiles.GetProfileName(0), ModInterface::i()->ActiveMod()->name);
+    return true;
+}
+
+bool ScriptedFrontEnd2::CallHook(const char* name, bool* answer)
+{
+    lua_State* L = mScript.GetLuaState();
+    const LuaStackGuard guard(L);
+    lua_getglobal(L, name);
+    return lua_isfunction(L, -1) && luax_callalert(L, 0, answer ? 1 : 0) &&
+           (!answer || LuaBinding::PopBool(L, -1, *answer));
+}
+
+bool ScriptedFrontEnd2::RunBefore()
+{
+    mPhase = Phase::Before;
+    GameInfo& info = GetInfo();
+    info.ResetInfo();
+    info.SetDefaultOptions();
+
+    bool isWanted = false;
+    if (!CallHook("SCRIPT_Before", &isWanted))
+    {
+        dbTimeStampedTracefAux("SFE -- 'SCRIPT_Before' failure (%s)", mScriptPath);
+        RequestExit(BeforeFailed);
+        return false;
+    }
+    if (!isWanted)
+    {
+        dbTimeStampedTracefAux("SFE -- 'SCRIPT_Before' Retrieve fail");
+        RequestExit(BeforeRefused);
+        return false;
+    }
+    if (!PlayerProfileMan::Get()->GetCurrent())
+    {
+        dbTimeStampedTracefAux("SFE -- started with no valid player profile");
+        RequestExit(NoProfile);
+        return false;
+    }
+    if (IsNetworkSetup())
+    {
+        return true;
+    }
+    if (info.gameType == GameInfo::NoGame || (!info.IsPlayback() && info.scenario.IsNull()))
+    {
+        dbTimeStampedTracefAux(
+            "SFE -- 'SCRIPT_Before' failed to properly setup game (%s) type (%d) invalid scenario (%d)",
+            mScriptPath, info.gameType, int(info.scenario.IsNull()));
+        RequestExit(NothingSetUp);
+        return false;
+    }
+    return OnConnect();
+}
+
+bool ScriptedFrontEnd2::OnConnect()
+{
+    dbTimeStampedTracefAux("ScriptedFrontEnd2::OnConnect");
+    mPhase = Phase::Connect;
+    GameInfo& info = GetInfo();
+    if (!info.IsPlayback() && !CallHook("SCRIPT_Connect", nullptr))
+    {
+        dbTimeStampedTracefAux("SFE -- 'SCRIPT_Connect' failure (%s)", mScriptPath);
+        RequestExit(ConnectFailed);
+        return false;
+    }
+    std::int32_t reason = 0;
+    if (!info.Validate(false, reason, false) || !info.ValidateWithMod(reason))
+    {
+        dbTimeStampedTracefAux("SFE -- game not setup correctly after call to 'SCRIPT_Connect'");
+        RequestExit(SetupInvalid);
+        return false;
+    }
+    if (!info.IsPlayback()) // a replay brings its teams along
+    {
+        info.AssignTeams();
+    }
+    if (!info.Validate(true, reason, false))
+    {
+        dbTimeStampedTracefAux("SFE -- teams not setup correctly after call to 'SCRIPT_Connect'");
+        RequestExit(TeamsInvalid);
+        return false;
+    }
+    StartMatch();
+    return true;
+}
+
+void ScriptedFrontEnd2::StartMatch()
+{
+    CallHook("SCRIPT_GameStart", nullptr);
+    GameInfo& info = GetInfo();
+    std::int32_t reason = 0;
+    if (!info.Validate(true, reason, false) || !info.ValidateWithMod(reason))
+    {
+        dbTimeStampedTracefAux("SFE -- Invalid gameinfo");
+        RequestExit(StartInvalid);
+        return;
+    }
+    info.ApplyToModSetup();
+    mPhase = Phase::GameStart;
+    GameApp::Get()->RequestTransition(GameApp::StartGame);
+}

@@ -1,0 +1,396 @@
+#include "frontend/core/UIFrontEnd.h"
+
+#include "app/AppConfigFiles.h"
+#include "app/GameApp.h"
+#include "app/SoundStart.h"
+#include "frontend/core/AppLoadingForm.h"
+#include "frontend/core/AppResolutionPrompt.h"
+#include "frontend/core/AppRestartingForm.h"
+#include "frontend/core/FEMovieScreen.h"
+#include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/MovieForm.h"
+#include "kits/core/Inv.h"
+#include "kits/core/LogFile.h"
+#include "kits/host/Input.h"
+#include "kits/host/Options.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/panel/ScreenManager.h"
+#include "kits/tone/Tone.h"
+#include "ui/CursorManager.h"
+#include "world/WorldManager.h"
+
+UIFrontEndFactory::UIFrontEndFactory()
+{
+    mForms->Add<TabBarForm>("OstraOnlineTabs");
+    mForms->Add<MovieForm>("MovieScreen");
+    mForms->Add<FEMovieScreen>("FEMovie");
+    mForms->Add<AppLoadingForm>("AppLoadingForm");
+    mForms->Add<AppResolutionPrompt>("AppResolutionPrompt");
+    mForms->Add<AppRestartingForm>("AppRestartingForm");
+}
+
+UIFrontEnd::UIFrontEnd(std::shared_ptr<const FormFactories> factories) : mFactories(std::move(factories)) {}
+
+UIFrontEnd::~UIFrontEnd() = default;
+
+// From the application ------------------------------------------------------------------------------------
+
+bool UIFrontEnd::Begin(int startType, const void*)
+{
+    constexpr int modSetupFailed = -24;
+    if (mIsLoaded && startType == NextMission) // chosen in the menus, which stand
+    {
+        SetRequest(StartMission);
+        return true;
+    }
+    dbTimeStampedTracefAux("GAME -- Beginning FE");
+    LoadFrontEnd();
+
+    // After a start the loading screen does it, when the mod is there; after a match the request does.
+    const bool beginsModSetup = startType == LoadSavedGame || startType == BackFromMatch || startType == NextMission;
+    if (beginsModSetup && !ModInterface::i()->SetupBegin(true))
+    {
+        dbTimeStampedTracefAux("FE -- failed SetupCreate");
+        GameApp::Get()->Quit(modSetupFailed);
+        return true;
+    }
+    if (CursorManager* cursors = CursorManager::Instance())
+    {
+        cursors->SetCursor("default");
+    }
+    Plat::Input::FlushCursorVisibility();
+    Plat::Input::ShowCursor();
+
+    const bool skipsMovies = Plat::Options::Exist("nomovies") || Plat::Options::Exist("fastload");
+    switch (startType)
+    {
+    case ProgramStart:
+        SetRequest(skipsMovies ? LoadApplication : PlayStartupMovies);
+        return true;
+    case AfterMatch:
+        SetRequest(ReturnFromMatch);
+        return true;
+    case LoadSavedGame:
+    case BackFromMatch:
+        SetRequest(ShowRestart);
+        return true;
+    case DeviceChanged:
+        SetRequest(AskAboutResolution);
+        return true;
+    case SettingsChanged:
+    case ModChanged:
+        SetRequest(LoadApplication);
+        return true;
+    case NextMission:
+        SetRequest(StartMission);
+        return true;
+    default:
+        return false;
+    }
+}
+
+void UIFrontEnd::End(bool)
+{
+    mMessageBoxes.CloseAll();
+    UI::ScreenManager::i()->DeactivateAllScreens();
+    UI::ScreenManager::i()->Flush();
+    dbTimeStampedTracefAux("GAME -- Ending FE");
+    ModInterface::i()->SetupEnd();
+    UnloadFrontEnd();
+}
+
+void UIFrontEnd::Quit()
+{
+    GameApp::Get()->Quit(0);
+}
+
+void UIFrontEnd::Update(bool isActive, float)
+{
+    if (!mIsLoaded)
+    {
+        return;
+    }
+    CarryOut(std::exchange(mRequest, NoRequest));
+    if (isActive == mAreSoundsPaused && tonekit::initialized())
+    {
+        mAreSoundsPaused = !isActive;
+        isActive ? tonekit::resumeAllSounds() : tonekit::pauseAllSounds();
+    }
+    UpdateTabTexts();
+    mMessageBoxes.PollWatchers();
+}
+
+void UIFrontEnd::LoadFrontEnd()
+{
+    dbTimeStampedTracefAux("UIFrontEnd - Loading Front End");
+    AppInit::InitSound();
+    InitForms();
+    UI::ScreenManager::i()->Flush();
+    mIsLoaded = true;
+}
+
+void UIFrontEnd::UnloadFrontEnd()
+{
+    dbTimeStampedTracefAux("UIFrontEnd - Unloading Front End");
+    UI::ScreenManager::i()->UnloadAllScreens();
+    UI::ScreenManager::i()->Flush();
+    DestroyForms();
+    StopMusic();
+    AppInit::ShutdownSound();
+    mAreSoundsPaused = false;
+    mRequest = NoRequest;
+    mIsLoaded = false;
+
+    const int transition = GameAppData::Get()->currentTransition;
+    const bool isRestart = transition == GameApp::RestartGame || transition == GameApp::RestartFrontEnd;
+    if (!isRestart) // which needs the same again
+    {
+        Inv::Warehouse::Flush();
+    }
+}
+
+// Requests ------------------------------------------------------------------------------------------------
+
+void UIFrontEnd::CarryOut(Request request)
+{
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    switch (request)
+    {
+    case PlayStartupMovies:
+        PlayStartupMovieList();
+        break;
+    case LoadApplication:
+        screens.ActivateScreen("AppLoadingForm");
+        break;
+    case AskAboutResolution:
+        screens.ActivateScreen("AppResolutionPrompt");
+        break;
+    case EnterMenus:
+        EnterMenusByRoute();
+        break;
+    case StartMatch:
+        StartGame();
+        break;
+    case StartMission:
+        StartMissionAfterMovie();
+        break;
+    case ReturnFromMatch:
+        ModInterface::i()->SetupBegin(true);
+        [[fallthrough]];
+    case ShowRestart:
+        screens.ActivateScreen("AppRestartingForm");
+        break;
+    case ShowMedals:
+    case PlayCampaignMovie:
+        PlayMovieOfCampaign();
+        break;
+    case ShowCampaign:
+        EnterFrontEndBackground();
+        StartOstraOnlineTabs(Campaign);
+        break;
+    case ShowChat:
+        if (!mIsTabMode)
+        {
+            EnterFrontEndBackground();
+            StartOstraOnlineTabs(GameList);
+        }
+        SelectTab(TabBarForm::Chat);
+        break;
+    case ShowAchievements:
+        if (!mIsTabMode)
+        {
+            EnterFrontEndBackground();
+            StartOstraOnlineTabs(Campaign);
+        }
+        SelectTab(TabBarForm::Achievements);
+        break;
+    case ShowGames:
+        EnterFrontEndBackground();
+        StartOstraOnlineTabs(GameList);
+        break;
+    case ShowAutomatch:
+        ResetForms();
+        EnterFrontEndBackground();
+        StartOstraOnlineTabs(GameList);
+        ShowForm("AutoMatch");
+        break;
+    case TestPerformance:
+        StartPerformanceTest();
+        break;
+    case NoRequest:
+        break;
+    }
+}
+
+/// Only the first start of the program shows them whole.
+void UIFrontEnd::PlayStartupMovieList()
+{
+    constexpr const char* forceKey = "force_watch_movies";
+    SetRequest(LoadApplication);
+    LuaConfig list("startup_movies");
+    MovieForm* movies = FindForm<MovieForm>("MovieScreen");
+    if (!movies || !LuaConfigSave::LoadLua(list, "DATA:startup_movies.lua") || !list.TableExists("movies"))
+    {
+        return;
+    }
+    movies->ClearPlaylist();
+    list.PushTable("movies");
+    bool isEmpty = true;
+    for (LuaConfig::Iterator entry = list.IterateBegin(); entry != list.IterateEnd(); ++entry)
+    {
+        if (std::string name; entry.GetString(name))
+        {
+            movies->AddMovie(name);
+            isEmpty = false;
+        }
+    }
+    if (isEmpty)
+    {
+        return;
+    }
+    ConfigFile& settings = AppConfigFiles::Get()->user;
+    std::int32_t isForced = 1;
+    settings.GetInt(forceKey, isForced);
+    settings.SetInt(forceKey, 0);
+    movies->SetSkippable(isForced == 0);
+    if (movies->Play([this] {
+            UI::ScreenManager::i()->DeactivateScreen("MovieScreen");
+            SetRequest(LoadApplication);
+        }))
+    {
+        SetRequest(NoRequest);
+        UI::ScreenManager::i()->ActivateScreen("MovieScreen");
+    }
+}
+
+void UIFrontEnd::StartMissionAfterMovie()
+{
+    StartGame();
+}
+
+void UIFrontEnd::PlayMovieOfCampaign()
+{
+    SetRequest(ShowCampaign);
+}
+
+void UIFrontEnd::StartGame()
+{
+    GameInfo& info = GameAppData::Get()->gameInfo;
+    std::int32_t reason = 0;
+    if (!info.Validate(true, reason, false))
+    {
+        dbFatalfAux("UIFrontEnd::StartGame: GameInfo failed validation: %d", reason);
+    }
+    if (!info.ValidateWithMod(reason))
+    {
+        dbFatalfAux("UIFrontEnd::StartGame: Mod failed validation: %d", reason);
+    }
+    info.ApplyToModSetup();
+    GameApp::Get()->RequestTransition(GameApp::StartGame);
+}
+
+void UIFrontEnd::StartPerformanceTest()
+{
+    const ScenarioDesc scenario = WorldManager::Get()->GetScenarioDesc("PerformanceT", false, -1);
+    if (scenario.IsNull())
+    {
+        dbTimeStampedTracefAux("Unable to find performance test scenario.");
+        Quit();
+        return;
+    }
+    GameInfo& info = GameAppData::Get()->gameInfo;
+    info.SetupFromScenario(scenario);
+    SetRoute(ToPerformanceTest);
+    std::int32_t reason = 0;
+    if (!info.Validate(true, reason, false) || !info.ValidateWithMod(reason))
+    {
+        dbTimeStampedTracefAux("Unable to validate performance test scenario.");
+        Quit();
+        return;
+    }
+    info.ApplyToModSetup();
+    StatGraph::SetEnabled("frameTotal", true);
+    StatGraph::SetEnabled("fps", true);
+    mFrameRate.Start();
+    GameApp::Get()->RequestTransition(GameApp::StartGame);
+}
+
+/// A test from the command line leaves a file and ends; one from the menus goes back to the options.
+void UIFrontEnd::FinishPerformanceTest()
+{
+    mFrameRate.Stop();
+    if (!Plat::Options::Exist("perftest"))
+    {
+        EnterWithForm("OptionsMenu");
+        UI::ScreenManager::i()->ActivateScreen("prompt_performance_test", 0, true);
+        return;
+    }
+    LogFile report;
+    report.Create("perfreport", ".txt");
+    report.Write("average fps = %f", mFrameRate.GetAverage());
+    report.Write("minimum fps = %f", mFrameRate.GetMinimum());
+    report.Write("maximum fps = %f", mFrameRate.GetMaximum());
+    Quit();
+}
+
+// Into the menus ------------------------------------------------------------------------------------------
+
+void UIFrontEnd::EnterMenusByRoute()
+{
+    EnterFrontEndBackground();
+    switch (mRoute)
+    {
+    case ToCampaign:
+        StartOstraOnlineTabs(Campaign);
+        break;
+    case ToMedals:
+        SetRequest(ShowMedals);
+        break;
+    case ToOnlineGames:
+        StartOstraOnlineTabs(GameList);
+        break;
+    case ToPerformanceTest:
+        FinishPerformanceTest();
+        break;
+    default:
+        EnterWithForm("FE_mm_01");
+    }
+}
+
+void UIFrontEnd::EnterFrontEndBackground()
+{
+    PlayMusic();
+    UI::ScreenManager::i()->ActivateScreen("FEMovie");
+    UI::ScreenManager::i()->ActivateScreen("OnlineWidget", 1, true);
+}
+
+/// As the only one of the plain stack.
+void UIFrontEnd::EnterWithForm(const char* name)
+{
+    mIsTabMode = false;
+    mMainStack.clear();
+    if (FrontEndForm* form = FindForm(name))
+    {
+        mMainStack.push_back(form);
+        UI::ScreenManager::i()->ActivateScreen(name);
+    }
+}
+
+void UIFrontEnd::PlayMusic()
+{
+    constexpr const char* track = "music/frontend";
+    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance(); music && !music->isPlaying())
+    {
+        tonekit::precache(track);
+        music->play(track);
+    }
+}
+
+void UIFrontEnd::StopMusic()
+{
+    constexpr float fade = 1; // seconds
+    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance())
+    {
+        music->stop(fade);
+    }
+}

@@ -1,0 +1,363 @@
+// Forms of the front end, their stacks and the online tabs.
+
+#include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/UIFrontEnd.h"
+#include "kits/fault/Fault.h"
+#include "kits/panel/ScreenManager.h"
+
+namespace
+{
+// In the order in which they are made.
+constexpr const char* formNames[] = {"MovieScreen",
+                                     "FEMovie",
+                                     "AppLoadingForm",
+                                     "AppResolutionPrompt",
+                                     "AppRestartingForm",
+                                     "FE_mm_01",
+                                     "MultiplayerMenuPopup",
+                                     "QuitPromptDialog",
+                                     "IPJoin",
+                                     "OstraOnlineLogin",
+                                     "OstraOnlineAgreement",
+                                     "OstraOnlineAccountCreate",
+                                     "OstraOnlineProfileSelect",
+                                     "OstraOnlineProfileCreate",
+                                     "OstraOnlineChat",
+                                     "OstraOnlineNewsScreen",
+                                     "OstraOnlineStatsScreen",
+                                     "OstraOnlineCampaign",
+                                     "OptionsMenu",
+                                     "extras",
+                                     "OstraOnlineStatsPopup",
+                                     "GamePasswordPopup",
+                                     "ScreenTipPopup",
+                                     "FriendRequest",
+                                     "OnlinePlayerListPopup",
+                                     "MedalAwardedPopup",
+                                     "DownloadProgress",
+                                     "AutoMatch",
+                                     "OstraOnlineChangePassword",
+                                     "OstraOnlineResetPasswordAnswer",
+                                     "OstraOnlineAccountDetails",
+                                     "OstraOnlinePasswordConfirmation",
+                                     "OstraOnlineWait",
+                                     "OstraOnlineConnectionProblem",
+                                     "RaceSelectionPopup",
+                                     "TeamStatsPopup",
+                                     "OnlineSelectGame",
+                                     "OnlineGameCreate",
+                                     "OnlineGameSetup",
+                                     "Achievements",
+                                     "GameHistory",
+                                     "FriendsListPopup",
+                                     "OnlineWidget"};
+
+constexpr const char* waitForm = "OstraOnlineWait";
+}
+
+UI::Screen* UIFrontEnd::LoadScreen(const char* name)
+{
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    UI::Screen* screen = screens.LoadScreen(name);
+    if (!screen)
+    {
+        screen = screens.LoadNewScreen();
+        screen->SetName(name);
+    }
+    return screen;
+}
+
+void UIFrontEnd::InitForms()
+{
+    dbTimeStampedTracefAux("UIFrontEnd - Initializing Forms");
+    mMessageBoxes.CreateForm();
+    mPromptDialog = std::make_unique<GenericPromptDialog>();
+    LoadScreen(mPromptDialog->GetScreenName().c_str());
+    mPromptDialog->AttachScreen();
+
+    auto tabBar = mFactories->Create("OstraOnlineTabs");
+    mTabBar = dynamic_cast<TabBarForm*>(tabBar.get());
+    AddForm(std::move(tabBar));
+    std::string plainForms;
+    for (const char* name : formNames)
+    {
+        AddForm(mFactories->Create(name));
+        if (!mFactories->Has(name))
+        {
+            plainForms.append(" ").append(name);
+        }
+    }
+    if (!plainForms.empty())
+    {
+        dbTimeStampedTracefAux("FE -- screens that only show themselves in this build:%s", plainForms);
+    }
+}
+
+void UIFrontEnd::DestroyForms()
+{
+    mMainStack.clear();
+    for (Stack& stack : mTabStacks)
+    {
+        stack.clear();
+    }
+    mIsTabMode = false;
+    mOverlay.clear();
+    mTabBar = nullptr;
+    mForms.clear();
+    mMessageBoxes.DestroyForm();
+    mPromptDialog.reset();
+}
+
+FrontEndForm* UIFrontEnd::FindForm(std::string_view name) const
+{
+    const auto found =
+        std::find_if(mForms.begin(), mForms.end(),
+                     [=](const std::unique_ptr<FrontEndForm>& form) { return form->GetScreenName() == name; });
+    return found == mForms.end() ? nullptr : found->get();
+}
+
+void UIFrontEnd::AddForm(std::unique_ptr<FrontEndForm> form)
+{
+    LoadScreen(form->GetScreenName().c_str());
+    form->SetFrontEnd(this);
+    form->AttachScreen();
+    mForms.push_back(std::move(form));
+}
+
+// Stacks --------------------------------------------------------------------------------------------------
+
+void UIFrontEnd::ShowFormScreen(const FrontEndForm& form)
+{
+    UI::ScreenManager::i()->ActivateScreen(form.GetScreenName().c_str());
+}
+
+void UIFrontEnd::PushForm(FrontEndForm& form)
+{
+    GetCurrentStack().push_back(&form);
+    ShowFormScreen(form);
+    UpdateTabBar();
+    ReactivateOverlay();
+    KeepWaitFormOnTop();
+}
+
+void UIFrontEnd::PushFormByName(std::string_view name)
+{
+    if (FrontEndForm* form = FindForm(name))
+    {
+        PushForm(*form);
+    }
+}
+
+void UIFrontEnd::PopForm()
+{
+    Stack& stack = GetCurrentStack();
+    if (stack.empty())
+    {
+        return;
+    }
+    const std::string name = stack.back()->GetScreenName();
+    stack.pop_back();
+    if (name == mOverlay)
+    {
+        mOverlay.clear();
+    }
+    UI::ScreenManager::i()->DeactivateScreen(name.c_str());
+    UpdateTabBar();
+    ReactivateOverlay();
+    KeepWaitFormOnTop();
+}
+
+void UIFrontEnd::ReplaceForms(Stack& stack, FrontEndForm& form)
+{
+    UI::ScreenManager::i()->DeactivateScreen("DynamicPopupMenu");
+    const Stack replaced = std::exchange(stack, {&form}); // forms that close may look at the stacks
+    for (const FrontEndForm* old : replaced)
+    {
+        UI::ScreenManager::i()->DeactivateScreen(old->GetScreenName().c_str());
+    }
+    ShowFormScreen(form);
+    UpdateTabBar();
+    KeepWaitFormOnTop();
+}
+
+void UIFrontEnd::ShowForm(std::string_view name)
+{
+    if (FrontEndForm* form = FindForm(name))
+    {
+        ReplaceForms(GetCurrentStack(), *form);
+    }
+}
+
+void UIFrontEnd::ShowRootForm(std::string_view name)
+{
+    FrontEndForm* form = FindForm(name);
+    if (!form)
+    {
+        return;
+    }
+    ReplaceForms(mIsTabMode ? mTabStacks[0] : mMainStack, *form);
+    if (mIsTabMode && mCurrentTab != 0)
+    {
+        SelectTab(mCurrentTab);
+    }
+}
+
+void UIFrontEnd::ShowFormOverMovie(std::string_view name)
+{
+    UI::ScreenManager::i()->ActivateScreen("FEMovie");
+    UI::ScreenManager::i()->ActivateScreen("OnlineWidget", 1, true);
+    ShowForm(name);
+}
+
+void UIFrontEnd::ResetForms()
+{
+    UI::ScreenManager::i()->DeactivateAllScreens();
+    mMessageBoxes.CloseAll();
+    mIsTabMode = false;
+    mMainStack.clear();
+    if (FrontEndForm* profiles = FindForm("OstraOnlineProfileSelect"))
+    {
+        mMainStack.push_back(profiles);
+    }
+}
+
+std::string UIFrontEnd::GetTopFormName()
+{
+    const Stack& stack = GetCurrentStack();
+    return stack.empty() ? std::string() : stack.back()->GetScreenName();
+}
+
+void UIFrontEnd::ShowOverlayScreen(const char* name)
+{
+    if (mOverlay != name)
+    {
+        UI::ScreenManager::i()->DeactivateScreen(mOverlay.c_str());
+    }
+    mOverlay = name;
+    UI::ScreenManager::i()->ActivateScreen(name, 0, true);
+}
+
+void UIFrontEnd::HideOverlayScreen(const char* name)
+{
+    if (mOverlay == name)
+    {
+        mOverlay.clear();
+        UI::ScreenManager::i()->DeactivateScreen(name);
+    }
+}
+
+void UIFrontEnd::ReactivateOverlay()
+{
+    if (!mOverlay.empty())
+    {
+        UI::ScreenManager::i()->ActivateScreen(mOverlay.c_str());
+    }
+}
+
+/// Whatever opens, the player goes on seeing that he has to wait.
+void UIFrontEnd::KeepWaitFormOnTop()
+{
+    const FrontEndForm* form = FindForm(waitForm);
+    if (form && form->IsActive())
+    {
+        UI::ScreenManager::i()->ActivateScreen(waitForm, 0, true);
+    }
+}
+
+// Online tabs: all their screens stay active, those of the other tabs are hidden ---------------------------
+
+void UIFrontEnd::UpdateTabBar()
+{
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    screens.DeactivateScreen("ScreenTipPopup");
+    if (!mTabBar)
+    {
+        return;
+    }
+    if (mIsTabMode)
+    {
+        screens.ActivateScreen(mTabBar->GetScreenName().c_str(), 1);
+    }
+    else
+    {
+        screens.DeactivateScreen(mTabBar->GetScreenName().c_str());
+    }
+}
+
+void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
+{
+    static constexpr const char* entryForms[] = {"OnlineSelectGame", "OnlineGameSetup", "OstraOnlineCampaign"};
+    static constexpr const char* tabForms[TabBarForm::TabCount] = {
+        nullptr, "OstraOnlineChat", "OstraOnlineNewsScreen", "OstraOnlineStatsScreen",
+        nullptr, "Achievements",    "GameHistory"};
+
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    mEntryKind = entryKind == NoEntry ? GameList : entryKind;
+    Stack old = std::exchange(mMainStack, {});
+    for (Stack& stack : mTabStacks)
+    {
+        old.insert(old.end(), stack.begin(), stack.end());
+        stack.clear();
+    }
+    for (const FrontEndForm* form : old)
+    {
+        screens.DeactivateScreen(form->GetScreenName().c_str());
+    }
+
+    mIsTabMode = true;
+    if (mTabBar && mTabBar->GetScreen())
+    {
+        mTabBar->GetScreen()->SetHidden(false);
+    }
+    for (int tab = 0; tab < TabBarForm::TabCount; ++tab)
+    {
+        const char* name = tab == 0 ? entryForms[mEntryKind] : tabForms[tab];
+        if (FrontEndForm* form = name ? FindForm(name) : nullptr)
+        {
+            mTabStacks[std::size_t(tab)].push_back(form);
+            ShowFormScreen(*form);
+            form->GetScreen()->SetHidden(true);
+        }
+    }
+    SelectTab(0);
+}
+
+bool UIFrontEnd::SelectTab(int tab)
+{
+    if (!CanSelectTab(tab))
+    {
+        return false;
+    }
+    for (std::size_t i = 0; i < mTabStacks.size(); ++i)
+    {
+        for (FrontEndForm* form : mTabStacks[i])
+        {
+            form->GetScreen()->SetHidden(int(i) != tab);
+        }
+    }
+    for (const FrontEndForm* form : Stack(mTabStacks[std::size_t(tab)]))
+    {
+        ShowFormScreen(*form);
+    }
+    mCurrentTab = tab;
+    UpdateTabBar();
+    mTabBar->SelectTab(tab);
+    if (!GetCurrentStack().empty())
+    {
+        GetCurrentStack().front()->ShowScreenTip();
+    }
+    ReactivateOverlay();
+    KeepWaitFormOnTop();
+    return true;
+}
+
+void UIFrontEnd::UpdateTabTexts()
+{
+    for (int tab = 0; mTabBar && mIsTabMode && tab < TabBarForm::TabCount; ++tab)
+    {
+        if (const Stack& stack = mTabStacks[std::size_t(tab)]; !stack.empty())
+        {
+            mTabBar->SetTabText(tab, stack.front()->GetTitle(), stack.front()->GetSubtitle());
+        }
+    }
+}

@@ -44,10 +44,15 @@ public:
         std::filesystem::remove_all(mFolder);
     }
 
-    /// The folder of the program that was built with the tests.
+    /// The folder of the program that was built with the tests, which lie somewhere below it.
     static std::string GetProgramFolder()
     {
-        return std::filesystem::path(Plat::File::GetPathExe() + "../../").lexically_normal();
+        std::filesystem::path folder = Plat::File::GetPathExe();
+        while (!std::filesystem::exists(folder / "OstraHVN.ini") && folder.has_relative_path())
+        {
+            folder = folder.parent_path();
+        }
+        return folder / "";
     }
 
     std::string GetPath(const std::string& file) const { return mFolder + "/" + file; }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ProgramRun.h"
+
 #include <filesystem>
 #include <initializer_list>
 #include <memory>
@@ -66,7 +68,7 @@ public:
     explicit RunningApp(std::initializer_list<const char*> options = {})
     {
         Plat::ResetForTest();
-        std::filesystem::current_path(Plat::File::GetPathExe() + "../..");
+        std::filesystem::current_path(ProgramRun::GetProgramFolder());
         for (const char* option : {"nosound", "forceactive", "multiple_instances"})
         {
             Plat::Options::Set(option);

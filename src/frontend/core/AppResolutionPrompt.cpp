@@ -70,10 +70,10 @@ void AppResolutionPrompt::RestoreOldSettings()
         width = 1024;
         height = 768;
     }
-    using Dictionary::GetKey;
-    SystemConfig::SetSetting({{GetKey("width"), width},
-                              {GetKey("height"), height},
-                              {GetKey("AntiAliasing"), getOld("PrevAAModeIndex")},
-                              {GetKey("ShaderQuality"), getOld("PrevShaderQuality")},
-                              {GetKey("ModelQuality"), getOld("PrevModelQuality")}});
+    const auto key = [](const char* name) { return Dictionary::Instance().GetKey(name); };
+    SystemConfig::SetSetting({{key("width"), width},
+                              {key("height"), height},
+                              {key("AntiAliasing"), getOld("PrevAAModeIndex")},
+                              {key("ShaderQuality"), getOld("PrevShaderQuality")},
+                              {key("ModelQuality"), getOld("PrevModelQuality")}});
 }

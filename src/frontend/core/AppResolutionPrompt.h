@@ -3,8 +3,8 @@
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/FrontEndForm.h"
 
-/// Asks whether the new display settings are any good. Who can't see the question doesn't answer, and gets the
-/// old settings back.
+/// Asks whether the new display settings are any good. Who can't see the question doesn't answer, and gets
+/// the old settings back.
 class AppResolutionPrompt final : public FrontEndForm
 {
 public:

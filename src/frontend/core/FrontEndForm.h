@@ -46,7 +46,8 @@ public:
     /// screen is seen before.
     virtual void OnUpdate(UI::Screen*, float /*seconds*/, bool /*isFirst*/, bool /*isTopMost*/) {}
     virtual void OnActivate(UI::Screen*, bool /*isActive*/) {}
-    virtual bool OnTooltip(UI::Screen*, const char* /*widget*/, const char* /*tooltipWidget*/, bool /*isOver*/)
+    virtual bool OnTooltip(UI::Screen*, const char* /*widget*/, const char* /*tooltipWidget*/,
+                           bool /*isOver*/)
     {
         return false;
     }

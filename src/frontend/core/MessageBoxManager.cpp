@@ -33,13 +33,29 @@ public:
         mButtons[4].SetText(box.customText1);
         mButtons[5].SetText(box.customText2);
         mShownButtons = unsigned(box.buttons);
-        for (std::size_t i = 0; i < mButtons.size(); ++i)
-        {
-            mButtons[i].SetVisible(mShownButtons >> i & 1);
-        }
+        ArrangeButtons();
     }
 
 private:
+    /// Side by side below the text.
+    void ArrangeButtons()
+    {
+        constexpr float gap = 0.01f;
+        const UI::Rect2f text = mText.GetRect(), button = mButtons[0].GetRect();
+        const float step = button.xmax - button.xmin + gap;
+        float x = (text.xmin + text.xmax + gap - step * float(std::popcount(mShownButtons))) / 2;
+        for (std::size_t i = 0; i < mButtons.size(); ++i)
+        {
+            const bool isShown = mShownButtons >> i & 1;
+            mButtons[i].SetVisible(isShown);
+            if (isShown)
+            {
+                mButtons[i].SetPosition(x, button.ymin);
+                x += step;
+            }
+        }
+    }
+
     void Click(std::size_t button)
     {
         const ClickFunction onClick = mOnClick; // the answer may end the menus, and this with them
@@ -70,8 +86,7 @@ MessageBoxManager::~MessageBoxManager() = default;
 void MessageBoxManager::CreateForm()
 {
     UI::Screen* screen = UIFrontEnd::LoadScreen(UIMessageBox::ScreenName);
-    mForm =
-        std::make_unique<UIMessageBox>(*screen, [this](MessageBoxControls button) { OnAnswer(button); });
+    mForm = std::make_unique<UIMessageBox>(*screen, [this](MessageBoxControls button) { OnAnswer(button); });
 }
 
 void MessageBoxManager::DestroyForm()

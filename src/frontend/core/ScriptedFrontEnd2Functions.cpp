@@ -32,8 +32,8 @@ PlayerProfileMan::Profile* GetProfile()
 
 void ScriptedFrontEnd2::RegisterLuaFunctions()
 {
-    for (const char* library : {LuaConfig::STDLIB_IO, LuaConfig::STDLIB_STRING, LuaConfig::STDLIB_MATH,
-                                LuaConfig::STDLIB_TABLE})
+    for (const char* library :
+         {LuaConfig::STDLIB_IO, LuaConfig::STDLIB_STRING, LuaConfig::STDLIB_MATH, LuaConfig::STDLIB_TABLE})
     {
         mScript.RegisterLibrary(library);
     }
@@ -495,7 +495,8 @@ void ScriptedFrontEnd2::RegisterPlayerFunctions()
         GetLocalSlot(index).name = ToWide(name);
     });
     Bind("SetPlayerRace", [this](int index, const char* race) {
-        dbTimeStampedTracefAux(" ScriptedFrontEnd2::SetPlayerRace : index (%d), racename( %s ) ", index, race);
+        dbTimeStampedTracefAux(" ScriptedFrontEnd2::SetPlayerRace : index (%d), racename( %s ) ", index,
+                               race);
         RequirePlayerSetup();
         if (!IsNetworkSetup())
         {

@@ -5,8 +5,8 @@
 
 void TabBarForm::BindWidgets()
 {
-    static constexpr const char* names[TabCount] = {"GameSetupTab",    "ChatTab",     "NewsTab",     "StatsTab", "StoreTab",
-                                                    "AchievementsTab", "GameSavedTab"};
+    static constexpr const char* names[TabCount] = {
+        "GameSetupTab", "ChatTab", "NewsTab", "StatsTab", "StoreTab", "AchievementsTab", "GameSavedTab"};
     for (int tab = 0; tab < TabCount; ++tab)
     {
         UI::RadioButton& button = mTabs[std::size_t(tab)];

@@ -11,6 +11,7 @@
 #include "frontend/core/MovieForm.h"
 #include "kits/core/Inv.h"
 #include "kits/core/LogFile.h"
+#include "kits/fault/Fault.h"
 #include "kits/host/Input.h"
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
@@ -47,7 +48,8 @@ bool UIFrontEnd::Begin(int startType, const void*)
     LoadFrontEnd();
 
     // After a start the loading screen does it, when the mod is there; after a match the request does.
-    const bool beginsModSetup = startType == LoadSavedGame || startType == BackFromMatch || startType == NextMission;
+    const bool beginsModSetup =
+        startType == LoadSavedGame || startType == BackFromMatch || startType == NextMission;
     if (beginsModSetup && !ModInterface::i()->SetupBegin(true))
     {
         dbTimeStampedTracefAux("FE -- failed SetupCreate");
@@ -379,7 +381,8 @@ void UIFrontEnd::EnterWithForm(const char* name)
 void UIFrontEnd::PlayMusic()
 {
     constexpr const char* track = "music/frontend";
-    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance(); music && !music->isPlaying())
+    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
+        music && !music->isPlaying())
     {
         tonekit::precache(track);
         music->play(track);

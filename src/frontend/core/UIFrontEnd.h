@@ -14,8 +14,8 @@
 class GenericPromptDialog;
 class MovieForm;
 
-/// The menus. It loads all screens and makes all forms when it begins, and unloads them when it ends, which is
-/// before every match.
+/// The menus. It loads all screens and makes all forms when it begins, and unloads them when it ends, which
+/// is before every match.
 ///
 /// Forms lie on stacks, of which one is current: the plain one, or that of a tab while the online screens are
 /// shown. What takes longer than a click is a request: the next frame carries it out, one a frame.
@@ -82,7 +82,8 @@ public:
     void SetRoute(Route route) { mRoute = route; }
     Route GetRoute() const { return mRoute; }
 
-    // Forms and their stacks, by the names of their screens; unknown names are harmless ----------------------
+    // Forms and their stacks, by the names of their screens; unknown names are harmless
+    // ----------------------
 
     FrontEndForm* FindForm(std::string_view name) const;
     template<class Form> Form* FindForm(std::string_view name) const
@@ -108,7 +109,8 @@ public:
     /// With the film of the menus behind it.
     void ShowFormOverMovie(std::string_view name);
 
-    /// Clears the screen and all waiting message boxes. The player's profiles come next, but aren't shown yet.
+    /// Clears the screen and all waiting message boxes. The player's profiles come next, but aren't shown
+    /// yet.
     void ResetForms();
 
     Stack& GetCurrentStack() { return mIsTabMode ? mTabStacks[std::size_t(mCurrentTab)] : mMainStack; }

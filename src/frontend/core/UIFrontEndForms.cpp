@@ -4,6 +4,7 @@
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
+#include "kits/vault/FilePath.h"
 
 namespace
 {
@@ -58,7 +59,8 @@ constexpr const char* waitForm = "OstraOnlineWait";
 UI::Screen* UIFrontEnd::LoadScreen(const char* name)
 {
     UI::ScreenManager& screens = *UI::ScreenManager::i();
-    UI::Screen* screen = screens.LoadScreen(name);
+    const bool hasFile = FilePath::GetFileType(Fault::Format("Data:UI/%s.lua", name)) == FilePlain;
+    UI::Screen* screen = hasFile ? screens.LoadScreen(name) : nullptr;
     if (!screen)
     {
         screen = screens.LoadNewScreen();
@@ -111,8 +113,9 @@ void UIFrontEnd::DestroyForms()
 FrontEndForm* UIFrontEnd::FindForm(std::string_view name) const
 {
     const auto found =
-        std::find_if(mForms.begin(), mForms.end(),
-                     [=](const std::unique_ptr<FrontEndForm>& form) { return form->GetScreenName() == name; });
+        std::find_if(mForms.begin(), mForms.end(), [=](const std::unique_ptr<FrontEndForm>& form) {
+            return form->GetScreenName() == name;
+        });
     return found == mForms.end() ? nullptr : found->get();
 }
 
@@ -286,10 +289,11 @@ void UIFrontEnd::UpdateTabBar()
 
 void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
 {
-    static constexpr const char* entryForms[] = {"OnlineSelectGame", "OnlineGameSetup", "OstraOnlineCampaign"};
+    static constexpr const char* entryForms[] = {"OnlineSelectGame", "OnlineGameSetup",
+                                                 "OstraOnlineCampaign"};
     static constexpr const char* tabForms[TabBarForm::TabCount] = {
-        nullptr, "OstraOnlineChat", "OstraOnlineNewsScreen", "OstraOnlineStatsScreen",
-        nullptr, "Achievements",    "GameHistory"};
+        nullptr,        "OstraOnlineChat", "OstraOnlineNewsScreen", "OstraOnlineStatsScreen", nullptr,
+        "Achievements", "GameHistory"};
 
     UI::ScreenManager& screens = *UI::ScreenManager::i();
     mEntryKind = entryKind == NoEntry ? GameList : entryKind;

@@ -1,0 +1,2 @@
+-- When the match is over.
+quit()

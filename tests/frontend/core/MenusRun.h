@@ -1,0 +1,52 @@
+#pragma once
+
+#include "../../app/RunningApp.h"
+#include "../../kits/vault/TempFolder.h"
+
+#include "frontend/core/ScriptedFrontEnd2.h"
+#include "frontend/core/UIFrontEnd.h"
+#include "kits/panel/ScreenManager.h"
+
+/// The program with its real menus, and with a user who starts it for the first time.
+class MenusRun
+{
+public:
+    explicit MenusRun(std::initializer_list<const char*> options = {"nomovies"})
+    {
+        setenv("XDG_DATA_HOME", files.path.c_str(), 1);
+        files.Write("data/scenarios/mp/2p_demo.sgb", "map");
+        mRun.emplace(options);
+        mMap.emplace("data", "test", files.path + "/data", 1, StreamRead);
+        mRun->app->SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
+                                std::make_unique<ScriptedFrontEnd2Factory>());
+    }
+
+    ~MenusRun()
+    {
+        mRun.reset();
+        unsetenv("XDG_DATA_HOME");
+    }
+
+    RunningApp* operator->() { return &*mRun; }
+    UIFrontEnd& GetMenus() { return dynamic_cast<UIFrontEnd&>(*GameAppData::Get()->frontEnd); }
+
+    static bool IsShown(const char* screen) { return UI::ScreenManager::i()->IsScreenActive(screen); }
+
+    /// False when the screen doesn't come within 200 frames.
+    bool RunUntilShown(const char* screen)
+    {
+        for (int i = 0; i < 200 && !IsShown(screen); ++i)
+        {
+            mRun->RunFrame();
+        }
+        return IsShown(screen);
+    }
+
+    bool StartAndShowMenu() { return mRun->Start() && RunUntilShown("FE_mm_01"); }
+
+    TempFolder files;
+
+private:
+    std::optional<RunningApp> mRun;
+    std::optional<TempAlias> mMap;
+};

@@ -1,0 +1,171 @@
+#include "MenusRun.h"
+
+#include "app/GameAppData.h"
+#include "kits/pack/SetupInterface.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr const char* players = R"(
+    function SCRIPT_Connect()
+        SetPlayerName(0, "A") SetPlayerRace(0, "allies") SetPlayerReady(0)
+        SetPlayerToAI(1) SetPlayerName(1, "B") SetPlayerRace(1, "axis") SetPlayerReady(1)
+    end
+)";
+constexpr const char* skirmish = "function SCRIPT_Before() SetGameSkirmishMP('2p_demo') return true end ";
+
+/// Runs a script in place of the menus.
+class ScriptRun : public MenusRun
+{
+public:
+    explicit ScriptRun(const std::string& script)
+    {
+        files.Write("script.lua", script);
+        Plat::Options::Set("Init", (files.path + "/script.lua").c_str());
+    }
+
+    /// The program's exit code, 0 when it goes on.
+    int Run()
+    {
+        EXPECT_TRUE((*this)->Start());
+        return (*this)->RunFrame() ? 0 : GameAppData::Get()->exitCode;
+    }
+};
+}
+
+TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
+{
+    ScriptRun run("");
+    Plat::Options::Set("Init", "demo_skirmish.lua");
+    ASSERT_TRUE(run->Start());
+
+    const GameAppData& app = *GameAppData::Get();
+    EXPECT_EQ(app.pendingTransition, GameApp::StartGame);
+    EXPECT_EQ(app.gameInfo.gameType, GameInfo::Skirmish);
+    EXPECT_EQ(app.gameInfo.scenario.baseName, "2p_demo");
+    DLLSetupInterface& mod = *ModInterface::i()->SetupGet();
+    std::int32_t reason = 0;
+    EXPECT_TRUE(app.gameInfo.Validate(true, reason, false)) << reason;
+    EXPECT_EQ(mod.GetOptionCount(), app.gameInfo.GetOptionCount());
+    EXPECT_NE(app.gameInfo.GetPlayer(0).team, app.gameInfo.GetPlayer(1).team);
+    EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, u"ScriptedFE");
+
+    app.frontEnd->End(true); // the match begins here
+    EXPECT_TRUE(app.frontEnd->Begin(FrontEnd::AfterMatch, nullptr));
+    EXPECT_EQ(dynamic_cast<ScriptedFrontEnd2&>(*app.frontEnd).GetPhase(), ScriptedFrontEnd2::Phase::After);
+    app.frontEnd->Quit();
+    EXPECT_EQ(app.exitCode, 0);
+    EXPECT_FALSE(run->RunFrame());
+}
+
+TEST(ScriptedFrontEnd, TellsByItsExitCodeWhatWentWrong)
+{
+    using Code = ScriptedFrontEnd2::ExitCode;
+    const std::string connectOnly = players;
+    const struct
+    {
+        std::string script;
+        Code exitCode;
+        const char* line;
+    } cases[] = {
+        {"function", Code::InitialiseFailed, "script.lua:1"},
+        {"", Code::BeforeFailed, "'SCRIPT_Before' failure"},
+        {"function SCRIPT_Before() end", Code::BeforeFailed, "'SCRIPT_Before' failure"},
+        {"function SCRIPT_Before()\n SetPlayerReady(0)\n return true end", Code::BeforeFailed,
+         "script.lua:2: scripted front-end - function can't be called in 'SCRIPT_Before'"},
+        {"function SCRIPT_Before() return false end", Code::BeforeRefused, "Retrieve fail"},
+        {"function SCRIPT_Before() return true end", Code::NothingSetUp, "type (0) invalid scenario (1)"},
+        {skirmish, Code::ConnectFailed, "'SCRIPT_Connect' failure"},
+        {std::string(skirmish) + "function SCRIPT_Connect() end", Code::SetupInvalid, "GAMEINFO"},
+        {skirmish + connectOnly + "function SCRIPT_GameStart() SetPlayerRace(1, 'nobody') end",
+         Code::StartInvalid, "Invalid gameinfo"},
+    };
+    for (const auto& test : cases)
+    {
+        ScriptRun run(test.script);
+        EXPECT_EQ(run.Run(), test.exitCode) << test.script;
+        EXPECT_TRUE(run->log.Contains(test.line)) << test.script;
+    }
+
+    ScriptRun run("");
+    Plat::Options::Set("Init", "/no/such/file.lua");
+    EXPECT_EQ(run.Run(), Code::InitialiseFailed);
+    EXPECT_TRUE(run->log.Contains("failed to open script '/no/such/file.lua'"));
+}
+
+TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
+{
+    // Each line runs by itself; what it gives or how it fails is printed.
+    const struct
+    {
+        const char* line;
+        const char* expected; // part of what is printed
+    } before[] =
+        {
+            {"GetGameType()", "can't be called in 'SCRIPT_Before'"},
+            {"SetOption('ABC', 1)", "Invalid game option (ABC)"},
+            {"SetOption('ABCD', 1)", "nil"},
+            {"GetOption('ABCD')", "1"},
+            {"GetOption('ABCE')", "Invalid game option (ABCE)"},
+            {"SetAutoTeams(true, 1)", "can't set auto-teams with a team count less than 2"},
+            {"SetAutoTeams(2.5, 4)", "nil"},
+            {"SetAutoTeams(true, 2.5)",
+             "Invalid parameter 2 (type expected=int, received=number) in function SetAutoTeams"},
+            {"GetMPScenarioName(-1)", "invalid scenario index (-1)"},
+            {"SetPlayerProfile('nobody')", "requested profile doesn't exists 'nobody'"},
+            {"SetGameJoinIP('10.0.0.1')", "no session to look for"},
+            {"SetGamePlayback('never recorded')", "unable to find playback file (never recorded)"},
+            {"AddWinCondition('annihilation')", "the scenario must be set"},
+            {"SetGameSkirmishMP('2P_DEMO')", "nil"},
+            {"SetGameSkirmishMP('2p_demo')", "game has already been setup"},
+        },
+      connect[] = {
+          {"SetAutoTeams(true, 2)", "can only be called in 'SCRIPT_Before'"},
+          {"GetPlayerLocalIndex()", "0"},
+          {"GetPlayerCount()", "2"},
+          {"SetPlayerName(2, 'C')", "invalid player index (2)"},
+          {"SetPlayerName(1, 'C')", "can only change local player"},
+          {"GetProfileName(1)", "requesting name of missing player (1)"},
+          {"SetPlayerToAI(1)", "nil"},
+          {"GetPlayerType(1)", "1"},
+          {"SetPlayerAIDifficulty(1, 4)", "player ai difficulty level out of bounds"},
+          {"SetPlayerAIDifficulty(1, -1)", "type expected=unsigned int"},
+          {"SetPlayerReady(1)", "nil"},
+          {"SetPlayerReady(1)", "can't change player after it has been set to ready"},
+          {"GetTerms()", "nil"},
+          {"GetCommandLineString('Init')", "script.lua"},
+          {"GetCommandLineString('nothing')", "Use IsCommandLineOptionSet first."},
+      };
+    std::string script =
+        "function check(n, f) local ok, r = pcall(f) print('#' .. n .. ' ' .. tostring(r)) end\n";
+    int count = 0;
+    const auto add = [&](const char* hook, const auto& lines) {
+        script += std::string("function ") + hook + "()\n";
+        for (const auto& entry : lines)
+        {
+            script += "check(" + std::to_string(count++) + ", function() return " + entry.line + " end)\n";
+        }
+        script += "return true end\n";
+    };
+    add("SCRIPT_Before", before);
+    add("SCRIPT_Connect", connect);
+
+    ScriptRun run(script);
+    run.Run();
+    count = 0;
+    const auto expect = [&](const auto& lines) {
+        for (const auto& entry : lines)
+        {
+            const std::string number = "#" + std::to_string(count++) + " ";
+            const std::vector<std::string> log = run->log.Lines();
+            const auto line = std::find_if(log.begin(), log.end(), [&](const std::string& text) {
+                return text.find(number) != std::string::npos;
+            });
+            ASSERT_NE(line, log.end()) << entry.line;
+            EXPECT_NE(line->find(entry.expected), std::string::npos) << entry.line << ": " << *line;
+        }
+    };
+    expect(before);
+    expect(connect);
+}

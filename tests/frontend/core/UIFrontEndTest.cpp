@@ -1,0 +1,154 @@
+#include "MenusRun.h"
+
+#include "frontend/core/GenericPromptDialog.h"
+#include "kits/core/SystemConfig.h"
+#include "kits/tone/Tone.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+struct Watch final : MessageBoxStateWatch
+{
+    explicit Watch(bool& isDone) : isDone(isDone) {}
+    bool Poll() override { return isDone; }
+    bool& isDone;
+};
+}
+
+TEST(Menus, LeadFromTheStartToTheMainMenuAndBackAfterEachMatch)
+{
+    MenusRun run;
+    ASSERT_TRUE(run->Start());
+    EXPECT_TRUE(run.RunUntilShown("AppLoadingForm"));
+    ASSERT_TRUE(run.RunUntilShown("FE_mm_01"));
+    EXPECT_FALSE(run.IsShown("AppLoadingForm"));
+    EXPECT_TRUE(run.IsShown("FEMovie"));
+    EXPECT_EQ(run.GetMenus().GetTopFormName(), "FE_mm_01");
+    EXPECT_NE(PlayerProfileMan::Get()->GetCurrent(), nullptr);
+
+    for (int match = 0; match < 3; ++match)
+    {
+        run.GetMenus().End(true);
+        EXPECT_EQ(UI::ScreenManager::i()->FindScreen("FE_mm_01"), nullptr);
+        EXPECT_EQ(run.GetMenus().FindForm("FE_mm_01"), nullptr);
+        EXPECT_FALSE(tonekit::initialized());
+        ASSERT_TRUE(run.GetMenus().Begin(FrontEnd::AfterMatch, nullptr));
+        EXPECT_TRUE(run.RunUntilShown("AppRestartingForm"));
+        ASSERT_TRUE(run.RunUntilShown("FE_mm_01"));
+    }
+}
+
+TEST(Menus, FormsLieOnAStack)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    UIFrontEnd& menus = run.GetMenus();
+    menus.PushFormByName("OptionsMenu");
+    menus.PushFormByName("no such form");
+    EXPECT_TRUE(run.IsShown("FE_mm_01"));
+    EXPECT_EQ(menus.GetTopFormName(), "OptionsMenu");
+    menus.PopForm();
+    EXPECT_FALSE(run.IsShown("OptionsMenu"));
+    menus.PopForm();
+    menus.PopForm(); // nothing is left
+    EXPECT_EQ(menus.GetTopFormName(), "");
+
+    menus.ShowForm("FE_mm_01");
+    menus.PushFormByName("extras");
+    menus.ShowForm("OptionsMenu");
+    EXPECT_FALSE(run.IsShown("FE_mm_01"));
+    EXPECT_FALSE(run.IsShown("extras"));
+    EXPECT_EQ(menus.GetCurrentStack().size(), 1u);
+
+    menus.ResetForms();
+    EXPECT_EQ(menus.GetTopFormName(), "OstraOnlineProfileSelect");
+    EXPECT_FALSE(run.IsShown("OstraOnlineProfileSelect"));
+}
+
+TEST(Menus, OnlineTabsStayActiveAndShowOneAtATime)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    UIFrontEnd& menus = run.GetMenus();
+    const auto isSeen = [&](const char* name) {
+        return run.IsShown(name) && !UI::ScreenManager::i()->FindScreen(name)->IsHidden();
+    };
+    menus.SetRequest(UIFrontEnd::ShowCampaign);
+    run->RunFrame();
+    EXPECT_FALSE(run.IsShown("FE_mm_01"));
+    EXPECT_TRUE(isSeen("OstraOnlineCampaign"));
+    EXPECT_TRUE(run.IsShown("Achievements"));
+    EXPECT_FALSE(isSeen("Achievements"));
+
+    menus.SetRequest(UIFrontEnd::ShowAchievements);
+    run->RunFrame();
+    EXPECT_TRUE(isSeen("Achievements"));
+    EXPECT_FALSE(isSeen("OstraOnlineCampaign"));
+    menus.ShowRootForm("OnlineSelectGame"); // on the first tab, behind this one
+    EXPECT_FALSE(isSeen("OnlineSelectGame"));
+    EXPECT_TRUE(menus.SelectTab(TabBarForm::Games));
+    EXPECT_TRUE(isSeen("OnlineSelectGame"));
+
+    menus.SetRoute(UIFrontEnd::ToMainMenu);
+    menus.ResetForms();
+    menus.SetRequest(UIFrontEnd::EnterMenus);
+    run->RunFrame();
+    EXPECT_FALSE(menus.IsTabMode());
+    EXPECT_TRUE(isSeen("FE_mm_01"));
+}
+
+TEST(Menus, TheNewestMessageBoxIsShownAndTheOldOneComesBack)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    MessageBoxManager& boxes = run.GetMenus().GetMessageBoxes();
+    std::string answers;
+    const auto note = [&](int id, MessageBoxControls button) {
+        answers += std::to_string(id) + ":" + std::to_string(button) + " ";
+        if (id == 0)
+        {
+            boxes.ShowSimpleMessageBox({}, {}, MessageBoxAccept); // from inside the answer
+        }
+    };
+    UI::TextLabel text("MessageBoxPopup", "txtMsg");
+    bool isDone = false;
+    boxes.ShowMessageBox({}, LocString(u"first"), MessageBoxAccept, nullptr, note);
+    boxes.ShowMessageBox({}, LocString(u"second"), MessageBoxNone, std::make_unique<Watch>(isDone), note);
+    boxes.ShowMessageBox({}, LocString(u"third"), MessageBoxYes | MessageBoxNo, nullptr, note);
+    run->Press(Plat::Key_Enter); // there are two buttons
+    run->RunFrame();
+    EXPECT_EQ(text.GetText().str(), u"third");
+    EXPECT_TRUE(boxes.CloseMessageBox(2));
+    EXPECT_FALSE(boxes.CloseMessageBox(2));
+    EXPECT_EQ(text.GetText().str(), u"second");
+    isDone = true;
+    run->RunFrame();
+    EXPECT_EQ(text.GetText().str(), u"first");
+    run->Press(Plat::Key_Enter);
+    run->RunFrame();
+    EXPECT_EQ(answers, "0:4 ");
+    EXPECT_TRUE(run.IsShown("MessageBoxPopup"));
+    boxes.CloseAll();
+    EXPECT_FALSE(run.IsShown("MessageBoxPopup"));
+}
+
+TEST(Menus, AResolutionThatNobodyConfirmsIsTakenBack)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    SystemConfig::SetSetting(Dictionary::Instance().GetKey("PrevWidth"), 1280);
+    SystemConfig::SetSetting(Dictionary::Instance().GetKey("PrevHeight"), 720);
+    run.GetMenus().SetRequest(UIFrontEnd::AskAboutResolution);
+    for (float seconds = 0; seconds < 14; seconds += 0.2f)
+    {
+        ASSERT_TRUE(run->RunFrame(0.2));
+    }
+    EXPECT_TRUE(run.IsShown("prompt_generic"));
+    for (int i = 0; i < 10 && run->RunFrame(0.2); ++i)
+    {}
+    EXPECT_TRUE(run->app->IsRestartRequested());
+    EXPECT_EQ(GameAppData::Get()->restartMode, 2);
+    EXPECT_EQ(SystemConfig::GetSetting("width"), 1280u);
+    EXPECT_EQ(SystemConfig::GetSetting("height"), 720u);
+}

@@ -22,6 +22,11 @@ std::uint32_t GetElapsedMilliseconds()
     return now - *sFirstReading;
 }
 
+std::int64_t GetSteadySeconds()
+{
+    return Plat::Time::GetClock().MonotonicMicroseconds() / 1'000'000;
+}
+
 void RestartNetworkClock()
 {
     std::lock_guard lock(sClockMutex);

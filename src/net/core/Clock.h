@@ -9,6 +9,9 @@ namespace Net
 /// it with a Plat::FakeClock.
 std::uint32_t GetElapsedMilliseconds();
 
+/// Seconds that neither jump nor wrap, for time-outs. Any thread.
+std::int64_t GetSteadySeconds();
+
 /// The next call of GetElapsedMilliseconds is the first one again: for tests, which change clocks.
 void RestartNetworkClock();
 

@@ -1,0 +1,123 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "net/session/ProxyList.h"
+#include "net/session/ReceiveWindow.h"
+#include "net/session/SendWindow.h"
+#include "net/session/SessionMessage.h"
+#include "net/session/Transport.h"
+
+namespace Net
+{
+
+/// A member of a session: 1 to 255, given by the host; 0 is nobody.
+using PeerId = std::uint8_t;
+
+/// How a message is delivered. Features know these numbers.
+enum class SendMode : std::uint8_t
+{
+    ReliableSequenced = 0, // all of them, in order
+    Reliable = 1,          // all of them, once each
+    Sequenced = 2,         // some may get lost, none comes after a later one
+    Unreliable = 3
+};
+
+/// A message made ready once, for any number of peers.
+struct PeerPayload
+{
+    ByteVector bytes; // empty: it couldn't be written
+    bool isCompressed = false;
+    bool opensRoutes = false;
+};
+
+/// Seals what was written.
+PeerPayload MakePayload(ByteVector bytes, bool compress);
+
+template<class Message> PeerPayload MakePayload(const Message& message, bool compress = true)
+{
+    ByteVector bytes;
+    SessionMessage::Write(message, bytes);
+    return MakePayload(std::move(bytes), compress);
+}
+
+/// One member of a session as this machine sees it, this machine's own included. Whatever the session tells a
+/// member goes through here: over each address that answers, or through the host as long as none does.
+class Peer : public SessionMemoryPool
+{
+public:
+    explicit Peer(Transport& transport);
+    /// Closes the routes.
+    ~Peer();
+    Peer(const Peer&) = delete;
+    Peer& operator=(const Peer&) = delete;
+
+    // What the session knows of it.
+    PeerId id = 0;
+    bool isLocal = false;
+    bool isHost = false;
+    bool isPending = true;    // the feature that owns the session hasn't accepted it yet
+    bool isApplicant = false; // it asked to join, and nobody has let it in yet
+    bool isMarkedForDeath =
+        false;               // gone; it stays until its farewell event is taken, and gets nothing any more
+    std::string addressList; // as it announced them
+    ByteVector customData;
+
+    // Routes: addresses under which it may be reached.
+
+    void AllocateRoute(const Address& address);
+    /// From this machine to itself.
+    void AllocateLocalRoute();
+    /// It can be reached there. `remoteId`: its end of the channel, or 0 while that isn't known.
+    void AcceptRoute(const Address& address, Transport::ChannelId remoteId);
+    bool HasRoute(const Address& address) const;
+    /// At least one route works.
+    bool HasOpenRoute() const;
+    /// At least one route works or may still come to.
+    bool HasUsableRoute() const;
+    /// "WINaddr:192.168.0.7:6112;", one after the other.
+    std::string GetRouteAddresses() const;
+    /// The slowest open route's; 0 without one.
+    std::uint16_t GetPing() const;
+
+    // Sending takes place with the next update of the transport.
+
+    /// False when there is no way to it. `proxies`: takes what must go through the host; null when nothing
+    /// may. `proxyTargets`: how many peers get the same through the host, the host itself included.
+    bool Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies = nullptr,
+              std::size_t proxyTargets = 0);
+    void SendNudge();
+    /// Without header and number.
+    bool SendRaw(std::span<const std::uint8_t> message);
+
+    /// Once a tick: repeats what wasn't acknowledged and acknowledges what came.
+    void Process(ProxyList& proxies);
+
+    /// Takes a packet that comes from this peer, directly or through the host.
+    void ProcessIncomingPacket(std::span<const std::uint8_t> packet);
+    /// What it said since the last call.
+    std::vector<SessionMessage::PeerMessage> TakeMessages();
+
+    void LogStatus() const;
+
+private:
+    class Route;
+
+    void Transmit(PeerHeader& header, std::span<const std::uint8_t> bytes, bool opensRoutes);
+    void Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies);
+    void SendAcknowledgements(ProxyList& proxies);
+
+    Transport& mTransport;
+    std::vector<std::unique_ptr<Route>> mRoutes;
+    SendWindow mSendWindow;
+    ReceiveWindow mReceiveWindow;
+    std::vector<SessionMessage::PeerMessage> mMessages;
+    ByteVector mPacket;          // what is being sent; kept for its memory
+    std::uint32_t mLastSent = 0; // milliseconds
+    std::uint32_t mResendCount = 0;
+};
+
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "net/session/PeerHeader.h"
+
+namespace Net
+{
+
+/// Numbers what goes to one peer and keeps what the peer hasn't acknowledged. Times are milliseconds and may
+/// wrap.
+class SendWindow
+{
+public:
+    struct Piece
+    {
+        PeerHeader header;
+        ByteVector bytes;
+        bool mayRelay = false;    // through the host, while there is no direct route
+        bool opensRoutes = false; // goes to addresses that haven't answered yet, too
+        bool needsRepeat = false; // a second copy goes out right after the first
+        unsigned flushCount = 0;  // of the transport, when the piece was queued
+        std::uint32_t firstSent = 0, lastSent = 0;
+        unsigned sendCount = 0;
+    };
+
+    struct RoundTrips
+    {
+        std::uint32_t count = 0, average = 0, deviation = 0;
+    };
+
+    /// The next number for a piece with these flags.
+    std::uint32_t TakeNumber(std::uint8_t flags);
+
+    void Keep(Piece piece);
+    void TakeAcknowledgements(const PeerHeader& header, std::uint32_t now);
+
+    /// What is not acknowledged, oldest first.
+    std::vector<Piece>& GetPieces() { return mPieces; }
+    std::size_t GetPieceCount() const { return mPieces.size(); }
+
+    /// From the first sending to the acknowledgement.
+    const RoundTrips& GetRoundTrips() const { return mRoundTrips; }
+    std::uint32_t GetKeptCount() const { return mKeptCount; }
+
+private:
+    void Measure(std::uint32_t sample);
+
+    std::vector<Piece> mPieces;
+    std::uint32_t mLastOrdered = 0, mLastReliable = 0, mLastUnreliable = 0;
+    std::uint32_t mAcknowledged = 0; // ordered ones up to here
+    std::uint32_t mKeptCount = 0;
+    RoundTrips mRoundTrips;
+};
+
+}

@@ -1,0 +1,87 @@
+#include "net/session/SessionManager.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <utility>
+
+#include "kits/fault/Fault.h"
+#include "net/core/Lock.h"
+#include "net/session/Session.h"
+
+namespace Net
+{
+
+static constexpr std::chrono::milliseconds TickTime(10);
+
+SessionManager::SessionManager(std::unique_ptr<Wire> wire, Ticks ticks) : mTransport(std::move(wire))
+{
+    dbTimeStampedTracefAux("SessionManager - Peer Header Size = %u bytes", PeerHeader::Size);
+    dbTimeStampedTracefAux("SessionManager - Game Data overhead = %u bytes",
+                           SessionMessage::GetSize(SessionMessage::GameDataMessage()));
+    dbTimeStampedTracefAux("SessionManager - Proxy overhead = %u bytes",
+                           SessionMessage::GetSize(SessionMessage::ProxyMessage{0, {0}, {}}));
+    if (ticks == Ticks::OnOwnThread)
+    {
+        mThread.Start([this] { Run(); }, "network");
+    }
+}
+
+SessionManager::~SessionManager()
+{
+    dbTimeStampedTracefAux("SessionManager::~SessionManager - uninitializing");
+    mMustStop = true;
+    mThread.Join();
+    ScopedLock lock;
+    mTransport.Flush();
+}
+
+void SessionManager::Run()
+{
+    dbTimeStampedTracefAux("Net::ThreadFunction - Entering network thread function...");
+    while (!mMustStop)
+    {
+        PollOnce();
+        std::this_thread::sleep_for(TickTime);
+    }
+    dbTimeStampedTracefAux("Net::ThreadFunction - Returning from the network thread function...");
+}
+
+void SessionManager::PollOnce()
+{
+    ScopedLock lock;
+    if (std::exchange(mIsSessionsTurn, !mIsSessionsTurn))
+    {
+        for (Session* session : mSessions)
+        {
+            session->Process();
+        }
+    }
+    else
+    {
+        mTransport.PollReceive();
+    }
+}
+
+bool SessionManager::RegisterSession(Session& session)
+{
+    dbTimeStampedTracefAux("SessionManager::RegisterSession - Registering new session %p", &session);
+    if (std::find(mSessions.begin(), mSessions.end(), &session) != mSessions.end())
+    {
+        dbTimeStampedTracefAux("Session is already registered");
+        return false;
+    }
+    mSessions.push_back(&session);
+    return true;
+}
+
+void SessionManager::UnregisterSession(Session& session)
+{
+    dbTimeStampedTracefAux("SessionManager::UnregisterSession - Unregistering session %p", &session);
+    if (std::erase(mSessions, &session) == 0)
+    {
+        dbTimeStampedTracefAux("Session was not registered");
+    }
+}
+
+}

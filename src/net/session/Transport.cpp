@@ -1,0 +1,516 @@
+#include "net/session/Transport.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kits/fault/Fault.h"
+#include "net/core/Clock.h"
+
+namespace Net
+{
+
+static constexpr std::uint8_t Magic[] = {'Z', 'u', 'n', 'T'};
+static constexpr std::uint8_t Version = 8;
+static constexpr std::size_t HeaderSize = sizeof Magic + 4;
+static constexpr std::size_t LengthSize = 2; // in front of each message
+
+static constexpr std::uint8_t ResetFlag = 0x01; // the sender forgot all its channels to us
+static constexpr std::uint8_t CloseFlag = 0x02;
+static constexpr std::uint8_t NoticeFlag = 0x04;
+
+static constexpr int MaxReceivedAtOnce = 500;
+static constexpr std::size_t MaxOutgoing = 4096; // datagrams; more than a wire that is busy for long deserves
+static constexpr int MaxBusyStrangers = 32;      // each may hold half a megabyte
+static constexpr std::int64_t SilenceSeconds = 12;
+static constexpr std::int64_t PingSeconds = 5;
+static constexpr std::int64_t SuspiciousSeconds = 3; // of silence: from then on we ping every second
+
+static constexpr std::uint32_t MaxHold = 600000; // milliseconds
+static constexpr std::uint32_t MaxPing = 0xFFFE;
+static constexpr std::uint32_t NegativePing = 0x6FFFFFFE; // above: the clocks' difference went below 0
+
+struct Transport::Connection
+{
+    const Address address;
+    std::vector<ByteVector> sending; // datagrams that still take messages
+    std::vector<Arrived> arrived;
+    FragmentAssembler fragments;
+    std::int64_t lastReceived;
+    std::int64_t lastPinged = -PingSeconds - 1;
+    std::uint16_t ping = 0;
+    bool watchSilence = true;
+    int channels = 0;
+};
+
+const Address& Transport::ConnectionListener::GetAddress() const
+{
+    static const Address none;
+    return mConnection ? mConnection->address : none;
+}
+
+std::uint16_t Transport::ConnectionListener::GetPing() const
+{
+    return mConnection ? mConnection->ping : 0;
+}
+
+Transport::Transport(std::unique_ptr<Wire> wire) : mWire(std::move(wire)), mNow(GetSteadySeconds())
+{
+    dbTimeStampedTracefAux(
+        "Transport - Header Size = %d bytes + %d byte nonce + %d byte consolidation header", sizeof Magic,
+        HeaderSize - sizeof Magic, LengthSize);
+}
+
+Transport::~Transport()
+{
+    dbTimeStampedTracefAux("Transport::~Transport - shutting down transport");
+    if (!mOutgoing.empty())
+    {
+        dbTimeStampedTracefAux("Transport::~Transport was shutdown with %u unsent packets", mOutgoing.size());
+    }
+}
+
+bool Transport::Open(ConnectionListener& listener, const Address& to)
+{
+    ChannelId id = mLastId;
+    do
+    {
+        if (++id != 0 && !mChannels[id])
+        {
+            mLastId = id;
+            mChannels[id] = &listener;
+            Connection& connection = mConnections.try_emplace(to, to).first->second;
+            connection.lastReceived = GetSteadySeconds();
+            ++connection.channels;
+            listener.mConnection = &connection;
+            listener.mId = id;
+            listener.mRemoteId = 0;
+            SetState(listener, ConnectionListener::State::Opening);
+            return true;
+        }
+    } while (id != mLastId);
+    dbTimeStampedTracefAux("Transport::GetNextConnectionID() - out of address space");
+    return false;
+}
+
+void Transport::Close(ConnectionListener& listener)
+{
+    if (!listener.mConnection)
+    {
+        return;
+    }
+    dbTimeStampedTracefAux("Session - Requested Disconnect for connectionID %u", listener.mId);
+    if (listener.mRemoteId != 0)
+    {
+        QueueNotice(*listener.mConnection, listener.mId, listener.mRemoteId);
+    }
+    SetState(listener, ConnectionListener::State::Closed);
+    --listener.mConnection->channels;
+    listener.mConnection = nullptr;
+    mChannels[listener.mId] = nullptr;
+}
+
+void Transport::AcceptChannel(ConnectionListener& listener, ChannelId remoteId, bool watchSilence)
+{
+    if (listener.mConnection)
+    {
+        listener.mConnection->watchSilence = watchSilence;
+        listener.mRemoteId = remoteId;
+        SetState(listener, ConnectionListener::State::Open);
+    }
+}
+
+void Transport::SetState(ConnectionListener& listener, ConnectionListener::State state)
+{
+    if (listener.mState != state)
+    {
+        listener.mState = state;
+        listener.OnStateChange();
+    }
+}
+
+void Transport::SetStates(const Connection& connection, ConnectionListener::State state)
+{
+    for (ConnectionListener* listener : mChannels)
+    {
+        if (listener && listener->mConnection == &connection)
+        {
+            SetState(*listener, state);
+        }
+    }
+}
+
+void Transport::AddUnroutedListener(UnroutedListener& listener)
+{
+    mUnroutedListeners.push_back(&listener);
+}
+
+void Transport::RemoveUnroutedListener(UnroutedListener& listener)
+{
+    std::erase(mUnroutedListeners, &listener);
+}
+
+// Sending
+
+ByteVector Transport::MakeDatagram(Nonce nonce, std::size_t room)
+{
+    ByteVector datagram;
+    datagram.reserve(HeaderSize + room);
+    datagram.insert(datagram.end(), std::begin(Magic), std::end(Magic));
+    datagram.insert(datagram.end(), {Version, nonce.flags, nonce.from, nonce.to});
+    return datagram;
+}
+
+void Transport::AppendMessage(ByteVector& datagram, std::span<const std::uint8_t> message)
+{
+    ByteWriter(datagram).WriteU16(static_cast<std::uint16_t>(message.size()));
+    datagram.insert(datagram.end(), message.begin(), message.end());
+}
+
+/// Packs the message into the first datagram that goes between the same channels and has room.
+void Transport::Queue(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message)
+{
+    for (ByteVector& datagram : connection.sending)
+    {
+        if (datagram[5] == nonce.flags && datagram[6] == nonce.from && datagram[7] == nonce.to &&
+            datagram.size() - sizeof Magic + LengthSize + message.size() < MaxPayload)
+        {
+            AppendMessage(datagram, message);
+            mStatistics.CountMerge();
+            return;
+        }
+    }
+    connection.sending.push_back(MakeDatagram(nonce, LengthSize + message.size()));
+    AppendMessage(connection.sending.back(), message);
+}
+
+/// Tells the other end that our channel is closed. False when that is being told already.
+bool Transport::QueueNotice(Connection& connection, ChannelId from, ChannelId to)
+{
+    ByteVector notice = MakeDatagram({CloseFlag | NoticeFlag, from, to});
+    if (std::find(connection.sending.begin(), connection.sending.end(), notice) != connection.sending.end())
+    {
+        return false;
+    }
+    connection.sending.push_back(std::move(notice));
+    return true;
+}
+
+/// Calls `send` with the message, or with each of its parts when it is too long for one datagram.
+template<class Function> static void ForEachPart(std::span<const std::uint8_t> message, Function&& send)
+{
+    if (message.size() <= Transport::MaxPayload)
+    {
+        send(message);
+        return;
+    }
+    static std::uint32_t sLastGroup = 0;
+    constexpr std::size_t MaxPartSize = Wire::MaxDatagramSize - 11;
+    const auto parts = SplitEqually(message, MaxPartSize);
+    if (parts.size() > 255)
+    {
+        dbTimeStampedTracefAux(
+            "Transport - ERROR discarding undeliverable %u byte packet (Too Many Fragments)", message.size());
+        return;
+    }
+    SessionMessage::FragmentMessage fragment;
+    fragment.group = ++sLastGroup;
+    fragment.count = static_cast<std::uint8_t>(parts.size());
+    ByteVector packet;
+    for (const std::span<const std::uint8_t> part : parts)
+    {
+        fragment.data.assign(part.begin(), part.end());
+        packet.clear();
+        SessionMessage::Write(fragment, packet);
+        send(packet);
+        ++fragment.index;
+    }
+}
+
+void Transport::SendTo(const ConnectionListener& channel, std::span<const std::uint8_t> message)
+{
+    if (channel.mConnection)
+    {
+        ForEachPart(message, [&](std::span<const std::uint8_t> part) {
+            Queue(*channel.mConnection, {0, channel.mId, channel.mRemoteId}, part);
+        });
+    }
+}
+
+void Transport::SendToAddress(const Address& to, std::span<const std::uint8_t> message)
+{
+    ForEachPart(message, [&](std::span<const std::uint8_t> part) {
+        ByteVector datagram = MakeDatagram({0, 0, 0}, LengthSize + part.size());
+        AppendMessage(datagram, part);
+        mOutgoing.push_back({to, std::move(datagram)});
+    });
+}
+
+Wire::SendResult Transport::SendRaw(const Address& to, std::span<const std::uint8_t> datagram)
+{
+    const Wire::SendResult result = mWire->Send(to, datagram);
+    if (result == Wire::SendResult::Sent)
+    {
+        mStatistics.CountSent(datagram.size());
+    }
+    return result;
+}
+
+void Transport::Flush()
+{
+    for (auto& [address, connection] : mConnections)
+    {
+        for (ByteVector& datagram : connection.sending)
+        {
+            mOutgoing.push_back({address, std::move(datagram)});
+        }
+        connection.sending.clear();
+    }
+    ForgetStrangers();
+
+    while (!mOutgoing.empty())
+    {
+        const Outgoing& next = mOutgoing.front();
+        const Wire::SendResult result = mWire->Send(next.to, next.datagram);
+        if (result == Wire::SendResult::Busy)
+        {
+            break;
+        }
+        if (result == Wire::SendResult::Sent && next.to != GetBroadcastAddress())
+        {
+            mStatistics.CountSent(next.datagram.size());
+        }
+        mOutgoing.pop_front();
+    }
+    while (mOutgoing.size() > MaxOutgoing)
+    {
+        mOutgoing.pop_front();
+    }
+    mStatistics.CountUnsent(mOutgoing.size());
+    ++mFlushCount;
+}
+
+void Transport::ForgetStrangers()
+{
+    mBusyStrangers = 0;
+    std::erase_if(mConnections, [this](const auto& entry) {
+        const Connection& connection = entry.second;
+        const bool isBusy = connection.fragments.IsBusy() && mNow - connection.lastReceived < SilenceSeconds;
+        mBusyStrangers += connection.channels == 0 && isBusy;
+        return connection.channels == 0 && connection.arrived.empty() && !isBusy;
+    });
+}
+
+// Receiving
+
+void Transport::PollReceive()
+{
+    const std::uint32_t stamp = GetElapsedMilliseconds();
+    mNow = GetSteadySeconds();
+    Address from;
+    for (int i = 0; i < MaxReceivedAtOnce && mWire->Receive(from, mReceiveBuffer); ++i)
+    {
+        Receive(from, mReceiveBuffer, stamp);
+    }
+    if (mEventHandler)
+    {
+        mEventHandler->Housekeeping();
+    }
+}
+
+void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t stamp)
+{
+    if (datagram.size() < sizeof Magic || !std::equal(std::begin(Magic), std::end(Magic), datagram.begin()))
+    {
+        if (mEventHandler && mEventHandler->OnRawDatagram(from, datagram))
+        {
+            mStatistics.CountReceived(datagram.size());
+        }
+        return;
+    }
+    if (datagram.size() > sizeof Magic && datagram[sizeof Magic] != Version)
+    {
+        mStatistics.CountVersionError();
+        return;
+    }
+    mStatistics.CountReceived(datagram.size());
+    if (datagram.size() < HeaderSize || (mConnections.empty() && mUnroutedListeners.empty()))
+    {
+        return; // the latter: nobody would take it off the queue
+    }
+    Connection& connection = mConnections.try_emplace(from, from).first->second;
+    connection.lastReceived = mNow;
+    connection.arrived.push_back({datagram, stamp});
+}
+
+void Transport::Update()
+{
+    mStatistics.Update(GetSteadySeconds());
+    PollReceive();
+    // Listeners may open and close channels meanwhile. That adds connections but deletes none.
+    for (auto& [address, connection] : mConnections)
+    {
+        Dispatch(connection);
+    }
+    Flush();
+}
+
+void Transport::Dispatch(Connection& connection)
+{
+    if (connection.watchSilence && mNow - connection.lastReceived >= SilenceSeconds)
+    {
+        SetStates(connection, ConnectionListener::State::TimedOut);
+    }
+    for (const Arrived& arrived : std::exchange(connection.arrived, {}))
+    {
+        DispatchDatagram(connection, arrived);
+    }
+    const bool isSilent = mNow - connection.lastReceived > SuspiciousSeconds;
+    if (connection.channels != 0 && mNow - connection.lastPinged > (isSilent ? 0 : PingSeconds) &&
+        connection.address != GetLocalAddress())
+    {
+        SendPing(connection, 0, std::max(GetElapsedMilliseconds(), 1u));
+    }
+}
+
+void Transport::DispatchDatagram(Connection& connection, const Arrived& arrived)
+{
+    const std::span<const std::uint8_t> datagram = arrived.datagram;
+    const Nonce nonce{datagram[5], datagram[6], datagram[7]};
+    if (nonce.flags & ResetFlag)
+    {
+        SetStates(connection, ConnectionListener::State::ClosedByRemote);
+    }
+    ConnectionListener* listener = mChannels[nonce.to];
+    if (nonce.flags & CloseFlag && listener && listener->mConnection == &connection)
+    {
+        SetState(*listener, ConnectionListener::State::ClosedByRemote);
+    }
+
+    ByteReader reader(datagram, HeaderSize);
+    for (std::uint16_t size; reader.ReadU16(size) && size <= reader.GetRemaining();)
+    {
+        const std::size_t position = reader.GetPosition();
+        DispatchMessage(connection, nonce, datagram.subspan(position, size), arrived.stamp);
+        reader = ByteReader(datagram, position + size);
+    }
+}
+
+void Transport::DispatchMessage(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message,
+                                std::uint32_t stamp)
+{
+    using SessionMessage::Type;
+    if (SessionMessage::PeekType(message) == Type::Fragment)
+    {
+        if (connection.channels == 0 && !connection.fragments.IsBusy() && ++mBusyStrangers > MaxBusyStrangers)
+        {
+            return;
+        }
+        const FragmentAssembler::Result result = connection.fragments.Add(message, stamp);
+        if (result == FragmentAssembler::Result::Corrupt && connection.channels != 0)
+        {
+            dbTimeStampedTracefAux("Transport - ERROR Corrupt fragment from %s",
+                                   connection.address.ToString());
+        }
+        if (result != FragmentAssembler::Result::Complete)
+        {
+            return;
+        }
+        message = connection.fragments.GetMessage();
+        stamp = connection.fragments.GetStamp();
+    }
+
+    const Type type = SessionMessage::PeekType(message);
+    if (type == Type::Invalid || type == Type::Fragment)
+    {
+        return;
+    }
+    if (type == Type::Ping)
+    {
+        HandlePing(connection, message, stamp);
+        return;
+    }
+    if (nonce.to != 0)
+    {
+        if (DeliverToChannel(connection, nonce, message))
+        {
+            return;
+        }
+        if (QueueNotice(connection, nonce.to, nonce.from) && connection.channels != 0)
+        {
+            dbTimeStampedTracefAux("Session - Expected ConnectionID %u doesn't exist, will close remote.",
+                                   nonce.to);
+        }
+    }
+    for (std::size_t i = 0; i < mUnroutedListeners.size(); ++i)
+    {
+        mUnroutedListeners[i]->OnUnroutedPacket(connection.address, nonce.from, message);
+    }
+}
+
+bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message)
+{
+    ConnectionListener* listener = mChannels[nonce.to];
+    if (!listener || nonce.from == 0)
+    {
+        return false;
+    }
+    if (listener->mState == ConnectionListener::State::Opening)
+    {
+        // A machine with several ports may answer from another one than it was called at.
+        --listener->mConnection->channels;
+        ++connection.channels;
+        listener->mConnection = &connection;
+        listener->mRemoteId = nonce.from;
+        SetState(*listener, ConnectionListener::State::Open);
+    }
+    else if (listener->mState != ConnectionListener::State::Open || listener->mRemoteId != nonce.from ||
+             listener->mConnection != &connection)
+    {
+        return false;
+    }
+    listener->OnPacket(message);
+    return true;
+}
+
+// The way there and back
+
+void Transport::SendPing(Connection& connection, std::uint32_t echo, std::uint32_t timestamp)
+{
+    if (timestamp != 0)
+    {
+        // An answer that asks in turn is followed by one of theirs: the next ping can wait longer.
+        connection.lastPinged = echo == 0 ? mNow : std::min(connection.lastPinged + PingSeconds, mNow);
+    }
+    ByteVector packet;
+    SessionMessage::Write(SessionMessage::PingMessage{timestamp, echo}, packet);
+    Queue(connection, {0, 0, 0}, packet);
+}
+
+/// One exchange is three pings: we ask; they answer and ask; we answer. Each side measures once, and the time
+/// for which a ping waited here or there doesn't count.
+void Transport::HandlePing(Connection& connection, std::span<const std::uint8_t> message, std::uint32_t stamp)
+{
+    SessionMessage::PingMessage ping;
+    if (!SessionMessage::Read(ping, message))
+    {
+        return;
+    }
+    const std::uint32_t now = std::max(GetElapsedMilliseconds(), 1u);
+    std::uint32_t hold = now - stamp;
+    if (hold >= MaxHold)
+    {
+        hold = 0;
+    }
+    if (ping.echo != 0)
+    {
+        std::uint32_t sample = now - ping.echo - hold;
+        sample = sample > NegativePing ? 0 : std::min(sample, MaxPing);
+        connection.ping = static_cast<std::uint16_t>(sample / 2 + connection.ping / 2);
+    }
+    if (ping.timestamp != 0)
+    {
+        SendPing(connection, ping.timestamp + hold, ping.echo == 0 ? now : 0);
+    }
+}
+
+}

@@ -112,6 +112,13 @@ bool Peer::HasOpenRoute() const
                        [](const auto& route) { return route->GetState() == RouteState::Open; });
 }
 
+bool Peer::HasOpenRouteTo(std::uint32_t ip) const
+{
+    return std::any_of(mRoutes.begin(), mRoutes.end(), [ip](const auto& route) {
+        return route->GetState() == RouteState::Open && route->GetAddress().ip == ip;
+    });
+}
+
 bool Peer::HasUsableRoute() const
 {
     return std::any_of(mRoutes.begin(), mRoutes.end(), [](const auto& route) {

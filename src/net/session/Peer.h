@@ -76,6 +76,8 @@ public:
     bool HasRoute(const Address& address) const;
     /// At least one route works.
     bool HasOpenRoute() const;
+    /// To any port of that machine.
+    bool HasOpenRouteTo(std::uint32_t ip) const;
     /// At least one route works or may still come to.
     bool HasUsableRoute() const;
     /// "WINaddr:192.168.0.7:6112;", one after the other.

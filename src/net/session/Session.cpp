@@ -48,7 +48,7 @@ void Session::Clear()
     mHasConnectEnded = false;
     mIntegrityChecksLeft = 0;
     mNow = GetSteadySeconds();
-    mLastStatistics = mLastHostTick = mNow;
+    mLastStatistics = mLastSentToAll = mNow;
     SessionMessage::ResetMessageCounts();
 }
 

@@ -116,6 +116,7 @@ private:
                        SessionMessage::RequestJoinMessage& request);
     void OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
                       const SessionMessage::RouteCheckMessage& check);
+    bool IsKnownMachine(const Peer& peer, const Address& from) const;
     void AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId);
     bool Admit(const NewPeerAcceptedEventEx& event);
     void Introduce(Peer& newcomer);
@@ -139,6 +140,7 @@ private:
     void Bury(Peer& peer, const SessionOperationInfo& reason);
     Peer* SelectNewSessionHost();
     void SendIntegrityCheck(Peer& host);
+    bool IsNudgeDue();
     void UpdateHost();
     void UpdateMember();
 
@@ -167,7 +169,7 @@ private:
     std::int64_t mNow = 0;
     std::int64_t mConnectStart = 0;
     std::int64_t mLastStatistics = 0;
-    std::int64_t mLastHostTick = 0; // when the host last sent something to all
+    std::int64_t mLastSentToAll = 0;
     std::int64_t mLastAddressCheck = 0;
     std::int64_t mLastIntegrityCheck = 0;
 };

@@ -94,10 +94,15 @@ void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
     peer.id = id;
     peer.isApplicant = true;
     peer.customData = std::move(request.customData);
+    // Behind a router it can't know the address under which others see it, but we do.
+    peer.addressList = from.ToString();
     for (const Address& address : ParseAddressList(request.addressList))
     {
-        peer.addressList += address.ToString();
-        CheckAddress(address);
+        if (address != from)
+        {
+            peer.addressList += address.ToString();
+            CheckAddress(address);
+        }
     }
     AcceptRoute(peer, from, remoteId);
     dbTimeStampedTracefAux("Session - generating NewPeerAcceptedEventEx for peer %u@%s", id, from.ToString());
@@ -108,7 +113,7 @@ void Session::OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
                            const SessionMessage::RouteCheckMessage& check)
 {
     Peer* peer = FindPeer(check.peer);
-    if (check.sessionId != mSessionId || !peer || peer->isLocal)
+    if (check.sessionId != mSessionId || !peer || peer->isLocal || !IsKnownMachine(*peer, from))
     {
         return;
     }
@@ -117,6 +122,18 @@ void Session::OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
     {
         peer->Send(MakePayload(MakeRouteCheck(check.count + 1), false), SendMode::Reliable);
     }
+}
+
+/// A stranger could claim to be any peer. A real one calls from a machine that it or the host has named, or
+/// through the router of another peer.
+bool Session::IsKnownMachine(const Peer& peer, const Address& from) const
+{
+    const std::vector<Address> named = ParseAddressList(peer.addressList);
+    return std::any_of(named.begin(), named.end(),
+                       [&](const Address& address) { return address.ip == from.ip; }) ||
+           std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& other) {
+               return !other->isApplicant && other->HasOpenRouteTo(from.ip);
+           });
 }
 
 void Session::AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId)

@@ -47,7 +47,7 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
     }
     if (target == 0)
     {
-        mLastHostTick = GetSteadySeconds();
+        mLastSentToAll = GetSteadySeconds();
     }
     else if (targets.empty())
     {
@@ -274,13 +274,20 @@ void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
 
 // Who is there, and who is the host
 
+/// Whoever is silent for long says something now and then: a peer that has closed our channel answers that.
+bool Session::IsNudgeDue()
+{
+    const bool isDue = mNow - mLastSentToAll >= NudgeSeconds;
+    if (isDue)
+    {
+        mLastSentToAll = mNow;
+    }
+    return isDue;
+}
+
 void Session::UpdateHost()
 {
-    const bool isNudging = mNow - mLastHostTick >= NudgeSeconds;
-    if (isNudging)
-    {
-        mLastHostTick = mNow;
-    }
+    const bool isNudging = IsNudgeDue();
     for (const auto& peer : mPeers)
     {
         if (peer->isLocal || peer->isPending || peer->isMarkedForDeath)
@@ -312,6 +319,10 @@ void Session::UpdateMember()
     {
         Peer* lost = std::exchange(host, SelectNewSessionHost());
         Bury(*lost, {SessionOperationInfo::Session, "Lost connection"});
+    }
+    if (IsNudgeDue())
+    {
+        host->SendNudge();
     }
     if (mIntegrityChecksLeft != 0 && !host->isMarkedForDeath &&
         mNow - mLastIntegrityCheck >= IntegrityCheckSeconds)

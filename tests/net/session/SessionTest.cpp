@@ -37,6 +37,7 @@ TEST(Sessions, BringEverybodyTogether)
     LanParty party(4);
     party.network.conditions = {.delay = 30, .jitter = 20, .loss = 0.1, .repeats = 0.05};
     party.Start();
+    party.Run(15'000); // until every line has been measured
     for (int i = 0; i < 4; ++i)
     {
         EXPECT_EQ(party[i].GetState(), State::Connected);

@@ -1,0 +1,160 @@
+#include <gtest/gtest.h>
+
+#include <malloc.h>
+
+#include <random>
+
+#include "LanParty.h"
+#include "kits/fault/TestLog.h"
+
+using namespace Net;
+
+/// Bytes; 0 under the sanitizers.
+static std::size_t GetMemoryInUse()
+{
+    return mallinfo2().uordblks;
+}
+
+/// Three members talk while a stranger sends all kinds of nonsense.
+struct HostilityTest : testing::Test
+{
+    Fault::TestLog log;
+    LanParty party{3};
+    std::unique_ptr<Wire> stranger = party.network.AddMachine();
+    std::minstd_rand random;
+
+    std::size_t memoryBefore;
+
+    HostilityTest()
+    {
+        party.Start();
+        log.Clear();
+        memoryBefore = GetMemoryInUse();
+    }
+
+    void Attack(const ByteVector& datagram) { stranger->Send(party.GetAddress(random() % 3), datagram); }
+
+    void ExpectAllIsWell()
+    {
+        log.Clear();
+        EXPECT_LT(GetMemoryInUse(), memoryBefore + 3'000'000);
+        party.Run(12'000);
+        for (int i = 0; i < 3; ++i)
+        {
+            party.At(i).events.clear();
+        }
+        party.Say(0, "still");
+        party.Say(2, "here");
+        party.Run(1000);
+        EXPECT_EQ(party.At(1).Heard(1), "still");
+        EXPECT_EQ(party.At(1).Heard(party[2].GetLocalPeerID()), "here");
+    }
+};
+
+TEST_F(HostilityTest, DamagedCopiesOfRealTraffic)
+{
+    std::vector<ByteVector> overheard;
+    for (int i = 0; i < 3; ++i)
+    {
+        party.At(i).wire.tamper = [&](ByteVector& datagram) { overheard.push_back(datagram); };
+    }
+    ASSERT_TRUE(party[1].SendData(SendMode::Reliable, 0, 1, ByteVector(5000)));
+    party.Say(0, "a few words of every kind", 0, SendMode::Reliable);
+    party[2].Disconnect({1, "gone"});
+    party.Run(100);
+    party.Join(2);
+    party.Run(5000);
+    for (int i = 0; i < 3; ++i)
+    {
+        party.At(i).wire.tamper = nullptr;
+    }
+    party.At(0).banned = {3}; // what the stranger will join with
+
+    for (int round = 0; round < 20'000; ++round)
+    {
+        ByteVector datagram = overheard[random() % overheard.size()];
+        for (int changes = random() % 4; changes > 0; --changes)
+        {
+            datagram[4 + random() % (datagram.size() - 4)] = static_cast<std::uint8_t>(random());
+        }
+        if (random() % 4 == 0)
+        {
+            datagram.resize(random() % datagram.size());
+        }
+        Attack(datagram);
+        if (round % 50 == 0)
+        {
+            party.Run(10);
+        }
+    }
+    ExpectAllIsWell();
+}
+
+TEST_F(HostilityTest, RandomMessages)
+{
+    for (int round = 0; round < 20'000; ++round)
+    {
+        ByteVector datagram = {'Z',
+                               'u',
+                               'n',
+                               'T',
+                               8,
+                               0,
+                               static_cast<std::uint8_t>(random() % 5),
+                               static_cast<std::uint8_t>(random() % 5)};
+        const std::size_t size = random() % 100;
+        datagram.push_back(static_cast<std::uint8_t>(size));
+        datagram.push_back(0);
+        datagram.push_back(static_cast<std::uint8_t>(random() % 18));
+        while (datagram.size() < 10 + size)
+        {
+            datagram.push_back(random() % 2 ? 0 : static_cast<std::uint8_t>(random()));
+        }
+        Attack(datagram);
+        if (round % 50 == 0)
+        {
+            party.Run(10);
+        }
+    }
+    ExpectAllIsWell();
+}
+
+TEST_F(HostilityTest, UnfinishedMessagesOfMany)
+{
+    std::vector<std::unique_ptr<Wire>> crowd;
+    for (int i = 0; i < 200; ++i)
+    {
+        crowd.push_back(party.network.AddMachine());
+    }
+    // Each sends the first 200 parts of 255, as long as they can be.
+    for (int index = 0; index < 200; ++index)
+    {
+        const auto part = static_cast<std::uint8_t>(index);
+        ByteVector datagram = {'Z', 'u', 'n', 'T', 8, 0, 0, 0, 0xD9, 7, 16, 1, 0, 0, 0, part, 255, 0xD0, 7};
+        datagram.resize(datagram.size() + 2000);
+        for (const auto& machine : crowd)
+        {
+            machine->Send(party.GetAddress(0), datagram);
+        }
+        party.Run(20);
+    }
+    EXPECT_LT(GetMemoryInUse(), memoryBefore + 40'000'000);
+    party.Run(13'000);
+    ExpectAllIsWell();
+}
+
+/// Who knows the session from its broadcasts can name any member, but isn't taken for one.
+TEST_F(HostilityTest, SomebodyElsesName)
+{
+    ByteVector packet = {'Z', 'u', 'n', 'T', 8, 0, 99, 0, 28, 0};
+    PeerHeader().Write(packet);
+    SessionMessage::Write(SessionMessage::RouteCheckMessage{LanParty::SessionId, 1, 0}, packet);
+    Address from;
+    ByteVector answer;
+    while (stranger->Receive(from, answer)) // broadcasts
+    {}
+    stranger->Send(party.GetAddress(1), packet);
+    party.Run(100);
+    EXPECT_FALSE(stranger->Receive(from, answer));
+    ExpectAllIsWell();
+}

@@ -9,6 +9,7 @@ static constexpr int WouldBlock = 10035;
 static constexpr int Interrupted = 10004;
 static constexpr int Reset = 10054; // a peer's port is closed; says nothing about this socket
 static constexpr int MaxLoggedFailures = 16;
+static constexpr int BroadcastPollInterval = 8;
 
 /// The format ends in "%d:%s" for the last error's code and name.
 template<class... A> static void TraceError(const char* format, const A&... args)
@@ -201,8 +202,14 @@ Wire::SendResult WinTransport::Send(const Address& to, std::span<const std::uint
 
 bool WinTransport::Receive(Address& from, ByteVector& datagram)
 {
+    ++mReceiveCalls;
     for (const Port& port : mPorts)
     {
+        // Little comes by broadcast: a port for nothing else isn't worth a system call each time.
+        if (&port != &mPorts.front() && mReceiveCalls % BroadcastPollInterval != 0)
+        {
+            continue;
+        }
         datagram.resize(MaxReceivedSize);
         sock::Address sender;
         const int size = sock::ReceiveFrom(port.socket, datagram.data(), MaxReceivedSize, sender);

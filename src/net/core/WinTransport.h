@@ -37,6 +37,7 @@ private:
 
     std::vector<Port> mPorts; // that of the game's own traffic first
     std::uint32_t mLocalIp = 0;
+    int mReceiveCalls = 0;
     int mSendFailures = 0, mReceiveFailures = 0; // in a row
 };
 

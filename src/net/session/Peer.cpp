@@ -263,7 +263,7 @@ void Peer::Transmit(PeerHeader& header, std::span<const std::uint8_t> bytes, boo
 void Peer::Process(ProxyList& proxies)
 {
     const std::uint32_t now = GetElapsedMilliseconds();
-    const std::uint16_t ping = GetPing();
+    const std::uint16_t ping = mSendWindow.GetPieces().empty() ? 0 : GetPing();
     const std::uint32_t timeout = ping != 0 ? ping + ResendDelay : ResendDelayWithoutPing;
     for (SendWindow::Piece& piece : mSendWindow.GetPieces())
     {

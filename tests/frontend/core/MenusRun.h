@@ -13,18 +13,11 @@ class MenusRun
 public:
     explicit MenusRun(std::initializer_list<const char*> options = {"nomovies"})
     {
-        setenv("XDG_DATA_HOME", files.path.c_str(), 1);
         files.Write("data/scenarios/mp/2p_demo.sgb", "map");
         mRun.emplace(options);
         mMap.emplace("data", "test", files.path + "/data", 1, StreamRead);
         mRun->app->SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
                                 std::make_unique<ScriptedFrontEnd2Factory>());
-    }
-
-    ~MenusRun()
-    {
-        mRun.reset();
-        unsetenv("XDG_DATA_HOME");
     }
 
     RunningApp* operator->() { return &*mRun; }
@@ -47,6 +40,6 @@ public:
     TempFolder files;
 
 private:
+    std::optional<TempAlias> mMap; // goes after the program that reads it
     std::optional<RunningApp> mRun;
-    std::optional<TempAlias> mMap;
 };

@@ -17,8 +17,11 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/host/System.h"
+#include "kits/link/GameSettings.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/StandardFeatures.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "text/FontTypefaceWin.h"
@@ -209,6 +212,15 @@ bool StartConsole(Console::ShownFunction onShown)
     }
     return true;
 }
+
+void StartNetwork()
+{
+    Net::NetworkManager::Settings settings;
+    settings.game = GetGameSettings();
+    Utf8ToWide(AppConfigFiles::Get()->language, settings.language);
+    settings.downloadProgram = u"OstraDownloader/OstraDownloader.exe";
+    Net::NetworkManager::Create(settings, std::make_unique<Net::StandardFeatures>());
+}
 }
 
 void StartupSteps::RegisterDevices(GameApp& app)
@@ -230,7 +242,7 @@ void StartupSteps::RegisterDevices(GameApp& app)
         NoUnload);
     Add(list, "Unique Check", IsOnlyInstance, NoUnload);
     Add(list, "Parental Control", IsAllowedByParents, NoUnload);
-    AddMissing(list, "NetworkGlobal");
+    Add(list, "NetworkGlobal", EntryLoadVoid(StartNetwork), Net::NetworkManager::Destroy);
 
     const auto lua = std::make_shared<GlobalLuaState>(data.devMode);
     Add(list, "App Lua", EntryLoadVoid([=] { lua->Start(); }), GlobalLuaState::Stop);

@@ -106,6 +106,7 @@ private:
     bool IsFrameActive() const;
     float GetGameDelta(float frameTime) const;
     void UpdateDebugTools(bool isActive);
+    void UpdateNetwork(float frameTime);
     void UpdateSound(float frameTime);
     void RenderFrame(float frameTime);
     void CheckDeviceWhileInactive();

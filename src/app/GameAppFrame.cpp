@@ -10,6 +10,8 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/MessageInterface.h"
 #include "renderanim/Screenshot.h"
 
 bool GameApp::Update()
@@ -52,7 +54,7 @@ bool GameApp::Update()
             screens.Update(gameDelta);
         }
     });
-    mData->netStats->Update(frameTime, {});
+    UpdateNetwork(frameTime);
 
     if (isActive)
     {
@@ -69,6 +71,15 @@ bool GameApp::Update()
     mData->lastFrameActive = isActive;
     mData->firstFrameAfterLoad = false;
     return mData->keepRunning;
+}
+
+void GameApp::UpdateNetwork(float frameTime)
+{
+    Net::NetworkManager& network = *Net::NetworkManager::Get();
+    network.Update();
+    const Net::MessageInterface::Counters& messages = network.GetMessageInterface()->GetCounters();
+    mData->netStats->Update(frameTime, {messages.bytesSent, messages.bytesReceived, messages.messagesSent,
+                                        messages.messagesReceived});
 }
 
 bool GameApp::IsFrameActive() const

@@ -86,8 +86,7 @@ public:
     virtual Feature<InvitationInterface> CreateInvitation() { return {}; }
     virtual Feature<DownloadInterface> CreateDownload() { return {}; }
 
-    /// `port`: what game traffic shall run over, or 0.
-    virtual Feature<SessionManager> CreateSessionManager(std::uint16_t /*port*/) { return {}; }
+    virtual Feature<SessionManager> CreateSessionManager() { return {}; }
 
     // These have game sessions.
     virtual Feature<MatchInterface> CreateMatch() { return {}; }

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "kits/fault/Fault.h"
-#include "kits/host/Crt.h"
 #include "kits/link/GameSettings.h"
 
 namespace Net
@@ -41,25 +40,9 @@ void NetworkManager::Destroy()
     }
 }
 
-/// "-port 7000 -nosessionthread": what follows an option and begins without a dash is its value. The last one
-/// of a name counts.
-static std::map<std::string, std::string, std::less<>> ReadOptions(int count, const char* const* arguments)
-{
-    std::map<std::string, std::string, std::less<>> options;
-    for (int i = 0; i < count; ++i)
-    {
-        if (arguments[i][0] == '-')
-        {
-            const bool hasValue = i + 1 < count && arguments[i + 1][0] != '-';
-            options[arguments[i]] = hasValue ? arguments[i + 1] : "";
-        }
-    }
-    return options;
-}
-
 NetworkManager::NetworkManager(const Settings& settings)
     : mSettings(settings), mReconnectPolicy(settings.game ? settings.game->CreateReconnectPolicy() : nullptr),
-      mOptions(ReadOptions(settings.argumentCount, settings.arguments)), mDatastore(settings.cacheFolder)
+      mDatastore(settings.cacheFolder)
 {}
 
 void NetworkManager::MakeFeatures(CreateAccessor& factory)
@@ -81,9 +64,8 @@ void NetworkManager::MakeFeatures(CreateAccessor& factory)
     mInvitation = invitation.object;
     mDownload = factory.CreateDownload().object;
 
-    const std::string* port = GetOption("-port");
-    mSessionManager =
-        factory.CreateSessionManager(static_cast<std::uint16_t>(port ? Crt::Atoi(*port) : 0)).object;
+    const auto sessionManager = factory.CreateSessionManager();
+    mSessionManager = sessionManager.object;
 
     const auto match = factory.CreateMatch();
     mMatch = match.object;
@@ -96,8 +78,8 @@ void NetworkManager::MakeFeatures(CreateAccessor& factory)
     const auto voice = factory.CreateVoice();
     mVoice = voice.object;
 
-    for (AsyncJob* job : {advertisement.job, match.job, automatch.job, party.job, quickMatch.job, voice.job,
-                          invitation.job, leaderboard.job})
+    for (AsyncJob* job : {sessionManager.job, advertisement.job, match.job, automatch.job, party.job,
+                          quickMatch.job, voice.job, invitation.job, leaderboard.job})
     {
         mFeatureDriver.StartJob(job);
     }
@@ -175,12 +157,6 @@ bool NetworkManager::GetLongestPendingCall(std::string& name, std::uint32_t& mil
 bool NetworkManager::AllowsAutoReconnect() const
 {
     return !mReconnectPolicy || mReconnectPolicy->AllowsAutoReconnect();
-}
-
-const std::string* NetworkManager::GetOption(std::string_view name) const
-{
-    const auto found = mOptions.find(name);
-    return found != mOptions.end() ? &found->second : nullptr;
 }
 
 }

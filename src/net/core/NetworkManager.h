@@ -1,10 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "net/core/AsyncJob.h"
@@ -29,8 +27,6 @@ public:
         std::u16string buildKind = u"live";
         std::u16string downloadProgram;
         std::string cacheFolder = "cache:"; // of the datastore's files
-        int argumentCount = 0;              // the program's command line
-        const char* const* arguments = nullptr;
     };
 
     // The last two numbers of the program's version, by which the online service knows it.
@@ -91,13 +87,6 @@ public:
     /// Whether the connection to the online service may come back by itself just now.
     bool AllowsAutoReconnect() const;
 
-    /// The value of an option of the command line, whose name begins with "-"; empty for one without a value.
-    /// Null when it wasn't given.
-    const std::string* GetOption(std::string_view name) const;
-
-    /// False: the main thread processes the sessions of matches, too, once per update.
-    bool UseSessionThread() const { return !GetOption("-nosessionthread"); }
-
 private:
     explicit NetworkManager(const Settings& settings);
 
@@ -105,7 +94,6 @@ private:
 
     Settings mSettings;
     std::unique_ptr<ReconnectPolicy> mReconnectPolicy;
-    std::map<std::string, std::string, std::less<>> mOptions;
 
     // What follows goes in reverse order. Features lean on the jobs, the datastore and the service, and those
     // with game sessions on the session manager.

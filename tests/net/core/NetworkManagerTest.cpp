@@ -35,7 +35,7 @@ public:
 class SessionManager : public SessionMemoryPool
 {
 public:
-    explicit SessionManager(std::uint16_t port) { Note(("sessions over " + std::to_string(port)).c_str()); }
+    SessionManager() { Note("sessions"); }
     ~SessionManager() { Note("sessions gone"); }
 };
 
@@ -70,10 +70,7 @@ private:
 class TestFactory : public CreateAccessor
 {
     Feature<MessageInterface> CreateMessage() override { return std::make_unique<MessageInterface>(); }
-    Feature<SessionManager> CreateSessionManager(std::uint16_t port) override
-    {
-        return std::make_unique<SessionManager>(port);
-    }
+    Feature<SessionManager> CreateSessionManager() override { return std::make_unique<SessionManager>(); }
     Feature<MatchInterface> CreateMatch() override { return std::make_unique<TestMatch>(); }
 };
 
@@ -107,10 +104,6 @@ static std::uint32_t BytesInUse(const char* pool)
 TEST_F(NetworkManagerTest, MakesUpdatesAndEndsItsFeaturesInOrder)
 {
     const std::uint32_t before = BytesInUse("NetServicePool");
-    const char* arguments[] = {"halvorn", "-port", "70000"};
-    settings.argumentCount = 3;
-    settings.arguments = arguments;
-
     NetworkManager* manager = NetworkManager::Create(settings, std::make_unique<TestFactory>());
     ASSERT_TRUE(manager);
     EXPECT_FALSE(NetworkManager::Create(settings));
@@ -121,23 +114,11 @@ TEST_F(NetworkManagerTest, MakesUpdatesAndEndsItsFeaturesInOrder)
     NetworkManager::Destroy();
     EXPECT_FALSE(NetworkManager::Get());
 
-    EXPECT_EQ(sDiary, (std::vector<std::string>{"sessions over 4464", "match", "step", "match gone",
-                                                "sessions gone", "message gone"}));
+    EXPECT_EQ(sDiary, (std::vector<std::string>{"sessions", "match", "step", "match gone", "sessions gone",
+                                                "message gone"}));
     EXPECT_EQ(BytesInUse("NetServicePool"), before);
     EXPECT_EQ(BytesInUse("NetSessionPool"), 0u);
     EXPECT_TRUE(Datastore(folder).FindBlock(Datastore::Store::Global, 7, 1));
-}
-
-TEST_F(NetworkManagerTest, ReadsTheCommandLine)
-{
-    const char* arguments[] = {"halvorn", "-port", "-name", "a", "b", "-name", "c", "-nosessionthread"};
-    settings.argumentCount = 8;
-    settings.arguments = arguments;
-    const NetworkManager* manager = NetworkManager::Create(settings);
-    EXPECT_EQ(*manager->GetOption("-port"), "");
-    EXPECT_EQ(*manager->GetOption("-name"), "c");
-    EXPECT_FALSE(manager->GetOption("halvorn"));
-    EXPECT_FALSE(manager->UseSessionThread());
 }
 
 TEST_F(NetworkManagerTest, NamesTheJobsOfFeaturesAndCaches)

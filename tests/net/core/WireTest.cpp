@@ -99,40 +99,44 @@ TEST_F(MemoryNetworkTest, LosesRepeatsAndReorders)
     EXPECT_GT(heard.size(), sent.size() / 2);
 }
 
-static std::string HearSoon(Wire& wire, Address* from = nullptr)
+/// Waits for a datagram of that sender; other games on this machine may broadcast meanwhile.
+static std::string HearFrom(Wire& wire, const Wire& sender)
 {
-    std::string heard = "nothing";
-    for (int tries = 0; tries < 2000 && heard == "nothing"; ++tries)
+    for (int tries = 0; tries < 2000; ++tries)
     {
-        heard = Hear(wire, from);
+        Address from;
+        const std::string heard = Hear(wire, &from);
         if (heard == "nothing")
         {
             poll(nullptr, 0, 1);
         }
+        else if (from.port == sender.GetLocalAddress().port)
+        {
+            return heard;
+        }
     }
-    return heard;
+    return "nothing";
 }
 
 TEST(WinTransport, CarriesDatagramsBetweenTwoGamesOfOneMachine)
 {
     Fault::TestLog log;
     WinTransport first(0), second(0); // whoever is second finds the common port taken
-    Address to = second.GetLocalAddress(), from;
+    const Address to = second.GetLocalAddress(), back = first.GetLocalAddress();
     ASSERT_TRUE(to.IsValid());
-    EXPECT_NE(to.port, first.GetLocalAddress().port);
+    EXPECT_NE(to.port, back.port);
 
     EXPECT_EQ(first.Send(to, Bytes("hello")), Wire::SendResult::Sent);
-    EXPECT_EQ(HearSoon(second, &from), "hello");
-    EXPECT_EQ(from.port, first.GetLocalAddress().port);
+    EXPECT_EQ(HearFrom(second, first), "hello");
 
     const std::string large(1701, 'x');
-    EXPECT_EQ(second.Send(from, Bytes(large)), Wire::SendResult::Sent);
-    EXPECT_EQ(HearSoon(first), large);
+    EXPECT_EQ(second.Send(back, Bytes(large)), Wire::SendResult::Sent);
+    EXPECT_EQ(HearFrom(first, second), large);
 
     // what is larger still is lost and harms nothing
     first.Send(to, Bytes(std::string(Wire::MaxReceivedSize + 1, 'y')));
     first.Send(to, Bytes("after"));
-    EXPECT_EQ(HearSoon(second), "after");
+    EXPECT_EQ(HearFrom(second, first), "after");
 }
 
 TEST(WinTransport, TakesTheWantedPortOrAnother)

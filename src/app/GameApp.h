@@ -81,7 +81,6 @@ public:
     std::string GetBuildVersion() const override;
     State GetState() const override { return State(mData->state); }
     int GetCurrentTransition() const override { return mData->currentTransition; }
-    bool IsDeveloperMode() const override { return mData->devMode; }
     bool IsUiShown() const override { return mData->renderUi; }
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
 

@@ -73,9 +73,6 @@ public:
     /// All that was needed for the match has been loaded.
     virtual void OnMatchLoaded() {}
 
-    virtual bool IsDeveloperMode() const { return false; }
-    virtual bool IsDeviceLost() const { return false; }
-
     /// False: the screens are neither updated nor drawn.
     virtual bool IsUiShown() const { return true; }
 

@@ -23,6 +23,9 @@ public:
     /// The mission that is to be played. False when there is none.
     virtual bool GetCurrentScenario(ScenarioDesc&) const { return false; }
 
+    /// By which the scenario of a mission is found; empty for an unknown one.
+    virtual std::string GetScenarioName(int /*mission*/) const { return {}; }
+
     /// The match plays this mission of the open campaign, whichever came next.
     virtual void MoveToScenario(const ScenarioDesc&) {}
 

@@ -1,30 +1,47 @@
 #include "match/GameObj.h"
 
+#include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/Crt.h"
+#include "kits/host/Input.h"
+#include "kits/host/Options.h"
+#include "kits/host/Time.h"
+#include "kits/pack/GuiInterface.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/tone/Tone.h"
+#include "kits/world/World.h"
 #include "match/AppServices.h"
-#include "match/GameInfo.h"
-#include "match/MatchEnd.h"
+#include "match/CampaignServices.h"
+#include "match/GameObjData.h"
+#include "match/GameObjLoader.h"
+#include "match/GameObjSteps.h"
+#include "match/GameRecorder.h"
+#include "world/WorldManager.h"
 
 namespace
 {
+constexpr const char* NoSession = "00000000-0000-0000-0000-000000000000";
+constexpr int DeviceLoadingDone = 50; // event of the render device
+
 GameObj* current = nullptr;
 }
 
-struct GameObj::Data
+GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder)
+    : mData(std::make_unique<Data>(info, end, recorder))
 {
-    GameInfo& info;
-    MatchEnd& end;
-    GameRecorder* recorder;
-    Status status = Playing;
-};
-
-GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder) : mData(new Data{info, end, recorder})
-{
+    mData->sessionGuid = NoSession;
+    GameObjLoader::RegisterSteps(*this, mData->loadList, mData->counterattackList);
     current = this;
 }
 
 GameObj::~GameObj()
 {
-    current = nullptr;
+    ShutdownGameObj(true);
+    if (current == this)
+    {
+        current = nullptr;
+    }
 }
 
 GameObj* GameObj::Get()
@@ -32,32 +49,684 @@ GameObj* GameObj::Get()
     return current;
 }
 
+// Start ---------------------------------------------------------------------------------------------------
+
+static void LogStart(const GameInfo& info)
+{
+    if (info.IsPlayback())
+    {
+        dbTimeStampedTracefAux("GAME -- Beginning playback %s", info.gameRecordName);
+    }
+    else if (info.gameType == GameInfo::SavedGame)
+    {
+        dbTimeStampedTracefAux("GAME -- Restarting savegame %s", info.scenario.baseName);
+    }
+    else
+    {
+        const auto humans = std::count_if(info.players.begin(), info.players.end(),
+                                          [](const GameInfo::PlayerSlot& slot) { return slot.IsHuman(); });
+        dbTracef("");
+        dbTimeStampedTracefAux("GAME -- *** Beginning mission %s (%d Humans, %d Computers) ***",
+                               info.scenario.baseName, int(humans), int(info.CountPlayers()) - int(humans));
+        dbTracef("");
+    }
+}
+
+static void AddLogComment(const char* what, const GameInfo& info)
+{
+    AppServices::Get().AddLogComment(Fault::Format("[%s] '%s'", what, info.scenario.baseName).c_str());
+}
+
+void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchronization,
+                           std::unique_ptr<MatchPeers> peers)
+{
+    ShutdownGameObj(true);
+    Data& match = *mData;
+    LogStart(match.info);
+    match.isRunning = true;
+    match.peers = std::move(peers);
+    if (IsMultiplayer())
+    {
+        match.sessionGuid = match.info.sessionGuid;
+        dbTimeStampedTracefAux("GameObj::StartGameObj - info, network session GUID set to [%s].",
+                               match.sessionGuid);
+    }
+    match.end.reason = MatchEnd::InProgress;
+    CampaignServices::Get().SetGameOutcome(false, match.end);
+    match.end.showNextSandmap = true;
+
+    GameRecorder* recorder = match.info.IsRecording() ? match.recorder : nullptr;
+    match.controller =
+        std::make_unique<SimulationController>(std::move(synchronization), recorder, match.info, *this);
+    if (recorder && !IsPlayback() && recorder->StartRecording(match.info))
+    {
+        dbTimeStampedTracefAux("GAME -- Recording game");
+    }
+    if (IsCampaign() && CampaignServices::Get().HasCampaign())
+    {
+        CampaignServices::Get().MoveToScenario(match.info.scenario);
+    }
+
+    match.ui = MatchUI::Create(*this);
+    BeginLoadScreen();
+    match.vis = GameVis::Create(*this);
+    match.isLoadStepDue = true;
+    match.status = Loading;
+    match.loadStart = Plat::Time::GetTimeMilliseconds();
+    AddLogComment("MISSION_LOAD", match.info);
+}
+
+void GameObj::BeginLoadScreen()
+{
+    WorldManager::Get()->ShutdownScenarioPack();
+    if (mData->info.scenario.isInScenarioPack)
+    {
+        WorldManager::Get()->InitScenarioPack(mData->info.scenario);
+    }
+    mData->ui->ShowLoadScreen();
+    Plat::Input::HideCursor();
+}
+
+void GameObj::StartCounterattack(const std::string& scenarioName)
+{
+    Data& match = *mData;
+    if (!match.world)
+    {
+        return;
+    }
+    tonekit::pauseAllSounds();
+    if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
+    {
+        volumes->setAll("LoadScreen", 0, 0);
+        volumes->set("LoadScreen", "LoadScreen", 1, 0, false);
+    }
+    match.counterattackList.Unload();
+    match.isLoadStepDue = true;
+    match.status = LoadingCounterattack;
+    match.counterattack = scenarioName;
+    CampaignServices::Get().CompleteMission(match.end);
+    match.ui->ShowLoadScreen();
+    Plat::Input::HideCursor();
+    match.loadStart = Plat::Time::GetTimeMilliseconds();
+}
+
+// Load ----------------------------------------------------------------------------------------------------
+
+void GameObj::LoadStep()
+{
+    Data& match = *mData;
+    InitList::Manager& list = match.status == Loading ? match.loadList : match.counterattackList;
+    const InitList::LoadResult result = list.Load();
+    match.ui->SetLoadProgress(list.LoadProgress());
+    if (match.peers)
+    {
+        match.peers->ReportLocalProgress(list.LoadProgress());
+    }
+    switch (result)
+    {
+    case InitList::NotFinished:
+        match.isLoadStepDue = true;
+        break;
+    case InitList::Done:
+        FinishLoad();
+        break;
+    case InitList::Failed:
+        dbTimeStampedTracefAux("GAME -- Load failed... (%s)", list.GetCurrentName());
+        match.end.reason = MatchEnd::LoadingFailed;
+        StopMatch();
+        break;
+    }
+}
+
+void GameObj::FinishLoad()
+{
+    Data& match = *mData;
+    AddLogComment("MISSION_START", match.info);
+    dbTimeStampedTracefAux("GAME -- Loading completed (%.0f seconds)",
+                           double(Plat::Time::GetTimeMilliseconds() - match.loadStart) / 1000);
+    if (sp::Device* device = sp::Device::Instance())
+    {
+        device->SendEvent(DeviceLoadingDone);
+    }
+    AppServices::Get().OnMatchLoaded();
+
+    SimManager& simulation = GetWorld()->GetSimManager();
+    simulation.SetSyncCheckingLevel(match.info.SyncLevel);
+    CRCBlock data;
+    ModInterface::i()->SimInterface()->ComputeDataCRC(data);
+    data.Print("DataCRC");
+
+    if (IsMultiplayer())
+    {
+        if (!match.peers)
+        {
+            dbFatalfAux("APP - GameObj requires load arbitrator to load multi-player game!");
+        }
+        match.ui->ShowWaitingForPeers();
+        match.peers->SetLocalLoadingDone(data.GetCRC());
+        WaitForPeers();
+        return;
+    }
+    match.ui->SetLoaded();
+    if (!IsPlayback())
+    {
+        TryBeginMission();
+    }
+}
+
+void GameObj::TryBeginMission()
+{
+    if (mData->loadList.GetState() != InitList::Manager::Loaded)
+    {
+        return;
+    }
+    if (mData->ui->IsWaitingForPlayer() && !Plat::Options::Exist("pressanykey"))
+    {
+        return;
+    }
+    if (Plat::Options::Exist("startpaused"))
+    {
+        SetPaused(true, false);
+    }
+    BeginMission();
+}
+
+void GameObj::WaitForPeers()
+{
+    if (mData->loadList.GetState() != InitList::Manager::Loaded || !mData->peers)
+    {
+        return;
+    }
+    if (mData->peers->IsAnyPeerLoading())
+    {
+        mData->peers->ResendLoadingDone();
+        return;
+    }
+    BeginMission();
+}
+
+void GameObj::BeginMission()
+{
+    Data& match = *mData;
+    match.isSyncErrorFound = false;
+    match.status = Playing;
+    match.counterattack.clear();
+    DLLGuiInterface* hud = ModInterface::i()->GuiInterface();
+    hud->StartHUD();
+    match.ui->DismissLoadScreen();
+    Plat::Input::ShowCursor();
+    if (IsPlayback())
+    {
+        match.ui->ShowMessageText(Localizer::GetString(1752).c_str());
+    }
+    match.vis->Setup(*match.world);
+    if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
+    {
+        volumes->setAll("LoadScreen", 1, 0);
+    }
+    GameObjSteps::RunStartScripts();
+    GameObjSteps::PlayMusic(match.info.scenario);
+    match.performance.StartRecording(int(match.info.CountPlayers()));
+    match.performance.SetPerformanceTest(Plat::Options::Exist("perftest"));
+    for (const auto& [station, reason] : match.droppedStations)
+    {
+        AnnounceDroppedStation(station, reason);
+    }
+    dbTimeStampedTracefAux("GAME -- Starting mission...");
+}
+
+// Frames --------------------------------------------------------------------------------------------------
+
+int GameObj::Update(bool isWindowActive, float seconds)
+{
+    Data& match = *mData;
+    if (!match.isRunning)
+    {
+        return 0;
+    }
+    if (match.status != Playing)
+    {
+        if (std::exchange(match.isLoadStepDue, false))
+        {
+            LoadStep();
+        }
+        else if (IsMultiplayer())
+        {
+            WaitForPeers();
+        }
+        else
+        {
+            TryBeginMission();
+        }
+        return 0;
+    }
+
+    if (std::exchange(match.isKickOutPending, false))
+    {
+        if (match.peers)
+        {
+            match.peers->SendDepartureNotice(Departure::Left);
+            match.peers->Disconnect();
+        }
+        LeaveGame(StopGame);
+    }
+    UpdateSoundAndPause(isWindowActive);
+
+    int frames = 0;
+    if (!match.isMatchOver && match.isSimulationEnabled && (isWindowActive || IsMultiplayer()))
+    {
+        frames = Simulate(seconds);
+    }
+    if (const std::uint32_t pending = std::exchange(match.pendingLocalPlayer, 0))
+    {
+        match.localPlayer = pending;
+        match.ui->OnLocalPlayerChanged(pending);
+    }
+    if (AppServices::Get().IsUiShown())
+    {
+        match.ui->Update(seconds);
+    }
+    if (match.peers)
+    {
+        match.peers->Update(seconds);
+    }
+    match.performance.AddFrame(std::uint32_t(frames), seconds, float(frames) * World::FrameSeconds);
+    return frames;
+}
+
+/// A match on this machine waits for a player who looks elsewhere; a networked one can't.
+void GameObj::UpdateSoundAndPause(bool isWindowActive)
+{
+    Data& match = *mData;
+    if (match.isMatchOver)
+    {
+        tonekit::muteAll(!isWindowActive);
+        return;
+    }
+    tonekit::muteAll(!isWindowActive && !tonekit::hasNetworkClient());
+    if (isWindowActive || IsMultiplayer())
+    {
+        if (std::exchange(match.isAutoPaused, false))
+        {
+            SetPaused(false, true);
+        }
+        return;
+    }
+    if (IsPaused())
+    {
+        return;
+    }
+    const sp::Device* device = sp::Device::Instance();
+    if (device && device->IsLost())
+    {
+        SetPaused(true, true);
+        match.isAutoPaused = true;
+    }
+    else if (!GetWorld()->IsHalted())
+    {
+        if (match.vis->IsCinematicPlaying())
+        {
+            SetPaused(true, true);
+        }
+        else
+        {
+            match.ui->ShowPauseMenu();
+        }
+    }
+}
+
+int GameObj::Simulate(float seconds)
+{
+    Data& match = *mData;
+    if (IsMultiplayer() && match.peers && !match.peers->IsConnected())
+    {
+        dbTimeStampedTracefAux("Network is disconnected, turf the local player to force cleanup");
+        DropLocalPlayer(ConnectionLost);
+    }
+
+    World& world = *GetWorld();
+    const std::uint32_t before = world.GetCurrentFrame();
+    match.controller->Update(seconds);
+    const int frames = int(world.GetCurrentFrame() - before);
+    if (frames > 0 && !IsPlayback())
+    {
+        const float simSeconds = float(world.GetCurrentFrame()) * (1 / world.GetSimRate());
+        for (std::size_t i = 0; i < match.computers.size(); ++i)
+        {
+            match.computers[i]->Update(simSeconds);
+        }
+    }
+    match.vis->UpdateAnimators(World::FrameSeconds);
+    if (IsMultiplayer() || match.info.gameType == GameInfo::NetworkPlayback)
+    {
+        KillAllDropped();
+    }
+
+    // A replay that ended, or a lost connection, has been dealt with.
+    if (!match.isMatchOver)
+    {
+        const Player* local = GetLocalPlayer();
+        if (world.IsHalted())
+        {
+            GameOver();
+        }
+        else if (!IsPlayback() && local && local->IsPlayerDead() && match.isLocalPlayerAlive)
+        {
+            OnLocalPlayerDefeated();
+            GameOver();
+        }
+    }
+    match.vis->OnSimulated();
+    return frames;
+}
+
+// End -----------------------------------------------------------------------------------------------------
+
+void GameObj::ShutdownGameObj(bool keepCampaign)
+{
+    Data& match = *mData;
+    if (!match.isRunning)
+    {
+        return;
+    }
+    dbTimeStampedTracefAux("GameObj::ShutdownGameObj");
+    match.performance.EndRecording();
+    GameObjSteps::RunEndScripts();
+    if (match.peers && match.peers->IsConnected())
+    {
+        dbTimeStampedTracefAux("Calling disconnect...");
+        match.peers->SendDepartureNotice(Departure::Left);
+        match.peers->Disconnect();
+    }
+    match.peers.reset();
+    StopMusic();
+
+    const bool isLoaded = match.loadList.GetState() == InitList::Manager::Loaded;
+    const std::uint32_t reason = match.end.reason;
+    const bool isDecided = reason == MatchEnd::GameOver || reason == MatchEnd::ConnectionLostWhileLoading ||
+                           reason == MatchEnd::LobbyConnectionLostWhileLoading ||
+                           reason == MatchEnd::SyncErrorWhileLoading;
+    if (isLoaded && !isDecided)
+    {
+        ModInterface::i()->SimInterface()->OnMatchAbandoned();
+    }
+    LogMissionEnd();
+    if (IsCampaign() && CampaignServices::Get().HasCampaign())
+    {
+        if (isLoaded && match.end.won && match.end.followUp != MatchEnd::NoFollowUp)
+        {
+            GameObjSteps(*this).SaveFollowUp();
+        }
+        if (!keepCampaign)
+        {
+            CampaignServices::Get().CompleteMission(match.end);
+        }
+    }
+
+    match.isLoadStepDue = false;
+    match.vis.reset();
+    match.counterattackList.Unload();
+    match.loadList.Unload();
+    match.ui.reset();
+    match.chat.reset();
+    if (match.recorder)
+    {
+        match.recorder->ResetPlayback();
+        if (match.recorder->IsRecording())
+        {
+            match.recorder->WriteRecordingFile();
+        }
+    }
+    match.controller.reset();
+
+    // The next match finds everything as the first one did.
+    match.sessionGuid = NoSession;
+    match.appData = AppData();
+    match.counterattack.clear();
+    match.status = Playing;
+    match.localPlayer = match.previousPlayer = match.pendingLocalPlayer = 0;
+    match.isLocalPlayerAlive = false;
+    match.droppedStations.clear();
+    match.announcedReasons.clear();
+    match.handledStations.clear();
+    match.destructions.clear();
+    match.isMatchOver = match.isQuitRequested = match.isRestartRequested = false;
+    match.isSimulationEnabled = true;
+    match.isAutoPaused = match.isKickOutPending = false;
+    match.isScriptErrorShown = match.isAIErrorShown = false;
+    match.isRunning = false;
+}
+
+void GameObj::LogMissionEnd()
+{
+    static constexpr const char* Reasons[] = {"?",
+                                              "Game In Progress",
+                                              "Game over",
+                                              "Abort",
+                                              "Connection Lost",
+                                              "Lobby Connection Lost",
+                                              "Connection Lost - Kicked Out",
+                                              "Sync error",
+                                              "Connection Lost While Loading",
+                                              "Lobby Connection Lost While Loading",
+                                              "Sync error While Loading",
+                                              "Game Error Loading"};
+    AddLogComment("MISSION_END", mData->info);
+    const std::uint32_t reason = mData->end.reason;
+    dbTimeStampedTracefAux("GAME -- Ending mission (%s)",
+                           reason < std::size(Reasons) ? Reasons[reason] : Reasons[0]);
+}
+
+// Time ----------------------------------------------------------------------------------------------------
+
+void GameObj::SetPaused(bool isPaused, bool withMusic)
+{
+    Data& match = *mData;
+    if (!match.controller)
+    {
+        return;
+    }
+    match.controller->Pause(isPaused);
+    if (!match.isMatchOver)
+    {
+        const tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
+        const int spared = withMusic || !volumes ? -1 : volumes->groupIndex("music");
+        isPaused ? tonekit::pauseAllSounds(spared) : tonekit::resumeAllSounds(spared);
+    }
+    if (isPaused)
+    {
+        return;
+    }
+    if (std::exchange(match.isScriptErrorShown, false))
+    {
+        match.ui->HideHudMessage(Localizer::GetString(1754).c_str());
+    }
+    if (std::exchange(match.isAIErrorShown, false))
+    {
+        match.ui->HideHudMessage(Localizer::GetString(1757).c_str());
+    }
+}
+
+void GameObj::RequestPause(bool isPaused, bool withMusic)
+{
+    if (!IsMultiplayer() || mData->info.CountPlayersOfType(GameInfo::RemoteHuman) == 0)
+    {
+        SetPaused(isPaused, withMusic);
+    }
+}
+
+void GameObj::HaltMatch()
+{
+    if (!mData->controller)
+    {
+        return;
+    }
+    if (!mData->isMatchOver)
+    {
+        const tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
+        tonekit::pauseAllSounds(volumes ? volumes->groupIndex("music") : -1);
+    }
+    mData->controller->Stop();
+}
+
+bool GameObj::IsPaused() const
+{
+    return mData->controller && mData->controller->IsPaused();
+}
+
+void GameObj::SetSimRate(float framesPerSecond)
+{
+    if (mData->controller)
+    {
+        mData->controller->SetSimRate(framesPerSecond);
+    }
+}
+
+float GameObj::GetSimRate() const
+{
+    return mData->controller ? mData->controller->GetSimRate() : float(World::FramesPerSecond);
+}
+
+void GameObj::SetSimFrameCap(int frames)
+{
+    if (mData->controller)
+    {
+        mData->controller->SetFrameCap(std::max(frames, 1));
+    }
+}
+
+void GameObj::SetSimulationEnabled(bool isEnabled)
+{
+    mData->isSimulationEnabled = isEnabled;
+}
+
+bool GameObj::IsSimulationEnabled() const
+{
+    return mData->isSimulationEnabled;
+}
+
+std::uint32_t GameObj::GetCurrentFrame() const
+{
+    const World* world = GetWorld();
+    return world ? world->GetCurrentFrame() : 0;
+}
+
+void GameObj::StopMusic()
+{
+    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance())
+    {
+        music->stop(1, 0);
+    }
+}
+
+void GameObj::MuteGameSounds(bool isMuted)
+{
+    tonekit::muteAll(isMuted);
+}
+
+// What belongs to the match -------------------------------------------------------------------------------
+
 GameObj::Status GameObj::GetStatus() const
 {
     return mData->status;
 }
 
-int GameObj::Update(bool, float)
+bool GameObj::IsRunning() const
 {
-    return 0;
+    return mData->isRunning;
 }
 
-void GameObj::ShutdownGameObj(bool) {}
-
-void GameObj::LeaveGame(LeaveKind kind)
+bool GameObj::IsMatchOver() const
 {
-    if (kind == QuitProgram)
-    {
-        AppServices::Get().Quit(0);
-    }
+    return mData->isMatchOver;
 }
 
-std::uint32_t GameObj::GetLocalPlayerId() const
+bool GameObj::IsCampaign() const
 {
-    return 0;
+    return mData->info.gameType == GameInfo::Campaign;
 }
 
-void GameObj::ReplayRecordedCommand(const RecordedGameObjCommand&) {}
-void GameObj::SchedulePeerForDestruction(StationId, std::uint32_t) {}
-void GameObj::OnPlaybackOver() {}
-void GameObj::OnSyncError(std::uint32_t, StationId) {}
+bool GameObj::IsSkirmish() const
+{
+    return mData->info.gameType == GameInfo::Skirmish;
+}
+
+bool GameObj::IsMultiplayer() const
+{
+    return mData->info.gameType == GameInfo::Multiplayer;
+}
+
+bool GameObj::IsPlayback() const
+{
+    return mData->info.IsPlayback();
+}
+
+GameInfo& GameObj::GetInfo() const
+{
+    return mData->info;
+}
+
+MatchEnd& GameObj::GetEnd() const
+{
+    return mData->end;
+}
+
+const std::string& GameObj::GetSessionGuid() const
+{
+    return mData->sessionGuid;
+}
+
+GEWorld* GameObj::GetGameWorld() const
+{
+    return mData->world.get();
+}
+
+World* GameObj::GetWorld() const
+{
+    return mData->world ? mData->world->GetWorld() : nullptr;
+}
+
+SimulationController* GameObj::GetController() const
+{
+    return mData->controller.get();
+}
+
+MatchUI* GameObj::GetUI() const
+{
+    return mData->ui.get();
+}
+
+GameVis* GameObj::GetVis() const
+{
+    return mData->vis.get();
+}
+
+MatchChat* GameObj::GetChat() const
+{
+    return mData->chat.get();
+}
+
+MatchPeers* GameObj::GetPeers() const
+{
+    return mData->peers.get();
+}
+
+void GameObj::SetView(const MatchView& view)
+{
+    mData->view = view;
+}
+
+const MatchView& GameObj::GetView() const
+{
+    return mData->view;
+}
+
+AppData& GameObj::GetAppData() const
+{
+    return mData->appData;
+}
+
+PerformanceRecorder& GameObj::GetPerformanceRecorder() const
+{
+    return mData->performance;
+}

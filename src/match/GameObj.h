@@ -91,7 +91,8 @@ public:
     /// Goes on in the same world with the mission of that name.
     void StartCounterattack(const std::string& scenarioName);
 
-    /// The local player leaves: asks for the transition, after he has surrendered where others play on.
+    /// The local player leaves: he surrenders where others play on, and what he wants comes when the match is
+    /// over.
     void LeaveGame(LeaveKind kind);
 
     // The buttons of the menus: LeaveGame, remembering what the player wants when the match is only over
@@ -224,14 +225,11 @@ public:
     void MuteGameSounds(bool isMuted);
 
 private:
-    friend class MatchLoader;
+    friend class GameObjSteps;
     struct Data;
-
-    bool IsAnyPlayerRemote() const;
 
     void BeginLoadScreen();
     void LoadStep();
-    void FailLoad();
     void FinishLoad();
     void TryBeginMission();
     void WaitForPeers();
@@ -239,11 +237,19 @@ private:
 
     void UpdateSoundAndPause(bool isWindowActive);
     int Simulate(float seconds);
-    void GameOver();
-    void DoGameOverPopup();
+
+    std::unique_ptr<GameAI> CreateComputer();
     void OnLocalPlayerDefeated();
     void KillAllDropped();
+    void RemoveDropped(std::uint32_t simPlayerId, int reason, StationId target);
+    void RemoveHuman(std::uint32_t slot, int reason, StationId target);
     void AnnounceDroppedStation(StationId station, int reason);
+
+    void GameOver();
+    void EndForLocalPlayer(int killReason, std::uint32_t endReason);
+    void LeaveSession(Departure reason);
+    void RequestRestart();
+    void EndAfterError(const char* text);
     void LogMissionEnd();
 
     std::unique_ptr<Data> mData;

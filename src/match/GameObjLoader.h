@@ -1,8 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "kits/core/InitList.h"
+
+class GameObj;
 
 /// What is loaded for a match, one step a frame.
 ///
@@ -17,16 +20,21 @@ enum Place
     After   // it: whatever needs the world, which the step "Session" makes
 };
 
-using Factory = std::unique_ptr<InitList::Entry> (*)();
+/// Adds work to a step, for all matches to come; not while one runs. Several for one step load in the order
+/// of their registration, and unload in reverse. The running match is GameObj::Get(). An entry may remember
+/// things from one match to the next. An unknown name is a fatal error.
+void Register(const char* stepName, Place place, std::unique_ptr<InitList::Entry> entry);
 
-/// Adds work to a step; several for one step run in the order of their registration, and are undone in
-/// reverse. The entry is made when the step loads and destroyed when it has unloaded. The running match is
-/// GameObj::Get(). An unknown name is a fatal error.
-void Register(const char* stepName, Place place, Factory factory);
+/// load answers with a bool or a LoadResult.
+template<class Load, class Unload> void Register(const char* stepName, Place place, Load load, Unload unload)
+{
+    Register(stepName, place,
+             std::make_unique<InitList::EntryTemplate<Load, Unload>>(std::move(load), std::move(unload)));
+}
 
-/// Forgets all work that was registered.
+/// Forgets all that was registered.
 void Clear();
 
-/// Fills the list of a match.
-void RegisterSteps(InitList::Manager& list);
+/// Fills the lists of a match and of a counterattack. They must not outlive the match object.
+void RegisterSteps(GameObj& match, InitList::Manager& list, InitList::Manager& counterattack);
 }

@@ -24,7 +24,9 @@ public:
     /// Once per frame of the application. isDrawn: false while the world isn't shown.
     virtual void Update(bool /*isDrawn*/, float /*seconds*/) {}
 
-    /// After the simulation of a frame of the application, whether there was a frame to simulate or not.
+    // Once per frame of the application while the match is played, whether a frame was simulated or not. The
+    // pictures of things first take over where these stand now; after that players may leave the match.
+    virtual void UpdateAnimators(float /*simSeconds*/) {}
     virtual void OnSimulated() {}
 
     // Cinematics of the match.

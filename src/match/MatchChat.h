@@ -14,10 +14,13 @@ class MatchChat : public AppChatInterface
 {
 public:
     /// A line that nobody wrote.
-    virtual void AddSystemLine(const std::u16string& name, const std::u16string& text) = 0;
+    virtual void AddSystemLine(const std::u16string& text) = 0;
 
-    /// From a replay.
-    virtual void ReplayLine(const ChatLine& line) = 0;
+    /// What somebody whispered to the local player, or he to somebody.
+    virtual void AddWhisper(const std::u16string& name, const std::u16string& text, bool wasReceived) = 0;
+
+    /// Shows a line as it is, one from a replay.
+    virtual void Publish(const ChatLine& line) = 0;
 
     using Factory = std::unique_ptr<MatchChat> (*)(GameObj&, const std::u16string& name,
                                                    std::uint32_t simPlayerId);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+class PropertyBagGroup;
+struct GameInfo;
+
+/// Models that a match will need sooner or later, loaded while the load screen is up.
+///
+/// "Data:Game\precache.lua" names them for all matches, "<scenario>_precache.lua" more for one:
+///
+///   forceprecache = { ebpfolders = { "ebps\\halvorn" }, abpfiles = { "art\\models\\flag" } }
+///   army_forceprecache = { { name = "allies", ebpfolders = { ... }, abpfiles = { ... } } }
+///   noprecache = { abpfolders = { "art\\models\\rare" } }
+///
+/// Of the blueprints below the folders only those are loaded that somebody in this match can get.
+namespace BlueprintPrecache
+{
+struct Request
+{
+    /// Adds what the file holds. False, with a trace, when it can't be read.
+    bool Read(const std::string& path);
+
+    std::vector<std::string> ebpFolders; // beginnings of names of entity blueprints
+    std::vector<std::string> abpFiles;   // models
+    std::vector<std::pair<std::string, Request>> armies;
+    std::vector<std::string> noPrecacheAbpFolders; // beginnings of names of models
+};
+
+/// All models for the match, in the order of loading. Everything is in lower case.
+std::vector<std::string> ListModels(Request request, const GameInfo& info);
+
+/// Whoever draws models says how to load one and let go of it again. Null: nothing is loaded.
+using LoadModel = void (*)(const std::string& name);
+void SetLoader(LoadModel load);
+
+void Run(const GameInfo& info);
+}

@@ -1,0 +1,274 @@
+// How a match ends: decided, given up, out of step, or by an error of a script.
+
+#include "kits/core/LogFile.h"
+#include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/Options.h"
+#include "kits/pack/GuiInterface.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/pack/SmallInterfaces.h"
+#include "kits/tone/Tone.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "match/AppServices.h"
+#include "match/CampaignServices.h"
+#include "match/GameObjData.h"
+#include "match/GameRecorder.h"
+
+// Leaving -------------------------------------------------------------------------------------------------
+
+void GameObj::LeaveGame(LeaveKind kind)
+{
+    Data& match = *mData;
+    AppServices& app = AppServices::Get();
+    match.isQuitRequested = kind == QuitProgram;
+    match.isRestartRequested = kind == RestartGame;
+
+    World* world = GetWorld();
+    const Player* local = GetLocalPlayer();
+    const bool isUndecided = match.isRunning && !IsLoading() && world && !world->IsHalted() && local;
+    const bool surrenders = !match.info.leaveWithoutSurrender && !IsCampaign() && !IsPlayback();
+    if (surrenders && isUndecided)
+    {
+        if (!IsMultiplayer())
+        {
+            KillSimPlayer(Surrender, match.localPlayer);
+        }
+        else if (!local->IsPlayerDead())
+        {
+            HaltMatch();
+            if (match.peers)
+            {
+                match.peers->SendDepartureNotice(Departure::Left);
+            }
+            KillSimPlayer(Surrender, match.localPlayer);
+            match.end.reason = MatchEnd::Aborted;
+            if (kind == StopGame)
+            {
+                ModInterface::i()->GuiInterface()->ShowGameOverPopup();
+            }
+        }
+        if (!match.isMatchOver)
+        {
+            return; // the next frame sees that he has lost, and ends the match
+        }
+    }
+
+    match.isMatchOver = match.isRunning;
+    switch (kind)
+    {
+    case QuitProgram:
+        app.Quit(0);
+        break;
+    case StopGame:
+        match.end.reason = MatchEnd::Aborted;
+        app.ReportStats();
+        StopMatch();
+        break;
+    case RestartGame:
+        RequestRestart();
+        break;
+    }
+}
+
+void GameObj::StopMatch()
+{
+    mData->isMatchOver = mData->isRunning;
+    if (AppServices::Get().GetState() == AppServices::InMatch)
+    {
+        AppServices::Get().ShowRestartingForm();
+    }
+    AppServices::Get().RequestTransition(AppServices::StopGame);
+}
+
+void GameObj::RequestRestart()
+{
+    switch (AppServices::Get().GetState())
+    {
+    case AppServices::InFrontEnd:
+        AppServices::Get().RequestTransition(AppServices::RestartFrontEnd);
+        break;
+    case AppServices::InMatch:
+        AppServices::Get().RequestTransition(AppServices::RestartGame);
+        break;
+    case AppServices::InNeither:
+        break;
+    }
+}
+
+// A decision ----------------------------------------------------------------------------------------------
+
+void GameObj::GameOver()
+{
+    Data& match = *mData;
+    if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
+    {
+        constexpr float musicFade = 2; // seconds
+        volumes->set("LoadScreen", {"UI", "Music", "LoadScreen"}, 0, 0, true);
+        volumes->set("LoadScreen", "Music", 0, musicFade, false);
+    }
+    match.end.reason = MatchEnd::GameOver;
+    const bool hasWon = ModInterface::i()->SimInterface()->HasPlayerWon(match.localPlayer);
+    match.ui->EnableInput(false); // gives it back
+    CampaignServices::Get().SetGameOutcome(hasWon, match.end);
+    match.isMatchOver = true;
+    if (match.recorder && match.recorder->IsRecording())
+    {
+        match.recorder->WriteRecordingFile();
+    }
+    AppServices::Get().ReportStats();
+
+    const int result = ModInterface::i()->ScoreGet()->GetResult(match.localPlayer);
+    if (match.peers && result == int(PlayerResult::Aborted))
+    {
+        match.peers->Disconnect();
+    }
+    if (IsPlayback())
+    {
+        OnPlaybackOver();
+    }
+    else if (match.isRestartRequested)
+    {
+        RequestRestart();
+    }
+    else if (match.isQuitRequested)
+    {
+        AppServices::Get().Quit(0);
+    }
+    else
+    {
+        dbTimeStampedTracefAux("GameObj::DoGameOverPopup");
+        ModInterface::i()->GuiInterface()->ShowGameOverPopup();
+    }
+}
+
+void GameObj::OnPlaybackOver()
+{
+    Data& match = *mData;
+    match.isMatchOver = true;
+    match.end.reason = MatchEnd::GameOver;
+    if (match.ui)
+    {
+        match.ui->ShowMessageText(Localizer::GetString(1753).c_str());
+    }
+    if (Plat::Options::Exist("perftest"))
+    {
+        AppServices::Get().SetStatGraphFileOutput(false);
+        match.performance.EndRecording();
+        LogFile report;
+        report.Create("perfreport", ".txt");
+        report.Write("average fps = %f", match.performance.GetAverageFps());
+        report.Write("minimum fps = %f", match.performance.GetMinFps());
+        report.Write("maximum fps = %f", match.performance.GetMaxFps());
+    }
+    if (World* world = GetWorld())
+    {
+        world->GetSimManager().GetVesk()->DoPlayBackOver();
+    }
+}
+
+// Ends that nobody has decided ----------------------------------------------------------------------------
+
+void GameObj::EndForLocalPlayer(int killReason, std::uint32_t endReason)
+{
+    Data& match = *mData;
+    match.isMatchOver = true;
+    const int slot = match.info.LastPlayerOfTypeZero();
+    if (slot >= 0)
+    {
+        KillSimPlayer(killReason, match.info.GetPlayer(std::uint32_t(slot)).simPlayerId);
+    }
+    match.end.reason = endReason;
+    AppServices::Get().ReportStats();
+}
+
+void GameObj::LeaveSession(Departure reason)
+{
+    if (mData->peers)
+    {
+        mData->peers->SendDepartureNotice(reason);
+        mData->peers->Disconnect();
+    }
+}
+
+void GameObj::OnSyncError(std::uint32_t frame, StationId station)
+{
+    OnOutOfSync(frame, station, mData->isSyncErrorInitial);
+}
+
+void GameObj::OnOutOfSync(std::uint32_t frame, StationId station, bool isInitialState)
+{
+    Data& match = *mData;
+    dbTimeStampedTracefAux("GAME -- simulation is out of sync, reporting station id = [%I64u],frame number= "
+                           "[%d], local frame number =[%d]",
+                           std::uint64_t(station), frame, GetCurrentFrame());
+    match.isSyncErrorFound = true;
+    match.isSyncErrorInitial = isInitialState;
+    if (match.ui)
+    {
+        match.ui->ShowHudMessage(Localizer::GetString(isInitialState ? 1756 : 1755).c_str());
+    }
+    if (IsMultiplayer())
+    {
+        EndForLocalPlayer(OutOfSync, IsLoading() ? MatchEnd::SyncErrorWhileLoading : MatchEnd::SyncError);
+        LeaveSession(Departure::OutOfSync);
+    }
+    else if (IsPlayback() && Plat::Options::Exist("replayvalidation"))
+    {
+        const int slot = match.info.FindPlayerById(station);
+        if (slot >= 0)
+        {
+            KillSimPlayer(OutOfSync, match.info.GetPlayer(std::uint32_t(slot)).simPlayerId);
+        }
+    }
+}
+
+// Errors of scripts ---------------------------------------------------------------------------------------
+
+/// Who writes scripts can look around in the match; a player can't go on.
+void GameObj::EndAfterError(const char* text)
+{
+    if (IsPlayback() && Plat::Options::Exist("replayvalidation"))
+    {
+        OnPlaybackOver();
+    }
+    else if (!Plat::Options::Exist("dev") && !Plat::Options::Exist("mod"))
+    {
+        dbFatalfAux("%s", text);
+    }
+}
+
+void GameObj::OnFatalVeskError(const char* text)
+{
+    Data& match = *mData;
+    dbTimeStampedTracefAux("GameObj::OnFatalVeskError: %s", text);
+    SetPaused(true, true);
+    if (match.ui && !std::exchange(match.isScriptErrorShown, true))
+    {
+        match.ui->ShowHudMessage(Localizer::GetString(1754).c_str());
+    }
+    const std::string warning = Fault::Format("\n*FATAL VESK ERROR: %s\n", text);
+    dbWarningfAux(dbChannel("VESK"), "%s", warning);
+    OnVeskWarning(warning.c_str());
+    EndAfterError("FATAL VESK ERROR!");
+}
+
+void GameObj::OnVeskWarning(const char* text)
+{
+    if (Plat::Options::Exist("veskWarnings") && mData->ui && mData->ui->IsReady())
+    {
+        mData->ui->ShowMessageBox(u"Vesk Warning", Fault::ToWide(text), MatchUI::OkButton, {});
+    }
+}
+
+void GameObj::OnFatalAIError()
+{
+    Data& match = *mData;
+    SetPaused(true, true);
+    if (match.ui && !std::exchange(match.isAIErrorShown, true))
+    {
+        match.ui->ShowHudMessage(Localizer::GetString(1757).c_str());
+    }
+    EndAfterError("FATAL AI ERROR!");
+}

@@ -1,0 +1,595 @@
+#include "match/GameObjSteps.h"
+
+#include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/Options.h"
+#include "kits/host/Time.h"
+#include "kits/pack/GuiInterface.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/pack/SmallInterfaces.h"
+#include "kits/script/LuaBinding.h"
+#include "kits/tone/Tone.h"
+#include "kits/vault/FilePath.h"
+#include "kits/vault/Path.h"
+#include "kits/world/CRCBlockManager.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "match/BlueprintPrecache.h"
+#include "match/CampaignServices.h"
+#include "match/GameObjData.h"
+#include "world/SimInterfaceImp.h"
+#include "world/WorldManager.h"
+
+namespace
+{
+constexpr std::uint8_t DefaultAIParameter = 1;
+
+// In the console of every match, and further ones for developers.
+constexpr const char* ConsoleLibraries[] = {"gameobj_game", "GameEngine"};
+constexpr const char* DeveloperLibraries[] = {"Sound",     "SimVis",  "game", "localizer",
+                                              "game_misc", "GameNIS", "Dirt"};
+
+// In mission scripts: before their files are read, and when the simulation stands.
+constexpr const char* SetupLibraries[] = {"game_setup", "localizer"};
+constexpr const char* MissionLibraries[] = {"game_vesk",    "game_misc", "GameNIS",   "game",
+                                            "luacameralib", "Sound",     "GameEngine"};
+
+bool IsDeveloperMode()
+{
+    return Plat::Options::Exist("dev");
+}
+
+void AddLibraries(LuaConfig& state, std::span<const char* const> names)
+{
+    for (const char* name : names)
+    {
+        state.RegisterLibrary(name);
+    }
+}
+
+void RemoveLibraries(LuaConfig& state, std::span<const char* const> names)
+{
+    for (const char* name : names)
+    {
+        state.DeRegisterLibrary(name);
+    }
+}
+
+/// What is done between two frames may draw random numbers.
+class RandomUnlocked
+{
+public:
+    explicit RandomUnlocked(World& world) : mSimulation(world.GetSimManager()) { mSimulation.UnLockRandom(); }
+    ~RandomUnlocked() { mSimulation.LockRandom(); }
+    RandomUnlocked(const RandomUnlocked&) = delete;
+
+private:
+    SimManager& mSimulation;
+};
+
+/// A path on the disk, without aliases.
+bool RunFile(const std::string& path)
+{
+    const std::unique_ptr<ByteStream> file = FilePathHDRaw::UnaliasedFileOpen(path, StreamRead);
+    LuaConfig* console = GlobalLua::GetState();
+    if (!file || !console)
+    {
+        return false;
+    }
+    LuaConfigSave::LoadLua(*console, *file);
+    return true;
+}
+
+void RunAutoScript(const char* option, const char* developerFile, const char* complaint)
+{
+    std::string path;
+    if (Plat::Options::Get(option, path))
+    {
+        if (!RunFile(path))
+        {
+            dbTimeStampedTracefAux(complaint, path);
+        }
+    }
+    else if (IsDeveloperMode())
+    {
+        RunFile(developerFile);
+    }
+}
+}
+
+// Services of the simulation ------------------------------------------------------------------------------
+
+bool GameObjSteps::StartSyncChecking()
+{
+    CRCBlockManager::Initialize();
+    mGame->mData->isSyncErrorFound = mGame->mData->isSyncErrorInitial = false;
+    return true;
+}
+
+void GameObjSteps::StopSyncChecking()
+{
+    mGame->mData->isSyncErrorFound = mGame->mData->isSyncErrorInitial = false;
+    CRCBlockManager::Shutdown();
+}
+
+bool GameObjSteps::CreateFactories()
+{
+    SimInterfaceImp::Instance().CreateFactories();
+    return true;
+}
+
+void GameObjSteps::DestroyFactories()
+{
+    SimInterfaceImp::Instance().DestroyFactories();
+}
+
+bool GameObjSteps::CreateModGame()
+{
+    const std::u16string scenario = Fault::ToWide(mGame->GetInfo().scenario.path);
+    if (!ModInterface::i()->CreateGame(&SimInterfaceImp::Instance(), scenario))
+    {
+        return false;
+    }
+    ModInterface::i()->ScoreCreate();
+    return true;
+}
+
+void GameObjSteps::DestroyModGame()
+{
+    ModInterface::i()->ScoreDestroy();
+    ModInterface::i()->DestroyGame();
+}
+
+// Computer players ----------------------------------------------------------------------------------------
+
+/// In the order of their slots, on which saved games rely.
+bool GameObjSteps::CreateComputers()
+{
+    for (const GameInfo::PlayerSlot& slot : mGame->GetInfo().players)
+    {
+        if (slot.type == GameInfo::LocalComputer)
+        {
+            mGame->mData->computers.push_back(mGame->CreateComputer());
+        }
+    }
+    return true;
+}
+
+void GameObjSteps::DestroyComputers()
+{
+    mGame->mData->computers.clear();
+}
+
+bool GameObjSteps::StartComputers()
+{
+    std::size_t next = 0;
+    for (const GameInfo::PlayerSlot& slot : mGame->GetInfo().players)
+    {
+        if (slot.type == GameInfo::LocalComputer && next < mGame->mData->computers.size())
+        {
+            mGame->mData->computers[next++]->Start(mGame->GetController(), slot.simPlayerId, GameAI::SetupAI,
+                                                   DefaultAIParameter);
+        }
+    }
+    return true;
+}
+
+void GameObjSteps::StopComputers()
+{
+    for (const std::unique_ptr<GameAI>& computer : mGame->mData->computers)
+    {
+        computer->Stop();
+    }
+}
+
+// World ---------------------------------------------------------------------------------------------------
+
+bool GameObjSteps::PrecacheBlueprints()
+{
+    if (!Plat::Options::Exist("fastload") && !Plat::Options::Exist("noprecache"))
+    {
+        BlueprintPrecache::Run(mGame->GetInfo());
+    }
+    return true;
+}
+
+bool GameObjSteps::PrecacheScenario()
+{
+    return WorldManager::Get()->LoadPrecacheData(mGame->GetInfo().scenario);
+}
+
+bool GameObjSteps::CreateWorld()
+{
+    dbTimeStampedTracefAux("GAME - SessionSetup");
+    const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
+    GameObj::Data& match = *mGame->mData;
+    const ScenarioDesc& scenario = match.info.scenario;
+
+    WorldManager::Block readSetup;
+    WorldManager::WorldBlock readState;
+    if (scenario.kind == ScenarioDesc::SavedGame)
+    {
+        readSetup = [&](Chunky& in) { AppData::LoadGameInfo(in, match.info); };
+        readState = [&](Chunky& in, GEWorld&) { match.appData.LoadAppState(in, *mGame); };
+    }
+    match.world = WorldManager::Get()->LoadWorld(scenario, readSetup, readState);
+    dbTimeStampedTracefAux("GAME - CreateGEWorld in %u ms", Plat::Time::GetTimeMilliseconds() - start);
+    if (!match.world)
+    {
+        dbTimeStampedTracefAux("GEWorld loading failed!");
+        return false;
+    }
+    ModInterface::i()->TerrainInterface()->Reset();
+    World& world = *mGame->GetWorld();
+    if (world.GetPlayerManager().GetPlayerCount() < match.info.CountPlayers())
+    {
+        dbTimeStampedTracefAux("GAME -- failed to load scenario: too many players");
+        DestroyWorld();
+        return false;
+    }
+    const std::int32_t preset = match.info.atmospherePreset;
+    AtmosphereObjInterface* atmosphere = match.world->GetAtmosphereInterface();
+    if (atmosphere && world.GetCurrentFrame() == 0 && preset >= 0 &&
+        std::size_t(preset) < scenario.atmospheres.size())
+    {
+        const std::string& name = scenario.atmospheres[std::size_t(preset)].name;
+        atmosphere->LoadPreset(("data:art/scenarios/presets/atmosphere/" + name).c_str(), 0);
+    }
+    dbTimeStampedTracefAux("GAME - SessionSetup finished in %u ms",
+                           Plat::Time::GetTimeMilliseconds() - start);
+    return true;
+}
+
+void GameObjSteps::DestroyWorld()
+{
+    World& world = *mGame->GetWorld();
+    if (!world.IsHalted())
+    {
+        world.GetSimManager().SetGameOver();
+    }
+    mGame->mData->world.reset();
+}
+
+bool GameObjSteps::CreatePlayers()
+{
+    GameObj::Data& match = *mGame->mData;
+    DLLSimInterface& mod = *ModInterface::i()->SimInterface();
+    mod.PreparePlayers();
+    if (match.info.scenario.kind != ScenarioDesc::SavedGame)
+    {
+        std::uint32_t ordinal = 0;
+        for (GameInfo::PlayerSlot& slot : match.info.players)
+        {
+            if (slot.IsEmpty())
+            {
+                continue;
+            }
+            slot.simPlayerId = mod.CreatePlayer(ordinal++);
+            if (slot.simPlayerId == Player::InvalidID)
+            {
+                return false;
+            }
+        }
+    }
+
+    const bool isNetworkPlayback = match.info.gameType == GameInfo::NetworkPlayback;
+    const int local = isNetworkPlayback ? 0 : match.info.LastPlayerOfTypeZero();
+    if (local < 0)
+    {
+        match.localPlayer = 0;
+        match.isLocalPlayerAlive = true;
+        match.chat = MatchChat::Create(*mGame, u"", 0);
+        return true;
+    }
+    const GameInfo::PlayerSlot& slot = match.info.GetPlayer(std::uint32_t(local));
+    match.localPlayer = slot.simPlayerId;
+    match.isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
+    match.chat = MatchChat::Create(*mGame, slot.name, slot.simPlayerId);
+    return true;
+}
+
+void GameObjSteps::ForgetPlayers()
+{
+    mGame->mData->localPlayer = 0;
+    mGame->mData->isLocalPlayerAlive = false;
+}
+
+void GameObjSteps::SetDropBehavior()
+{
+    const std::int32_t chosen = mGame->GetInfo().scenario.playerDropBehavior;
+    DLLSimInterface& mod = *ModInterface::i()->SimInterface();
+    switch (chosen)
+    {
+    case 0:
+        mod.SetPlayerDropBehavior(ModInterface::i()->ActiveMod()->defaultDropBehavior);
+        break;
+    case 2:
+        mod.SetPlayerDropBehavior(int(DropBehavior::GiveToTeamMate));
+        break;
+    case 3:
+        mod.SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+        break;
+    default:
+        mod.SetPlayerDropBehavior(int(DropBehavior::Kill));
+        break;
+    }
+}
+
+bool GameObjSteps::StartSimulation()
+{
+    ModInterface& mod = *ModInterface::i();
+    const GEWorld& scene = *mGame->GetGameWorld();
+    mod.SplineInterface()->SetSplines(scene.GetWallSplines());
+    mod.WaypointInterface()->SetWaypoints(scene.GetWaypoints());
+    mod.AtmosphereInterface()->SetAtmosphere(scene.GetAtmosphereInterface());
+
+    World& world = *mGame->GetWorld();
+    {
+        const RandomUnlocked random(world);
+        world.SimulatePre();
+    }
+    world.SetDeveloperChecks(IsDeveloperMode());
+    mGame->GetController()->SetNextFrame(world.GetCurrentFrame() + 1);
+    SetDropBehavior();
+    return true;
+}
+
+void GameObjSteps::StopSimulation()
+{
+    mGame->GetWorld()->SimulatePost();
+    ModInterface& mod = *ModInterface::i();
+    mod.SplineInterface()->SetSplines(nullptr);
+    mod.WaypointInterface()->SetWaypoints(nullptr);
+    mod.AtmosphereInterface()->SetAtmosphere(nullptr);
+}
+
+// Interface -----------------------------------------------------------------------------------------------
+
+bool GameObjSteps::StartInterface()
+{
+    GameObj::Data& match = *mGame->mData;
+    match.ui->Init();
+    DLLGuiInterface& hud = *ModInterface::i()->GuiInterface();
+    if (match.appData.interfaceState)
+    {
+        hud.RestoreState(*match.appData.interfaceState);
+        match.appData.interfaceState.reset();
+    }
+    if (LuaConfig* console = GlobalLua::GetState())
+    {
+        if (IsDeveloperMode())
+        {
+            hud.RegisterLibraries(*console);
+        }
+        AddLibraries(*console, std::array{"luacameralib"});
+    }
+    hud.SetPlayerSwitchingInPlayback(match.info.scenario.canSwitchPlayersDuringPlayback);
+    return true;
+}
+
+void GameObjSteps::StopInterface()
+{
+    if (LuaConfig* console = GlobalLua::GetState())
+    {
+        RemoveLibraries(*console, std::array{"luacameralib"});
+        if (IsDeveloperMode())
+        {
+            ModInterface::i()->GuiInterface()->UnregisterLibraries(*console);
+        }
+    }
+    mGame->mData->ui->Shutdown();
+}
+
+// Scripts -------------------------------------------------------------------------------------------------
+
+bool GameObjSteps::AddConsoleLibraries()
+{
+    LuaConfig* console = GlobalLua::GetState();
+    if (!console)
+    {
+        return true;
+    }
+    AddLibraries(*console, ConsoleLibraries);
+    if (IsDeveloperMode())
+    {
+        AddLibraries(*console, DeveloperLibraries);
+        DLLSimInterface& mod = *ModInterface::i()->SimInterface();
+        mod.RegisterLibraries(*console);
+        ModInterface::i()->AIInterface()->RegisterLibraries(*console);
+        mod.AttachScriptState(*console);
+        mod.StartScriptState(*console);
+    }
+    return true;
+}
+
+void GameObjSteps::RemoveConsoleLibraries()
+{
+    LuaConfig* console = GlobalLua::GetState();
+    if (!console)
+    {
+        return;
+    }
+    RemoveLibraries(*console, ConsoleLibraries);
+    if (IsDeveloperMode())
+    {
+        RemoveLibraries(*console, DeveloperLibraries);
+        DLLSimInterface& mod = *ModInterface::i()->SimInterface();
+        mod.UnregisterLibraries(*console);
+        ModInterface::i()->AIInterface()->UnregisterLibraries(*console);
+        mod.DetachScriptState(*console);
+    }
+}
+
+/// The files beside a scenario: its script, its events, and one that all scenarios with the same map share.
+void GameObjSteps::LoadScriptsOf(const ScenarioDesc& scenario, const std::string& path)
+{
+    Vesk& vesk = *mGame->GetWorld()->GetSimManager().GetVesk();
+    fs::PathParts parts;
+    fs::SplitPath(path, parts);
+    const std::string folder = parts.drive + parts.directory;
+    const std::string data = scenario.GetDataPath() + "_ID.";
+    for (const std::string& file :
+         {path + "." + Vesk::FILE_EXT, path + "." + Vesk::EVENTS_FILE_EXT, data + Vesk::FILE_EXT})
+    {
+        if (FilePath::GetFileType(file) == FilePlain)
+        {
+            vesk.SetScriptDirectory(folder.c_str(), file.c_str());
+            vesk.LoadScript(true);
+        }
+    }
+}
+
+bool GameObjSteps::LoadMissionScripts()
+{
+    GameObj& match = *mGame;
+    Vesk& vesk = *match.GetWorld()->GetSimManager().GetVesk();
+    vesk.SetOnFatal([&match](const char* text) { match.OnFatalVeskError(text); });
+    vesk.SetOnWarning([&match](const char* text) { match.OnVeskWarning(text); });
+    vesk.GetEventSystem()->SetWaitingAllowed(match.IsCampaign());
+    ModInterface::i()->SimInterface()->AttachScriptState(*vesk.GetState());
+    AddLibraries(*vesk.GetState(), SetupLibraries);
+
+    const ScenarioDesc& scenario = match.GetInfo().scenario;
+    std::string path = scenario.path;
+    if (std::string chosen; Plat::Options::Get("vesk", chosen))
+    {
+        path = "DATA:Scenarios\\" + chosen;
+    }
+    LoadScriptsOf(scenario, path);
+    vesk.EnableRuleLogging(Plat::Options::Exist("rulesdebug"));
+    return true;
+}
+
+bool GameObjSteps::AddMissionLibraries()
+{
+    LuaConfig& state = *mGame->GetWorld()->GetSimManager().GetVesk()->GetState();
+    ModInterface::i()->SimInterface()->StartScriptState(state);
+    AddLibraries(state, MissionLibraries);
+    return true;
+}
+
+void GameObjSteps::RemoveMissionLibraries()
+{
+    LuaConfig& state = *mGame->GetWorld()->GetSimManager().GetVesk()->GetState();
+    RemoveLibraries(state, MissionLibraries);
+    RemoveLibraries(state, SetupLibraries);
+    ModInterface::i()->SimInterface()->DetachScriptState(state);
+}
+
+bool GameObjSteps::StartMissionScript()
+{
+    World& world = *mGame->GetWorld();
+    Vesk& vesk = *world.GetSimManager().GetVesk();
+    if (const std::unique_ptr<Chunky> saved = std::exchange(mGame->GetAppData().scriptState, nullptr))
+    {
+        vesk.Load(*saved);
+        vesk.DoGameRestore();
+    }
+    const RandomUnlocked random(world);
+    vesk.StartScript();
+    return true;
+}
+
+void GameObjSteps::RunStartScripts()
+{
+    RunAutoScript("exec", "autoexec.lua", "GAME -- Failed to open auto-exec file '%s'");
+    RunFile("localexec.lua");
+    LuaConfig* console = GlobalLua::GetState();
+    if (console && Plat::Options::Exist("perftest"))
+    {
+        console->RunString("Screensaver(true,false)", false);
+    }
+}
+
+void GameObjSteps::RunEndScripts()
+{
+    RunAutoScript("gameendexec", "autoexec_end.lua", "GAME -- Failed to open auto-exec-end file '%s'");
+}
+
+void GameObjSteps::PlayMusic(const ScenarioDesc& scenario)
+{
+    tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
+    if (music && scenario.scenarioType == ScenarioDesc::Multiplayer && !scenario.music.empty())
+    {
+        music->play(scenario.music.c_str());
+    }
+}
+
+// Counterattack -------------------------------------------------------------------------------------------
+
+bool GameObjSteps::ShowLoadScreen()
+{
+    mGame->GetUI()->ShowLoadScreen();
+    return true;
+}
+
+bool GameObjSteps::PrepareCounterattack()
+{
+    GameObj::Data& match = *mGame->mData;
+    if (match.view.camera)
+    {
+        match.view.camera->ClearPendingFocus();
+    }
+    mGame->GetWorld()->PrepareCounterattack();
+    CampaignServices::Get().SetGameOutcome(false, match.end);
+    match.end.reason = MatchEnd::InProgress;
+    match.isMatchOver = false;
+    match.isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
+    return true;
+}
+
+bool GameObjSteps::ResetInterface()
+{
+    StopInterface();
+    StartInterface();
+    return ShowLoadScreen();
+}
+
+bool GameObjSteps::PrepareCounterattackScript()
+{
+    Vesk& vesk = *mGame->GetWorld()->GetSimManager().GetVesk();
+    vesk.ResetImports();
+    constexpr const char* setup = "__SetupCounterattack";
+    if (vesk.GetState()->GetType(setup) == LuaConfig::Function &&
+        !vesk.GetState()->RunString(std::string(setup) + "()", false))
+    {
+        return false;
+    }
+    const ScenarioDesc scenario = WorldManager::Get()->FindScenarioDesc(-1, mGame->mData->counterattack);
+    LoadScriptsOf(scenario, scenario.path);
+    vesk.DoGameSetup("OnGameSetup");
+    return StartMissionScript();
+}
+
+/// The saved game belongs to the coming mission, as does the match from now on.
+bool GameObjSteps::SaveCounterattack()
+{
+    World& world = *mGame->GetWorld();
+    world.GetEntityManager().FlushQueues();
+    world.GetSquadManager().RestoreNewSquads(false);
+    world.GetSquadManager().DeleteEmptySquads();
+
+    ScenarioDesc& running = mGame->GetInfo().scenario;
+    const ScenarioDesc next = WorldManager::Get()->FindScenarioDesc(-1, mGame->mData->counterattack);
+    const ScenarioDesc kept = std::exchange(running, next);
+    const LocString title = Localizer::FormatText(1609, next.name.text, Localizer::GetString(1610).str());
+    if (next.IsNull() || !CampaignServices::Get().SaveMatch(title.str(), ScenarioDesc::CounterattackSave))
+    {
+        running = kept;
+        return false;
+    }
+    return true;
+}
+
+void GameObjSteps::SaveFollowUp()
+{
+    GameObj::Data& match = *mGame->mData;
+    match.counterattack = CampaignServices::Get().GetScenarioName(match.end.followUpMission);
+    mGame->GetWorld()->PrepareCounterattack();
+    if (!PrepareCounterattackScript() || !SaveCounterattack())
+    {
+        dbTimeStampedTracefAux("GAME -- the counterattack '%s' can't be saved, it will begin anew",
+                               match.counterattack);
+    }
+}

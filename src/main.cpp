@@ -2,6 +2,7 @@
 #include "app/MainLoop.h"
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "gameui/GameUI.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
@@ -11,6 +12,7 @@ int main()
     MiniDmpSender sender("Ostra", "Hvn", "0.0.0.0", nullptr, 0);
     dbSetSender(&sender);
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+    GameUI::Register();
 
     GameApp application;
     application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),

@@ -3,11 +3,13 @@
 #include "app/AppConfigFiles.h"
 #include "app/BuildInfo.h"
 #include "app/EmptyFrontEnd.h"
+#include "app/MatchSteps.h"
 #include "app/StartupSteps.h"
 #include "kits/core/LogFile.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
+#include "match/GameObjLoader.h"
 #include "ui/RenderProxyImp.h"
 
 GameApp* GameApp::Get()
@@ -26,10 +28,12 @@ GameApp::GameApp() : mData(std::make_unique<GameAppData>())
     SetFrontEnds(nullptr, nullptr);
     StartupSteps::Register(*this);
     AppServices::Register(this);
+    MatchSteps::Register();
 }
 
 GameApp::~GameApp()
 {
+    GameObjLoader::Clear();
     AppServices::Register(nullptr);
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "app/BuildInfo.h"
 #include "app/FrontEnd.h"
 #include "app/GameAppData.h"
 #include "kits/host/App.h"
@@ -79,6 +80,7 @@ public:
 
     std::u16string GetPlayerName() const override;
     std::string GetBuildVersion() const override;
+    const char* GetBuildNumber() const override { return BuildInfo::Number; }
     State GetState() const override { return State(mData->state); }
     int GetCurrentTransition() const override { return mData->currentTransition; }
     bool IsUiShown() const override { return mData->renderUi; }
@@ -104,6 +106,7 @@ private:
 
     bool IsFrameActive() const;
     float GetGameDelta(float frameTime) const;
+    void UpdateMatch(bool isActive, float seconds);
     void UpdateDebugTools(bool isActive);
     void UpdateNetwork(float frameTime);
     void UpdateSound(float frameTime);

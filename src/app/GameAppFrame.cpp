@@ -10,6 +10,7 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
+#include "match/GameVis.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/MessageInterface.h"
 #include "renderanim/Screenshot.h"
@@ -46,7 +47,7 @@ bool GameApp::Update()
     else if (mData->state == GameAppData::InMatch)
     {
         mData->frontEndScreen = false;
-        sections.game = statistics.Time([&] { mData->gameObj->Update(isActive, gameDelta); });
+        sections.game = statistics.Time([&] { UpdateMatch(isActive, gameDelta); });
     }
     sections.screens = statistics.Time([&] {
         if (mData->renderUi)
@@ -80,6 +81,21 @@ void GameApp::UpdateNetwork(float frameTime)
     const Net::MessageInterface::Counters& messages = network.GetMessageInterface()->GetCounters();
     mData->netStats->Update(frameTime, {messages.bytesSent, messages.bytesReceived, messages.messagesSent,
                                         messages.messagesReceived});
+}
+
+void GameApp::UpdateMatch(bool isActive, float seconds)
+{
+    GameObj& match = *mData->gameObj;
+    GameVis* picture = match.GetVis(); // null when no match could be started
+    if (picture)
+    {
+        picture->PreUpdate();
+    }
+    match.Update(isActive, seconds);
+    if (picture && isActive)
+    {
+        picture->Update(mData->renderWorld, seconds);
+    }
 }
 
 bool GameApp::IsFrameActive() const

@@ -2,6 +2,9 @@
 
 #include <optional>
 #include <string>
+#include <vector>
+
+#include "kits/host/Input.h"
 
 class LuaConfig;
 
@@ -42,6 +45,9 @@ public:
     /// As it stands in replays and reports: version, build and the time of the build.
     virtual std::string GetBuildVersion() const { return {}; }
 
+    /// The short form, for the corner of a screen.
+    virtual const char* GetBuildNumber() const { return ""; }
+
     /// Whether this machine hosts the networked match; empty without a network.
     virtual std::optional<bool> IsMatchHost() const { return {}; }
 
@@ -57,6 +63,9 @@ public:
 
     /// Carried out early in the next frame; the last request of a frame counts.
     virtual void RequestTransition(int) {}
+
+    /// After a campaign's mission: goes on with the next one, in the same world or in its own.
+    virtual void CheckCounterAttack() {}
 
     /// Ends the program after this frame.
     virtual void Quit(int) {}
@@ -81,6 +90,11 @@ public:
 
     /// Settings of the current player profile; null without one. They are saved with the profile.
     virtual LuaConfig* GetProfileConfig() { return nullptr; }
+
+    /// The keys of a command of the HUD, each combination held together; any of them will do. Null for an
+    /// unknown command.
+    using KeyCombinations = std::vector<std::vector<Plat::InputKey>>;
+    virtual const KeyCombinations* FindKeyBindings(int /*command*/) const { return nullptr; }
 
     /// Writes the statistics graph's channels to a file while it is on.
     virtual void SetStatGraphFileOutput(bool) {}

@@ -463,6 +463,11 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
         }
     }
 
+    if (IsLoading())
+    {
+        match.ui->DismissLoadScreen();
+        Plat::Input::ShowCursor(); // as at the beginning of the mission that never came
+    }
     match.isLoadStepDue = false;
     match.vis.reset();
     match.counterattackList.Unload();
@@ -639,6 +644,11 @@ bool GameObj::IsRunning() const
 bool GameObj::IsMatchOver() const
 {
     return mData->isMatchOver;
+}
+
+bool GameObj::IsErrorShown() const
+{
+    return mData->isScriptErrorShown || mData->isAIErrorShown;
 }
 
 bool GameObj::IsCampaign() const

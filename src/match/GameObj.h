@@ -101,13 +101,15 @@ public:
     void Stop();
     void Restart(); // not in networked matches
 
-    /// Leaves without any more ado.
+    // The same without any more ado, as after the end of a match.
     void StopMatch();
+    void RestartMatch();
 
     Status GetStatus() const;
     bool IsLoading() const { return GetStatus() != Playing; }
     bool IsRunning() const; // from StartGameObj to ShutdownGameObj
     bool IsMatchOver() const;
+    bool IsErrorShown() const; // of a script; until the match is resumed
 
     // Time --------------------------------------------------------------------------------------------------
 
@@ -248,7 +250,6 @@ private:
     void GameOver();
     void EndForLocalPlayer(int killReason, std::uint32_t endReason);
     void LeaveSession(Departure reason);
-    void RequestRestart();
     void EndAfterError(const char* text);
     void LogMissionEnd();
 

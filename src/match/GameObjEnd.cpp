@@ -67,7 +67,7 @@ void GameObj::LeaveGame(LeaveKind kind)
         StopMatch();
         break;
     case RestartGame:
-        RequestRestart();
+        RestartMatch();
         break;
     }
 }
@@ -82,7 +82,7 @@ void GameObj::StopMatch()
     AppServices::Get().RequestTransition(AppServices::StopGame);
 }
 
-void GameObj::RequestRestart()
+void GameObj::RestartMatch()
 {
     switch (AppServices::Get().GetState())
     {
@@ -130,7 +130,7 @@ void GameObj::GameOver()
     }
     else if (match.isRestartRequested)
     {
-        RequestRestart();
+        RestartMatch();
     }
     else if (match.isQuitRequested)
     {

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <string>
+
+#include "kits/panel/Widgets.h"
+
+class GameObj;
+struct ScenarioDesc;
+
+/// What the player sees and hears while a match loads: the name of the map, a picture, a tip and how far it
+/// is; then the button that begins the match.
+class GameLoadScreen
+{
+public:
+    static constexpr const char* ScreenName = "GameLoadScreen";
+
+    /// Loads the screen. Without its file everything but the picture still works.
+    explicit GameLoadScreen(GameObj& match);
+    ~GameLoadScreen();
+    GameLoadScreen(const GameLoadScreen&) = delete;
+    GameLoadScreen& operator=(const GameLoadScreen&) = delete;
+
+    void SetProgress(float fraction);
+    void SetMessage(const LocString& text);
+
+    /// The others are still loading.
+    void SetWaitingForPlayers();
+
+    /// Offers to begin, or begins at once where nobody needs to be asked.
+    void SetLoaded();
+
+    /// Until the player begins.
+    bool IsWaiting() const { return mIsWaiting; }
+
+    /// The music to load by: that of the scenario, when it has one.
+    static std::string GetMusic(const ScenarioDesc& scenario);
+
+private:
+    void OnActivate(bool isActive);
+    bool OnInput(const Plat::InputEvent& event);
+    void OnUpdate();
+
+    void ShowScenario();
+    void ShowTip();
+    void HideProgress();
+    void StopMusic();
+
+    GameObj& mMatch;
+    UI::Button mStart;
+    UI::TextLabel mWaitingForPlayers, mMessage, mLoading, mMissionTitle, mMapName, mTip;
+    UI::GenericWidget mMapGroup, mPlayers, mPicture;
+    UI::ProgressBar mProgress;
+    bool mIsWaiting = true;
+    bool mIsLoaded = false;
+    bool mIsMusicStarted = false;
+};

@@ -8,6 +8,8 @@
 #include "kits/host/WindowEvents.h"
 
 #include <SDL.h>
+#include <dlfcn.h>
+#include <link.h>
 
 #include <algorithm>
 #include <atomic>
@@ -15,6 +17,7 @@
 #include <cstdlib>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace Plat::Window
 {
@@ -57,6 +60,21 @@ static void PresentFatalError(std::string_view text)
     if (gIsVisible)
         SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, SDL_GetWindowTitle(gWindow), std::string(text).c_str(),
                                  nullptr);
+}
+
+/// Graphics drivers lose memory and thread data when they are unloaded, so they never are.
+static void KeepDriversLoaded()
+{
+    std::vector<std::string> modules;
+    const auto collect = [](dl_phdr_info* module, std::size_t, void* list) {
+        const std::string_view path = module->dlpi_name ? module->dlpi_name : "";
+        if (path.find("/dri/") != path.npos || path.find("libEGL") != path.npos)
+            static_cast<std::vector<std::string>*>(list)->emplace_back(path);
+        return 0;
+    };
+    dl_iterate_phdr(collect, &modules);
+    for (const std::string& path : modules)
+        dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
 static bool HasDisplay()
@@ -104,10 +122,6 @@ bool Setup(void* parent)
         return false;
     }
 
-    // Graphics drivers lose memory and thread data when they are unloaded, so this one never is.
-    static void* const drivers = SDL_LoadObject("libEGL.so.1");
-    (void)drivers;
-
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     gIsVisible = driver != "offscreen" && driver != "dummy";
     dbSetFatalPresenter(PresentFatalError);
@@ -121,6 +135,7 @@ void Shutdown()
         return;
     Input::OnWindowClosing();
     dbSetFatalPresenter(nullptr);
+    KeepDriversLoaded();
     SDL_DestroyWindow(gWindow);
     gWindow = nullptr;
     gIsVisible = false;

@@ -116,5 +116,7 @@ private:
 
     std::unique_ptr<GameAppData> mData;
     std::unique_ptr<FrontEndFactory> mMenus, mScriptedFrontEnd;
+    Plat::Timer mSinceStart;
+    bool mIsFirstFrame = true;
     bool mIsDeviceResetPending = false;
 };

@@ -6,6 +6,7 @@
 #include "app/LuaWatcher.h"
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/tone/Tone.h"
@@ -69,6 +70,10 @@ bool GameApp::Update()
     }
     UpdateSound(frameTime);
     statistics.EndFrame(gameDelta);
+    if (std::exchange(mIsFirstFrame, false))
+    {
+        dbTimeStampedTracefAux("APP -- First frame after %.0f ms", mSinceStart.PeekDeltaTime() * 1000);
+    }
     mData->lastFrameActive = isActive;
     mData->firstFrameAfterLoad = false;
     return mData->keepRunning;

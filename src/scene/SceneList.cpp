@@ -1,0 +1,100 @@
+#include "scene/SceneList.h"
+
+#include <chrono>
+
+#include "kits/fault/Format.h"
+
+namespace
+{
+std::unique_ptr<SceneList> current;
+
+std::string GetChannelName(const Scene& scene)
+{
+    return Fault::Format("Scene_%s", scene.GetName());
+}
+}
+
+void SceneList::Create()
+{
+    if (!current)
+    {
+        current = std::make_unique<SceneList>();
+    }
+}
+
+void SceneList::Destroy()
+{
+    current.reset();
+}
+
+SceneList* SceneList::Get()
+{
+    return current.get();
+}
+
+SceneList::~SceneList()
+{
+    Clear();
+}
+
+void SceneList::Add(std::unique_ptr<Scene> scene)
+{
+    const StatGraph::Handle channel = StatGraph::ChannelCreate(GetChannelName(*scene).c_str());
+    mEntries.push_back({std::move(scene), channel});
+}
+
+Scene* SceneList::FindScene(const char* name)
+{
+    for (const Entry& entry : mEntries)
+    {
+        if (entry.scene->GetName() == std::string_view(name))
+        {
+            return entry.scene.get();
+        }
+    }
+    return nullptr;
+}
+
+void SceneList::Clear()
+{
+    while (!mEntries.empty())
+    {
+        StatGraph::ChannelDestroy(mEntries.back().channel);
+        mEntries.pop_back();
+    }
+    mPostRender.clear();
+}
+
+void SceneList::RenderScenes()
+{
+    using Clock = std::chrono::steady_clock;
+    for (const Entry& entry : mEntries)
+    {
+        if (!entry.scene->active)
+        {
+            continue;
+        }
+        const Clock::time_point begin = Clock::now();
+        entry.scene->Render();
+        StatGraph::ChannelSubmit(entry.channel,
+                                 std::chrono::duration<float, std::milli>(Clock::now() - begin).count());
+    }
+    for (size_t i = 0; i < mPostRender.size(); ++i) // may grow
+    {
+        mPostRender[i]();
+    }
+}
+
+void SceneList::AddPostRender(std::function<void()> callback)
+{
+    mPostRender.push_back(std::move(callback));
+}
+
+void SceneList::ToggleStatGraph()
+{
+    for (const Entry& entry : mEntries)
+    {
+        const std::string name = GetChannelName(*entry.scene);
+        StatGraph::SetEnabled(name.c_str(), !StatGraph::IsEnabled(name.c_str()));
+    }
+}

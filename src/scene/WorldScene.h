@@ -1,0 +1,60 @@
+#pragma once
+
+#include <memory>
+
+#include "kits/calc/Camera.h"
+#include "scene/Scene.h"
+#include "viz/View.h"
+
+class GameView;
+class SkyRenderer;
+
+/// The world as the player sees it: sky, objects, effects, and over them fades, cards and movies.
+class WorldScene : public Scene
+{
+public:
+    /// What effects add to the picture as a whole, in this order, after all objects.
+    enum Pass
+    {
+        DisplacementPass, // hot air
+        LensFlarePass,
+        RainPass,
+        PassCount
+    };
+    using PassFunction = void (*)(const Viz::View& view);
+
+    /// Null takes it out. Holds for all matches.
+    static void SetPass(Pass pass, PassFunction function);
+
+    explicit WorldScene(GameView& owner);
+    ~WorldScene() override;
+
+    void Prepare(float seconds) override;
+    void Render() override;
+
+    const Viz::View& GetView() const { return mView; }
+
+    /// A camera that a cinematic has lent.
+    struct ViewPart
+    {
+        MathPrim::Camera camera;
+        bool useOwn = false;
+    } view;
+
+    /// The game's own camera, unless it is to stand still.
+    struct GamePart
+    {
+        void SetViewState(const MathPrim::Camera& camera) { state = camera; }
+
+        MathPrim::Camera state;
+        bool followGameCamera = true;
+    } game;
+
+private:
+    const MathPrim::Camera& ChooseCamera() const;
+    void DrawObjects();
+
+    GameView& mOwner;
+    Viz::View mView;
+    std::unique_ptr<SkyRenderer> mSky;
+};

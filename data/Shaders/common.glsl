@@ -117,6 +117,55 @@ float hiddenAt(vec3 place)
 }
 #endif
 
+//@group haze
+//@param engine texture lightscatter_Texture = black clamp
+
+#ifdef USE_HAZE
+uniform vec4 fogConstant; // start and 1 / length, towards the sun and away from it
+uniform vec3 fog_light_direction; // to the sun
+
+// What is left of a colour on its way to the eye. Place in the world.
+vec3 throughHaze(vec3 colour, vec3 place)
+{
+    if (fogConstant.y + fogConstant.w == 0.0)
+        return colour;
+    vec3 seen = (worldToView * vec4(place, 1.0)).xyz;
+    float distance = max(length(seen), 0.0001);
+    vec3 way = transpose(mat3(worldToView)) * (seen / distance);
+    vec2 along = clamp((distance - fogConstant.xz) * fogConstant.yw, 0.0, 1.0);
+    vec4 towards = texture(lightscatter_Texture, vec2(along.x, 0.25));
+    vec4 away = texture(lightscatter_Texture, vec2(along.y, 0.75));
+    vec4 haze = mix(away, towards, 0.5 + 0.5 * dot(way, fog_light_direction));
+    return mix(colour, haze.rgb, haze.a);
+}
+#endif
+
+//@group shadows
+//@param engine shadow ShadowTexture = clamp
+//@option shadow
+
+#ifdef USE_SHADOWS
+uniform mat4 ShadowMatrix; // from the world to texture and depth
+uniform float g_shadow_intensity;
+
+// What is left of the sun's light, for lightOn.
+float sunlightAt(vec3 place)
+{
+#if defined(SHADOW_SINGLE) || defined(SHADOW_DUAL)
+    vec3 at = (ShadowMatrix * vec4(place, 1.0)).xyz;
+    if (any(greaterThan(abs(at - 0.5), vec3(0.5))))
+        return 1.0;
+    vec2 texel = 1.0 / vec2(textureSize(ShadowTexture, 0));
+    float lit = 0.0;
+    for (int i = 0; i < 4; ++i)
+        lit += texture(ShadowTexture, vec3(at.xy + (vec2(i & 1, i >> 1) - 0.5) * texel, at.z)) * 0.25;
+    return mix(1.0 - g_shadow_intensity, 1.0, lit);
+#else
+    return 1.0;
+#endif
+}
+#endif
+
 #ifdef FRAGMENT
 #define VARYING in
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "kits/calc/Vector.h"
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/SphericalLight.h"
 #include "renderanim/LightManager.h"
+#include "scene/AtmosphereFields.h"
 
 namespace ra
 {
@@ -16,8 +18,8 @@ using Math::Vector3f;
 namespace
 {
 constexpr float Radians = Math::TwoPi / 360;
-constexpr uint32_t HazeSteps = 128;                   // along the distance
-constexpr uint32_t SkyColumns = 128, SkyRows = 32;    // all around; from the zenith to the horizon
+constexpr uint32_t HazeSteps = 128;                // along the distance
+constexpr uint32_t SkyColumns = 128, SkyRows = 32; // all around; from the zenith to the horizon
 constexpr float FlashSeconds = 0.4f, ThunderSeconds = 2.5f;
 
 void (*effectsListener)(const Vector3f&, const Vector3f&) = nullptr;
@@ -62,9 +64,8 @@ MathPrim::PackedColour Sample(const Atmosphere::Gradient& gradient, float at)
             }
             const auto& [from, colour] = gradient[i - 1];
             const float length = gradient[i].first - from;
-            return length > 0
-                       ? MathPrim::Colour::LerpPacked(colour, gradient[i].second, (at - from) / length)
-                       : gradient[i].second;
+            return length > 0 ? MathPrim::Colour::LerpPacked(colour, gradient[i].second, (at - from) / length)
+                              : gradient[i].second;
         }
     }
     return at <= gradient.front().first ? gradient.front().second : gradient.back().second;
@@ -75,14 +76,9 @@ template<class T> void SetVariable(const char* name, sp::ParamType type, const T
     sp::Device::Instance()->SetGlobalVariable(Dictionary::Instance().GetKey(name), type, &value);
 }
 
-/// A texture with new contents, unless they are what it had.
-void ShowPixels(const char* variable, std::unique_ptr<sp::Texture>& texture, std::vector<uint32_t>& shown,
-                std::vector<uint32_t>& pixels, uint32_t width)
+void ShowPixels(const char* variable, std::unique_ptr<sp::Texture>& texture,
+                const std::vector<uint32_t>& pixels, uint32_t width)
 {
-    if (texture && shown == pixels)
-    {
-        return;
-    }
     if (!texture)
     {
         texture.reset(sp::Device::Instance()->CreateTexture());
@@ -90,12 +86,12 @@ void ShowPixels(const char* variable, std::unique_ptr<sp::Texture>& texture, std
         texture->Create({width, uint32_t(pixels.size()) / width});
     }
     texture->Upload({}, pixels.data(), int(width * 4));
-    shown.swap(pixels);
     sp::Device::Instance()->SetGlobalTexture(Dictionary::Instance().GetKey(variable), texture.get());
 }
 
 /// Lists of different length can't be mixed: the new one counts from the middle of the way on.
-template<class T> void Blend(std::vector<T>& out, const std::vector<T>& from, const std::vector<T>& to, float t)
+template<class T>
+void Blend(std::vector<T>& out, const std::vector<T>& from, const std::vector<T>& to, float t)
 {
     out = t < 0.5f ? from : to;
     if (from.size() != to.size())
@@ -116,25 +112,10 @@ template<class T> void Blend(std::vector<T>& out, const std::vector<T>& from, co
     }
 }
 
-constexpr float Atmosphere::Settings::*const BlendedNumbers[] = {
-    &Atmosphere::Settings::sunlightIntensity,  &Atmosphere::Settings::sunInclination,
-    &Atmosphere::Settings::sunDeclination,     &Atmosphere::Settings::shadowIntensity,
-    &Atmosphere::Settings::skyRotation,        &Atmosphere::Settings::skyScale,
-    &Atmosphere::Settings::desaturation,       &Atmosphere::Settings::exposureLow,
-    &Atmosphere::Settings::exposureHigh,       &Atmosphere::Settings::exposureBlurThreshold,
-    &Atmosphere::Settings::fogTowardsStart,    &Atmosphere::Settings::fogTowardsEnd,
-    &Atmosphere::Settings::fogAwayStart,       &Atmosphere::Settings::fogAwayEnd,
-    &Atmosphere::Settings::ambientFactor,      &Atmosphere::Settings::soldierDirection,
-    &Atmosphere::Settings::soldierTimeOfDay,   &Atmosphere::Settings::soldierIntensity,
-    &Atmosphere::Settings::soldierDesaturation, &Atmosphere::Settings::rainDensity,
-    &Atmosphere::Settings::rainSplashDensity,  &Atmosphere::Settings::rainSplashDistance,
-    &Atmosphere::Settings::windAngle,          &Atmosphere::Settings::windSpeed,
-};
-
 Atmosphere::Settings Blend(const Atmosphere::Settings& from, const Atmosphere::Settings& to, float t)
 {
     Atmosphere::Settings out = to;
-    for (float Atmosphere::Settings::*const member : BlendedNumbers)
+    for (const auto& [name, member] : GetAtmosphereNumbers())
     {
         out.*member = MathPrim::Lerpf(from.*member, to.*member, t);
     }
@@ -415,8 +396,8 @@ void Atmosphere::ApplyShaderVariables()
     const auto inverseRange = [](float start, float end) { return end > start ? 1 / (end - start) : 0; };
     const Settings& s = current;
     SetVariable("fogConstant", sp::ParamVector4f,
-                Math::Vector4f{s.fogTowardsStart, inverseRange(s.fogTowardsStart, s.fogTowardsEnd), s.fogAwayStart,
-                               inverseRange(s.fogAwayStart, s.fogAwayEnd)});
+                Math::Vector4f{s.fogTowardsStart, inverseRange(s.fogTowardsStart, s.fogTowardsEnd),
+                               s.fogAwayStart, inverseRange(s.fogAwayStart, s.fogAwayEnd)});
     SetVariable("fog_light_direction", sp::ParamVector3f, GetDirectionToSun());
     SetVariable("atmosphericSkyBlend", sp::ParamVector2f, Math::Vector2f{s.skyRotation, s.skyScale});
     SetVariable("g_shadow_intensity", sp::ParamFloat, s.shadowIntensity);
@@ -437,8 +418,10 @@ void Atmosphere::ApplyShaderVariables()
 
     const Vector3f soldier = Unpack(s.soldierColour) * s.soldierIntensity;
     const float soldierHeight = std::max(std::sin((s.soldierTimeOfDay - 6) / 12 * Math::Pi), 0.1f) * 60;
-    SetVariable("g_solder_light_colour", sp::ParamVector4f, Math::Vector4f{soldier.x, soldier.y, soldier.z, 1});
-    SetVariable("g_solder_light_direction", sp::ParamVector3f, GetDirection(soldierHeight, s.soldierDirection));
+    SetVariable("g_solder_light_colour", sp::ParamVector4f,
+                Math::Vector4f{soldier.x, soldier.y, soldier.z, 1});
+    SetVariable("g_solder_light_direction", sp::ParamVector3f,
+                GetDirection(soldierHeight, s.soldierDirection));
     SetVariable("g_soldier_light_desaturation", sp::ParamVector4f,
                 Math::Vector4f{s.soldierDesaturation, 0, 0, 0});
     PaintHaze();
@@ -448,6 +431,12 @@ void Atmosphere::ApplyShaderVariables()
 /// Two rows: what the haze looks like towards the sun, and away from it.
 void Atmosphere::PaintHaze()
 {
+    if (mHazeTexture && current.fog1 == mShownFog1 && current.fog2 == mShownFog2)
+    {
+        return;
+    }
+    mShownFog1 = current.fog1;
+    mShownFog2 = current.fog2;
     std::vector<uint32_t> pixels(2 * HazeSteps);
     for (uint32_t i = 0; i < HazeSteps; ++i)
     {
@@ -455,7 +444,7 @@ void Atmosphere::PaintHaze()
         pixels[i] = Sample(current.fog1, at);
         pixels[HazeSteps + i] = Sample(current.fog2, at);
     }
-    ShowPixels("lightscatter_Texture", mHazeTexture, mHazePixels, pixels, HazeSteps);
+    ShowPixels("lightscatter_Texture", mHazeTexture, pixels, HazeSteps);
 }
 
 /// The sky as it follows from the light: its colour from that of the ambient light, at the horizon what the
@@ -469,7 +458,14 @@ void Atmosphere::PaintSky()
     };
     const Vector3f towards = horizon(current.fog1), away = horizon(current.fog2);
     const Settings& source = sunFollowsTimeOfDay ? mTimeOfDayResult : current;
-    const Vector3f sunlight = Unpack(source.sunlightColour) * source.sunlightIntensity, sun = GetDirectionToSun();
+    const Vector3f sunlight = Unpack(source.sunlightColour) * source.sunlightIntensity,
+                   sun = GetDirectionToSun();
+    const std::array<Vector3f, 5> look{above, towards, away, sunlight, sun};
+    if (mSkyTexture && std::memcmp(&look, &mShownSky, sizeof look) == 0)
+    {
+        return;
+    }
+    mShownSky = look;
 
     std::vector<uint32_t> pixels(SkyColumns * SkyRows);
     for (uint32_t i = 0; i < pixels.size(); ++i)
@@ -484,6 +480,6 @@ void Atmosphere::PaintSky()
         const float glow = std::pow(std::max(facing, 0.0f), 12.0f) * 0.35f;
         pixels[i] = Pack(low + (zenith - low) * clear + sunlight * glow);
     }
-    ShowPixels("env_map", mSkyTexture, mSkyPixels, pixels, SkyColumns);
+    ShowPixels("env_map", mSkyTexture, pixels, SkyColumns);
 }
 }

@@ -1,5 +1,6 @@
 #include "scene/SceneList.h"
 
+#include <algorithm>
 #include <chrono>
 
 #include "kits/fault/Format.h"
@@ -55,14 +56,27 @@ Scene* SceneList::FindScene(const char* name)
     return nullptr;
 }
 
+void SceneList::Remove(Scene* scene)
+{
+    const auto place = std::find_if(mEntries.begin(), mEntries.end(),
+                                    [scene](const Entry& entry) { return entry.scene.get() == scene; });
+    if (place != mEntries.end())
+    {
+        StatGraph::ChannelDestroy(place->channel);
+        mEntries.erase(place);
+    }
+    if (mEntries.empty())
+    {
+        mPostRender.clear();
+    }
+}
+
 void SceneList::Clear()
 {
     while (!mEntries.empty())
     {
-        StatGraph::ChannelDestroy(mEntries.back().channel);
-        mEntries.pop_back();
+        Remove(mEntries.back().scene.get());
     }
-    mPostRender.clear();
 }
 
 void SceneList::RenderScenes()

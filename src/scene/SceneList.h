@@ -20,12 +20,14 @@ public:
 
     void Add(std::unique_ptr<Scene> scene);
     Scene* FindScene(const char* name); // "WorldScene", "ShadowScene"; null when there is none
+    void Remove(Scene* scene);
     void Clear();
 
-    /// All scenes, then the callbacks. Each scene's time goes to the statistics, as "Scene_" and its name.
+    /// All active scenes, then the callbacks. Each scene's time goes to the statistics, as "Scene_" and its
+    /// name.
     void RenderScenes();
 
-    /// Stays until Clear.
+    /// Stays until the last scene has gone.
     void AddPostRender(std::function<void()> callback);
 
     /// Shows the scenes' statistics, or hides those that are shown.

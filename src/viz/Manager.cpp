@@ -82,9 +82,7 @@ void Manager::Shutdown()
     {
         return;
     }
-    current->Flush();
-    std::vector<Object*> all = current->mObjects;
-    current->RemoveObjects(all);
+    current->DestroyAllObjects();
     while (!current->mFactories.empty())
     {
         // out of the list first: a factory may leave it by itself
@@ -247,6 +245,16 @@ void Manager::DestroyObjectsOfFactory(Factory* factory)
         });
     }
     RemoveObjects(objects);
+}
+
+void Manager::DestroyAllObjects()
+{
+    while (!mObjects.empty()) // the last words of one may make another
+    {
+        std::vector<Object*> objects = mObjects;
+        RemoveObjects(objects);
+    }
+    Flush();
 }
 
 void Manager::Flush()

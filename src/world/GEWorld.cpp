@@ -54,6 +54,7 @@ void GEWorld::Shutdown()
         {
             manager->ShutdownScenarioPack();
         }
+        WorldScenery::Get().OnShutdown(*this);
     }
     mTerrain.reset();
     mAtmosphere.reset();

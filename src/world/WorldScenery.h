@@ -60,6 +60,9 @@ public:
     virtual void SaveObjects(Chunky&, GEWorld&) {}
     virtual void LoadObjects(Chunky&, GEWorld&) {}
 
+    /// The simulation is gone; the ground is still there. Whatever else was seen goes now.
+    virtual void OnShutdown(GEWorld&) {}
+
     /// While a world is loaded nothing may break off. Always called in pairs.
     virtual void SuspendOrphans() {}
     virtual void ResumeOrphans() {}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "kits/calc/Camera.h"
+#include "kits/host/Input.h"
+
+/// Of one match: a second camera for whoever needs one, and how keys steer.
+struct CameraCL
+{
+    MathPrim::Camera camera;
+    int mode = 0;
+    bool clearPending = false; // what the keys had begun ends with their mode
+};
+
+/// How the player's keys steer the camera. By turns it is at rest, or a key is held that changes what the
+/// mouse or other keys do.
+struct CameraKeyHandler
+{
+    enum Mode : int
+    {
+        Idle = 0,
+        Turning = 1,  // the mouse turns and tilts; it is frozen and hidden
+        Dragging = 2, // the mouse draws the ground along; likewise
+        Scrolling = 3 // keys do
+    };
+
+    /// By the number of the action; each has combinations of keys that are held together.
+    using Bindings = std::map<int, std::vector<std::vector<Plat::InputKey>>>;
+
+    CameraCL& camera;
+    const Bindings& bindings;
+    int mode = Idle;
+    uint8_t scrollKeys = 0; // directions that are held, a bit each
+    float value = 1;
+};

@@ -1,0 +1,134 @@
+#include "scene/FogOfWar.h"
+
+#include <algorithm>
+
+#include "kits/core/Dictionary.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/Format.h"
+
+namespace
+{
+constexpr uint32_t Border = 2;        // cells
+constexpr int Step = 32;              // a frame
+constexpr uint32_t LargestMap = 4096; // cells along a side
+std::unique_ptr<FoWTexture> current;
+
+Dictionary::Key Key(const char* text)
+{
+    return Dictionary::Instance().GetKey(text);
+}
+
+uint8_t Approach(uint8_t from, uint8_t to)
+{
+    return uint8_t(std::clamp(int(to), from - Step, from + Step));
+}
+}
+
+FogOfWarSettings& FogOfWarSettings::Get()
+{
+    static FogOfWarSettings settings;
+    return settings;
+}
+
+FoWTexture::FoWTexture() = default;
+
+FoWTexture::~FoWTexture()
+{
+    if (sp::Device* device = sp::Device::Instance())
+    {
+        device->SetGlobalTexture(Key("FOWTexture"), nullptr);
+    }
+}
+
+bool FoWTexture::Setup()
+{
+    if (current)
+    {
+        return false;
+    }
+    current.reset(new FoWTexture);
+    return true;
+}
+
+void FoWTexture::Shutdown()
+{
+    current.reset();
+}
+
+FoWTexture* FoWTexture::Get()
+{
+    return current.get();
+}
+
+void FoWTexture::Resize(uint32_t width, uint32_t height, float cellSize)
+{
+    if (width == 0 || height == 0 || width > LargestMap || height > LargestMap || !(cellSize > 0))
+    {
+        return;
+    }
+    mWidth = width + 2 * Border;
+    mHeight = height + 2 * Border;
+    mCells.assign(size_t(mWidth) * mHeight, FogOfWarSettings::Get().outside);
+
+    sp::Device* device = sp::Device::Instance();
+    if (!device)
+    {
+        return;
+    }
+    device->SetGlobalTexture(Key("FOWTexture"), nullptr);
+    for (int i = 0; i < 2; ++i)
+    {
+        mTextures[i].reset(device->CreateTexture());
+        mTextures[i]->SetName(Fault::Format("Fog of War texture %d", i).c_str());
+        mTextures[i]->Create({mWidth, mHeight, sp::Texture::FormatRed});
+    }
+    // the middle of the map is the middle of the texture
+    const Math::Vector4f scaleOffset{1 / (float(mWidth) * cellSize), 1 / (float(mHeight) * cellSize), 0.5f,
+                                     0.5f};
+    device->SetGlobalVariable(Key("FOWTextureWorldScaleOffset"), sp::ParamVector4f, &scaleOffset);
+}
+
+void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, uint32_t visibleMask,
+                        uint32_t exploredMask)
+{
+    if (mCells.empty() || width + 2 * Border != mWidth || height + 2 * Border != mHeight)
+    {
+        return;
+    }
+    const FogOfWarSettings& settings = FogOfWarSettings::Get();
+    for (uint32_t row = 0; row < mHeight; ++row)
+    {
+        for (uint32_t column = 0; column < mWidth; ++column)
+        {
+            const uint32_t x = column - Border, y = row - Border; // wrap beyond the border
+            uint8_t wanted = settings.outside;
+            if (!settings.tint)
+            {
+                wanted = settings.visible;
+            }
+            else if (x < width && y < height)
+            {
+                const uint32_t seen = flags[size_t(y) * width + x];
+                wanted = seen & visibleMask    ? settings.visible
+                         : seen & exploredMask ? settings.visited
+                                               : settings.unknown;
+            }
+            uint8_t& cell = mCells[size_t(row) * mWidth + column];
+            cell = Approach(cell, wanted);
+        }
+    }
+    mCurrent = 1 - mCurrent;
+    if (sp::Texture* texture = mTextures[mCurrent].get())
+    {
+        texture->Upload({}, mCells.data(), int(mWidth));
+        if (sp::Device* device = sp::Device::Instance())
+        {
+            device->SetGlobalTexture(Key("FOWTexture"), texture);
+        }
+    }
+}
+
+uint8_t FoWTexture::GetShown(int column, int row) const
+{
+    return mCells.at(size_t(row + int(Border)) * mWidth + size_t(column + int(Border)));
+}

@@ -1,0 +1,129 @@
+#include "scene/WorldScene.h"
+
+#include "kits/core/Dictionary.h"
+#include "kits/draw/Device.h"
+#include "kits/world/SimTerrain.h"
+#include "renderanim/LightManager.h"
+#include "scene/GameView.h"
+#include "scene/ScreenFade.h"
+#include "scene/SkyRenderer.h"
+#include "viz/Ground.h"
+#include "viz/Manager.h"
+
+namespace
+{
+WorldScene::PassFunction passes[WorldScene::PassCount] = {};
+
+Dictionary::Key Key(const char* text)
+{
+    return Dictionary::Instance().GetKey(text);
+}
+
+/// Switches a technique on as long as it lives.
+class Technique
+{
+public:
+    Technique(sp::Device& device, bool isOn, const char* name) : mDevice(isOn ? &device : nullptr)
+    {
+        if (mDevice)
+        {
+            mDevice->PushTechnique(Key(name));
+        }
+    }
+    ~Technique()
+    {
+        if (mDevice)
+        {
+            mDevice->PopTechnique();
+        }
+    }
+    Technique(const Technique&) = delete;
+    Technique& operator=(const Technique&) = delete;
+
+private:
+    sp::Device* mDevice;
+};
+}
+
+void WorldScene::SetPass(Pass pass, PassFunction function)
+{
+    passes[pass] = function;
+}
+
+WorldScene::WorldScene(GameView& owner)
+    : Scene("WorldScene"), mOwner(owner), mView(Viz::View::World), mSky(std::make_unique<SkyRenderer>())
+{}
+
+WorldScene::~WorldScene() = default;
+
+const MathPrim::Camera& WorldScene::ChooseCamera() const
+{
+    if (view.useOwn)
+    {
+        return view.camera;
+    }
+    return game.followGameCamera && mOwner.currentCamera ? *mOwner.currentCamera : game.state;
+}
+
+void WorldScene::Prepare(float)
+{
+    mView.SetCamera(ChooseCamera());
+}
+
+void WorldScene::Render()
+{
+    sp::Device* device = sp::Device::Instance();
+    if (!device)
+    {
+        return;
+    }
+    const MathPrim::Camera& camera = mView.GetCamera();
+    if (LightManager* lights = LightManager::Instance())
+    {
+        lights->RenderPointLightMap();
+    }
+    int width = 0, height = 0;
+    device->GetTargetSize(width, height);
+    if (auto* ground = dynamic_cast<Viz::Ground*>(mOwner.GetTerrain()))
+    {
+        ground->PrepareView(mView, float(height) * (camera.viewport.ymax - camera.viewport.ymin));
+    }
+
+    device->Clear(1 | 4 | 8, 0xFF000000, 1, 0);
+    SetProjectionMode(0);
+    SetViewMatrix(camera.view);
+    SetProjection(camera.projection);
+    SetViewport(camera.viewport);
+    SetScissor(camera.viewport);
+    Begin();
+    mSky->Draw();
+    DrawObjects();
+    for (const PassFunction pass : passes)
+    {
+        if (pass)
+        {
+            pass(mView);
+        }
+    }
+    End();
+    mOwner.GetScreenFade()->Draw();
+}
+
+void WorldScene::DrawObjects()
+{
+    constexpr int groundLayer = 5;
+    sp::Device& device = *sp::Device::Instance();
+    const Viz::Manager* manager = Viz::Manager::Get();
+    const std::vector<Viz::Object*>& objects = mView.GetVisibleObjects();
+    for (size_t i = 0; manager && i < objects.size(); ++i)
+    {
+        if (manager->GetRecord(objects[i]->index).removed)
+        {
+            continue;
+        }
+        const bool isGround = objects[i]->GetLayer(Viz::View::World) == groundLayer;
+        const Technique wireframe(device, GameView::wireframe[isGround], "wireframe");
+        const Technique overdraw(device, GameView::overdraw[isGround], "overdraw");
+        objects[i]->Render(mView);
+    }
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "../world/TestGame.h"
+#include "kits/calc/Vector.h"
+#include "kits/core/Inv.h"
+#include "kits/draw/Device.h"
+#include "kits/host/Window.h"
+#include "renderanim/Image.h"
+#include "renderanim/LightManager.h"
+#include "scene/Atmosphere.h"
+#include "scene/GameView.h"
+#include "scene/PlainGround.h"
+#include "scene/SceneList.h"
+#include "scene/SceneScenery.h"
+#include "scene/UnitBoxes.h"
+#include "scene/WorldScene.h"
+#include "viz/Manager.h"
+
+/// The game with everything that draws a world. The null device, unless the test looks at pictures.
+class SceneGame : public Game
+{
+protected:
+    static constexpr int Width = 640, Height = 360;
+
+    ~SceneGame() override
+    {
+        view.reset();
+        match.reset();
+        WorldScenery::Install(nullptr);
+        SimInterfaceImp::Instance().SetAnimatorFactory(nullptr);
+        boxes.reset();
+        SceneList::Destroy();
+        Viz::Manager::Destroy();
+        LightManager::Destroy();
+        Inv::Shutdown();
+        sp::Device::Shutdown();
+    }
+
+    void StartDevice(bool draws)
+    {
+        if (draws)
+        {
+            static const bool hasWindow = [] {
+                setenv("SDL_VIDEODRIVER", "offscreen", 0);
+                return Plat::Window::Setup();
+            }();
+            ASSERT_TRUE(hasWindow);
+        }
+        FilePath::AddAlias("shaders", "game", 0,
+                           FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
+        sp::Device::InspectDevices({});
+        const std::vector<sp::DeviceInfo> devices = sp::Device::GetDeviceList();
+        ASSERT_TRUE(sp::Device::Setup(draws ? devices.front() : devices.back(), "shaders:", {}));
+        device = sp::Device::Instance();
+        ASSERT_TRUE(device->SetMode({.width = Width, .height = Height}));
+    }
+
+    /// A world with a battle in it, seen through `camera`.
+    void StartMatch()
+    {
+        LightManager::Create();
+        Viz::Manager::Create();
+        SceneList::Create();
+        Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
+        boxes = std::make_unique<UnitBoxes>();
+        WorldScenery::Install(&scenery);
+        const ScenarioDesc scenario = WriteScenario();
+        SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());
+        match = Load(scenario);
+        ASSERT_TRUE(match);
+        view = std::make_unique<GameView>(match->scene.get());
+        view->currentCamera = &camera;
+        camera.SetAspect(float(Height) / Width);
+        view->CreateScenes(false);
+    }
+
+    /// Looks from the eye to the target.
+    void Look(const Math::Vector3f& eye, const Math::Vector3f& target)
+    {
+        camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, target, {0, 1, 0})));
+    }
+
+    void DrawFrame(float seconds = 0.02f)
+    {
+        Viz::Manager::Get()->Traverse(seconds);
+        LightManager::Instance()->NextFrame();
+        LightManager::Instance()->SetViewFrustum(camera.frustum);
+        LightManager::Instance()->ProcessPendingLights();
+        if (device->BeginFrame())
+        {
+            SceneList::Get()->RenderScenes();
+            device->EndFrame();
+        }
+    }
+
+    std::vector<uint32_t> GetPicture()
+    {
+        std::vector<uint32_t> pixels;
+        int width = 0, height = 0;
+        EXPECT_TRUE(device->ReadBackBuffer(pixels, width, height));
+        if (const char* folder = std::getenv("HVN_PICTURES"))
+        {
+            ColourImage image{uint32_t(width), uint32_t(height)};
+            std::copy(pixels.begin(), pixels.end(), image.data);
+            const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+            static int number = 0;
+            FilePath::AddAlias("pictures", "out", 0, FilePathHD::Create(folder, 0, true, false));
+            Image::Save(Fault::Format("pictures:%s_%02d.tga", test->name(), number++).c_str(), image);
+        }
+        return pixels;
+    }
+
+    sp::Device* device = nullptr;
+    MathPrim::Camera camera;
+    SceneScenery scenery;
+    std::unique_ptr<UnitBoxes> boxes;
+    std::unique_ptr<Match> match;
+    std::unique_ptr<GameView> view;
+};

@@ -6,6 +6,7 @@
 #include "scene/Atmosphere.h"
 #include "scene/SceneList.h"
 #include "scene/ScreenFade.h"
+#include "scene/ShadowScene.h"
 #include "scene/WorldScene.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
@@ -33,6 +34,10 @@ GameView::~GameView()
 void GameView::CreateScenes(bool)
 {
     Reset();
+    if (ShadowScene::GetQuality() > 0)
+    {
+        AddScene(std::make_unique<ShadowScene>(*this));
+    }
     AddScene(std::make_unique<WorldScene>(*this));
 }
 

@@ -24,6 +24,11 @@ void Object::SetTransform(const Math::Matrix43f&) {}
 void Object::DebugPrint(const MathPrim::BoundingBox&, float, float) {}
 void Object::SetRainSplashes(ra::RainSplashesIntersectionInterface*) {}
 
+void Object::RenderCaster(const View& view)
+{
+    Render(view);
+}
+
 bool Object::IsInFrustum(const MathPrim::Frustum& frustum) const
 {
     return frustum.IntersectsBox5(box);

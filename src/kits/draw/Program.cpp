@@ -146,6 +146,9 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
     }
     GLint count = 0;
     glGetProgramiv(program, GL_ACTIVE_UNIFORMS, &count);
+    GLint bound = 0;
+    glGetIntegerv(GL_CURRENT_PROGRAM, &bound);
+    glUseProgram(program);
     int units = 0;
     for (GLint i = 0; i < count; ++i)
     {
@@ -183,9 +186,11 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
             uniform.type == GL_SAMPLER_2D_SHADOW)
         {
             uniform.unit = units++;
+            glUniform1i(uniform.location, uniform.unit);
         }
         mUniforms.push_back(std::move(uniform));
     }
+    glUseProgram(GLuint(bound));
 }
 
 void Program::UseLayout(const ShaderSource& source, const RunTimeStruct::Buffer& buffer)

@@ -171,6 +171,24 @@ TEST_F(ShaderTest, EveryShaderCompilesWithEachOption)
     }
 }
 
+TEST_F(ShaderTest, EachTextureOfAShaderIsItsOwn)
+{
+    sp::Texture red, blue;
+    for (const auto& [texture, colour] : {std::pair{&red, 0xFFFF0000u}, {&blue, 0xFF0000FFu}})
+    {
+        ASSERT_TRUE(texture->Create({1, 1}));
+        ASSERT_TRUE(texture->Upload({}, &colour, 4));
+    }
+    sp::SimpleShader shader("simple_blend_tex");
+    SetTexture(shader, "tex0", red);
+    SetTexture(shader, "tex1", blue);
+    ASSERT_TRUE(RunTimeStruct::Write({Key("blendAmount"), 1, RunTimeStruct::GetTypeInfo_float()},
+                                     shader.GetDataBuffer(), 1.0f));
+    Begin();
+    DrawQuad(0, 0, Width, Height, 0xFFFFFFFF, shader);
+    EXPECT_EQ(GetPixel(8, 8), 0xFF0000FF);
+}
+
 TEST_F(ShaderTest, ADepthTargetShadowsWhatLiesBehind)
 {
     sp::Texture depth;

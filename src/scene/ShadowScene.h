@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "scene/Scene.h"
+#include "viz/View.h"
+
+class GameView;
+
+namespace sp
+{
+class Texture;
+}
+
+/// What cinematics change about the shadows.
+struct ShadowSettings
+{
+    struct Range
+    {
+        bool override = false;
+        float start = 0, end = 0; // distance from the eye
+    };
+
+    static ShadowSettings& Get();
+
+    Range nearMap, farMap;
+    float cubeDepthBias = -1, cubeNormalBias = -1; // of shadows around point lights; -1: as usual
+};
+
+/// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the
+/// group "shadows".
+class ShadowScene : public Scene
+{
+public:
+    /// The player's choice: 0 no shadows to 3 the finest.
+    static int GetQuality();
+
+    explicit ShadowScene(GameView& owner);
+    ~ShadowScene() override;
+
+    void Prepare(float seconds) override;
+    void Render() override;
+
+    float shadowRange[2]; // how far from the eye there are shadows, near and far ones
+
+private:
+    /// A circle on the ground that holds what the player sees of it.
+    void FindSeenGround(Math::Vector3f& centre, float& radius) const;
+    bool MakeTexture();
+
+    GameView& mOwner;
+    Viz::View mView; // from the sun
+    std::unique_ptr<sp::Texture> mTexture;
+    Math::Matrix4f mProjection = Math::Identity4;
+};

@@ -139,9 +139,9 @@ Atmosphere::Settings::Settings() : ambient(9, Vector3f{0, 0, 0})
             ambient[size_t(i)] += light[i];
         }
     };
-    add({0, -1, 0}, {0.24f, 0.30f, 0.42f});
-    add({0, 1, 0}, {0.12f, 0.10f, 0.07f});
-    ambient[0] += Vector3f{0.14f, 0.16f, 0.20f} / 0.28209478f;
+    add({0, -1, 0}, {0.16f, 0.21f, 0.30f});
+    add({0, 1, 0}, {0.10f, 0.09f, 0.06f});
+    ambient[0] += Vector3f{0.26f, 0.28f, 0.32f} / 0.28209478f;
 }
 
 Atmosphere::Atmosphere() : presets(1) {}

@@ -92,11 +92,19 @@ Entity* CameraHitTestingImpl::PickEntity(float x, float y)
     return entity ? entity : PickNearby({x, y});
 }
 
+/// What a small square around the point touches; of several the one whose middle is nearest.
 Entity* CameraHitTestingImpl::PickNearby(const Math::Vector2f& point) const
 {
-    constexpr float reach = 0.008f; // some ten pixels
+    constexpr float reach = 0.005f; // some ten pixels
+    Viz::Manager* manager = Viz::Manager::Get();
+    if (!manager)
+    {
+        return nullptr;
+    }
+    MathPrim::Frustum around;
+    mCamera.SelectionFrustum({point.x - reach, point.x + reach, point.y - reach, point.y + reach}, around);
     std::vector<Viz::Object*> candidates;
-    PickVisuals({point.x - reach, point.x + reach, point.y - reach, point.y + reach}, candidates);
+    manager->Intersect(around, candidates);
     Entity* nearest = nullptr;
     float least = FLT_MAX;
     for (Viz::Object* object : candidates)
@@ -104,7 +112,7 @@ Entity* CameraHitTestingImpl::PickNearby(const Math::Vector2f& point) const
         Vector3f place;
         mCamera.WorldToNdc((object->box.min + object->box.max) * 0.5f, place);
         const float away = std::hypot((place.x + 1) / 2 - point.x, (1 - place.y) / 2 - point.y);
-        Entity* entity = away < least ? FindEntity(object) : nullptr;
+        Entity* entity = away < least && object->IsInFrustum(around) ? FindEntity(object) : nullptr;
         if (entity)
         {
             least = away;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "../world/TestGame.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
@@ -16,12 +18,56 @@
 #include "scene/WorldScene.h"
 #include "viz/Manager.h"
 
+/// Gentle hills, which units stand on.
+class HillyGround : public FlatGround
+{
+public:
+    HillyGround() : FlatGround(256, 256) {}
+
+    static float At(float x, float z)
+    {
+        return 5 * std::sin(x * 0.045f) + 4 * std::cos(z * 0.06f + x * 0.02f);
+    }
+
+    float GetHeight(float x, float z) const override { return At(x, z); }
+    float GetSurfaceHeight(float x, float z) const override { return At(x, z); }
+    float GetSurfaceHeight(float x, float z, uint32_t& type) const override
+    {
+        type = 1;
+        return At(x, z);
+    }
+    float GetHeightNormal(float x, float z, Math::Vector3f& normal) const override
+    {
+        normal = Math::Normalize(Math::Vector3f{At(x - 1, z) - At(x + 1, z), 2, At(x, z - 1) - At(x, z + 1)});
+        return At(x, z);
+    }
+    void GetBounds(SimTerrainBounds& out) const override { out = {-128, -9, -128, 128, 9, 128}; }
+};
+
+/// The game's scenery, over ground that a test chooses.
+class TestScenery : public SceneScenery
+{
+public:
+    std::unique_ptr<SimTerrain> LoadTerrain(Chunky& in, GEWorld& world) override
+    {
+        return hilly ? std::make_unique<HillyGround>() : SceneScenery::LoadTerrain(in, world);
+    }
+    bool hilly = false;
+};
+
 /// The game with everything that draws a world. The null device, unless the test looks at pictures.
 class SceneGame : public Game
 {
 protected:
     static constexpr int Width = 640, Height = 360;
 
+    SceneGame()
+    {
+        std::filesystem::create_directories(files.path + "/Art");
+        std::filesystem::copy(HVN_TEST_DATA "/../../data/Art/Scenarios", files.path + "/Art/Scenarios",
+                              std::filesystem::copy_options::recursive);
+        std::filesystem::copy(HVN_TEST_DATA "/../../data/camera.lua", files.path + "/camera.lua");
+    }
     ~SceneGame() override
     {
         view.reset();
@@ -72,6 +118,7 @@ protected:
         view->currentCamera = &camera;
         camera.SetAspect(float(Height) / Width);
         view->CreateScenes(false);
+        ASSERT_TRUE(match->scene->GetAtmosphere()->Load("data:art/scenarios/presets/atmosphere/day", 0));
     }
 
     /// Looks from the eye to the target.
@@ -112,7 +159,7 @@ protected:
 
     sp::Device* device = nullptr;
     MathPrim::Camera camera;
-    SceneScenery scenery;
+    TestScenery scenery;
     std::unique_ptr<UnitBoxes> boxes;
     std::unique_ptr<Match> match;
     std::unique_ptr<GameView> view;

@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr int side = 1024; // pixels of the square that is drawn over and over
+constexpr int side = 512; // pixels of the square that is drawn over and over
 
 /// A triangle around the whole square, with about the work of a textured and lit pixel.
 constexpr const char* vertexText = R"(#version 330 core

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -7,6 +8,7 @@
 #include "kits/host/Input.h"
 
 class LuaConfig;
+struct ScenarioDesc;
 
 /// What a match asks of the application around it.
 ///
@@ -98,6 +100,13 @@ public:
 
     /// Writes the statistics graph's channels to a file while it is on.
     virtual void SetStatGraphFileOutput(bool) {}
+
+    /// Saves the running match among those of its kind: the open campaign's, or the skirmishes. `type` is a
+    /// ScenarioDesc::SaveType. False: nothing was written. `out` describes the saved game.
+    virtual bool SaveGame(const std::u16string& /*title*/, std::uint32_t /*type*/, ScenarioDesc& /*out*/)
+    {
+        return false;
+    }
 
     /// Not owned. Null brings the neutral answers back.
     static void Register(AppServices* services);

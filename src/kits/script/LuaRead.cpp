@@ -13,6 +13,26 @@ void LuaRead::ThrowMissingVariable(std::string_view name)
     throw Exception(Fault::Format("missing variable '%s'", name));
 }
 
+std::string LuaRead::GetString(const LuaConfig& config, std::string_view name)
+{
+    std::string text;
+    if (!config.GetString(name, text))
+    {
+        ThrowMissingVariable(name);
+    }
+    return text;
+}
+
+std::u16string LuaRead::GetWString(const LuaConfig& config, std::string_view name)
+{
+    std::u16string text;
+    if (!LCGetWString(config, name, text))
+    {
+        ThrowMissingVariable(name);
+    }
+    return text;
+}
+
 /// Calls read(key) for "1", "2", ... until it answers false; gives the number of answers that were true.
 template<class Read> static std::size_t ReadList(LuaConfig& config, std::string_view table, Read read)
 {

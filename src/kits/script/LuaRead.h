@@ -19,6 +19,10 @@ struct Exception : std::runtime_error
 
 [[noreturn]] void ThrowMissingTable(std::string_view name);
 [[noreturn]] void ThrowMissingVariable(std::string_view name);
+
+// A text of the current table that must be there.
+std::string GetString(const LuaConfig& config, std::string_view name);
+std::u16string GetWString(const LuaConfig& config, std::string_view name);
 }
 
 /// Appends the texts at 1, 2, ... of a table up to the first key without one. The result is how many; 0 when

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+namespace Net
+{
+
+/// Tells the online service about a match, as nested tables with typed columns.
+///
+/// One report at a time: BeginReport, its schema, its tables and columns, FinalizeSchema, rows, EndReport. What
+/// comes in the wrong order or has the wrong type is refused and changes nothing: false, or -1 for an id.
+class StatsInterface
+{
+public:
+    enum ColumnType : std::uint32_t
+    {
+        Int = 0,
+        UnsignedInt = 1,
+        Float = 2,
+        String = 3,
+        Int64 = 4,
+        UnsignedInt64 = 5
+    };
+
+    static constexpr std::int32_t TopLevel = -2; // parent of tables that lie in no other
+
+    virtual ~StatsInterface() = default;
+
+    /// For ShouldReportMatch.
+    virtual std::uint32_t GetReportPolicy() = 0;
+
+    virtual bool BeginReport(std::uint64_t matchId) = 0;
+    virtual bool SetReportSchema(std::string_view name, std::uint32_t version) = 0;
+    virtual std::int32_t AddTable(std::int32_t parent, std::string_view name) = 0;
+    virtual std::int32_t AddColumn(std::int32_t table, std::string_view name, ColumnType type) = 0;
+    virtual bool FinalizeSchema(std::uint32_t& crc) = 0;
+
+    /// Inside the row that is open, when there is one. Its values belong to the row that was begun last.
+    virtual bool BeginRow(std::int32_t table) = 0;
+    virtual bool SetUnsignedInt64(std::int32_t column, std::uint64_t value) = 0;
+    virtual bool SetInt64(std::int32_t column, std::int64_t value) = 0;
+    virtual bool SetString(std::int32_t column, std::string_view value) = 0;
+    virtual bool SetFloat(std::int32_t column, float value) = 0;
+    virtual bool SetUnsignedInt(std::int32_t column, std::uint32_t value) = 0;
+    virtual bool SetInt(std::int32_t column, std::int32_t value) = 0;
+    virtual bool EndRow() = 0;
+
+    /// Sends the report, or keeps it until the service asks for it.
+    virtual bool EndReport(bool keep) = 0;
+};
+
+}

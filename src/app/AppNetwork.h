@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kits/world/Player.h"
 #include "match/MatchPeers.h"
 #include "match/SynchronizationInterface.h"
 
@@ -14,18 +15,6 @@ namespace Net
 {
 class StatsInterface;
 }
-
-/// What became of a player in a match.
-enum class PlayerResult : std::int32_t
-{
-    Disconnected = 0,
-    Aborted = 1,
-    OutOfSync = 2,
-    Killed = 3,
-    Kicked = 4,
-    Won = 5,
-    Playing = 6
-};
 
 /// The outcome of a match as it is told to the online service.
 struct MatchResults

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 /// The menus as a whole. The application begins and ends them between matches and gives them every frame.
@@ -27,6 +28,13 @@ public:
 
     /// The player wants to end the program.
     virtual void Quit() = 0;
+
+    /// The match that was to start can't, which they have just begun again for. GameInfo::Reason says why.
+    virtual void ShowStartFailure(std::int32_t /*reason*/) {}
+
+    /// The player has won a campaign: they show its end when they begin again. False: they can't, and the
+    /// program ends.
+    virtual bool ShowCampaignEnd() { return false; }
 };
 
 class FrontEndFactory

@@ -5,7 +5,9 @@
 #include "app/EmptyFrontEnd.h"
 #include "app/MatchSteps.h"
 #include "app/StartupSteps.h"
+#include "app/StatsReports.h"
 #include "kits/core/LogFile.h"
+#include "kits/draw/Device.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
@@ -22,6 +24,7 @@ GameApp::GameApp() : mData(std::make_unique<GameAppData>())
     dbCrashSetVersion(GetBuildVersion());
     mData->recorder = std::make_unique<GameRecorder>();
     mData->renderProxy = std::make_unique<RenderProxyImp>();
+    mData->recorder = std::make_unique<GameRecorder>();
     mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
     mData->profileObserver.onActivated = [this] { return OnProfileSelected(); };
     mData->profileObserver.onReleased = [this] { OnProfileReleased(); };
@@ -251,6 +254,17 @@ std::u16string GameApp::GetPlayerName() const
 {
     const PlayerProfileMan* profiles = PlayerProfileMan::Get();
     return profiles && profiles->GetCurrent() ? profiles->GetCurrent()->name : std::u16string();
+}
+
+LuaConfig* GameApp::GetProfileConfig()
+{
+    PlayerProfileMan* profiles = PlayerProfileMan::Get();
+    return profiles && profiles->GetCurrent() ? &profiles->GetCurrent()->config : nullptr;
+}
+
+void GameApp::ReportStats()
+{
+    StatsReports::ReportMatch(*mData);
 }
 
 std::string GameApp::GetBuildVersion() const

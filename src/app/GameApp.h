@@ -24,6 +24,16 @@ public:
         ModFailed = 4
     };
 
+    /// The game and its additions, in the order in which they are counted.
+    static constexpr const char* Editions[] = {"hvn", "kyv1", "kyv2", "dlc1", "dlc2", "dlc3"};
+
+    enum CommandLineLoad : int
+    {
+        NothingToLoad = 0,
+        LoadStarted = 1,
+        LoadFailed = 2
+    };
+
     /// No frame moves the game by more seconds than this, however long it took.
     static constexpr float MaxFrameTime = 0.2f;
 
@@ -54,11 +64,41 @@ public:
     /// of other settings, 3 without movies.
     void RequestRestart(int mode) override;
 
-    /// Ends the program after this frame.
-    void Quit(int exitCode) override;
+    // Between menus and matches. See AppServices::Transition.
 
-    /// Runs early in the next frame; the last request of a frame counts.
+    void Quit(int exitCode) override;
     void RequestTransition(int transition) override { mData->pendingTransition = transition; }
+    int GetCurrentTransition() const override { return mData->currentTransition; }
+    State GetState() const override { return State(mData->state); }
+    void ShowRestartingForm() override;
+
+    /// The match once more, or the menus.
+    void RequestFrontEndRestart();
+
+    /// Goes on with the campaign: with a mission that the menus have chosen, or after a won one.
+    void CheckCounterAttack();
+
+    // Replays and saved games.
+
+    /// False, and nothing has changed, when the replay can't be played.
+    bool StartPlayback(const std::u16string& path, bool requestStart = true);
+
+    /// Keeps the last recording under that name. `path` is where.
+    bool SaveReplay(std::string& path, const std::u16string& name);
+    bool SaveGame(const std::u16string& title, std::uint32_t type, ScenarioDesc& out) override;
+
+    /// Loads a saved game.
+    void SetScenarioRecord(const ScenarioDesc& save);
+
+    /// Loads the saved game that the option "load" names, at the first start of the menus.
+    CommandLineLoad LoadFromCommandLine();
+
+    /// Logs in once per run, if the player wants that.
+    void InitOnlineLogin();
+
+    /// Whose background the menus show, by chance.
+    int ChooseFEBackground();
+    static int FindEditionIndex(std::string_view name); // the number of editions for an unknown one
 
     /// The scenarios and campaigns of the active mod. The front end loads them while it starts.
     bool LoadModLoadInit();
@@ -81,10 +121,10 @@ public:
     std::u16string GetPlayerName() const override;
     std::string GetBuildVersion() const override;
     const char* GetBuildNumber() const override { return BuildInfo::Number; }
-    State GetState() const override { return State(mData->state); }
-    int GetCurrentTransition() const override { return mData->currentTransition; }
-    bool IsUiShown() const override { return mData->renderUi; }
+    void ReportStats() override;
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
+    bool IsUiShown() const override { return mData->renderUi; }
+    LuaConfig* GetProfileConfig() override;
 
 private:
     friend class StartupSteps;
@@ -96,8 +136,21 @@ private:
     void StopDevices();
 
     void ProcessTransition();
-    void RestartMenus();
-    void ShowRestartingForm() override;
+    void StartGameByType();
+    bool StartGameObj();
+    void GoOnWithCampaign();
+    void EndCampaign();
+    void TransitionGameStop();
+    void TransitionGameLoad();
+    void TransitionRestart();
+    void TransitionRestartFE();
+    void TransitionNetworkQuit();
+    ScenarioDesc FindRestartScenario() const;
+    void EndRecordings();
+    void LeaveMatch(bool keepCampaign);
+    void LeaveForMenus(int startType, const void* data);
+    void FailStart(std::int32_t reason);
+    static void BlankScreen();
 
     bool OnInput(const Plat::InputEvent& event, bool taken);
     void OnConsoleShown(bool isShown);

@@ -5,12 +5,14 @@
 
 #include "app/FrameStatistics.h"
 #include "app/FrontEnd.h"
+#include "app/InputActions.h"
 #include "app/PlayerProfileMan.h"
 #include "kits/core/InitList.h"
 #include "kits/core/Random.h"
 #include "kits/core/StatGraph.h"
 #include "kits/host/App.h"
 #include "kits/host/Time.h"
+#include "match/AppServices.h"
 #include "match/GameInfo.h"
 #include "match/GameObj.h"
 #include "match/GameRecorder.h"
@@ -47,12 +49,9 @@ public:
 /// All that belongs to the application as a whole. Menus, matches and scripts read and write it.
 struct GameAppData
 {
-    enum State : int
-    {
-        InFrontEnd = 0,
-        InMatch = 1,
-        InNeither = 2 // before the first start and while a networked match is being left
-    };
+    using State = AppServices::State;
+    static constexpr State InFrontEnd = AppServices::InFrontEnd, InMatch = AppServices::InMatch;
+    static constexpr State InNeither = AppServices::InNeither; // before the first start, and in between
 
     static constexpr int NoEdition = 6;
 
@@ -90,6 +89,11 @@ struct GameAppData
     MatchEnd gameEnd;
 
     int pendingTransition = 0, currentTransition = 0; // see GameApp::RequestTransition
+    std::unique_ptr<ScenarioDesc> pendingScenario;    // the saved game that the next transition loads
+    bool loadOptionPending = true;                    // the option "load" has not been looked at
+    std::u16string playbackPath;                      // of the last replay
+    InputActionTable inputActions = CreateInputActionTable();
+
     bool keepRunning = false;
     int exitCode = 0;
     bool restartRequested = false;

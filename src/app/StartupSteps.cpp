@@ -16,6 +16,8 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Archive.h"
 #include "kits/vault/Services.h"
+#include "match/CampaignManager.h"
+#include "match/CampaignState.h"
 #include "ui/CursorManager.h"
 #include "world/WorldManager.h"
 
@@ -239,7 +241,11 @@ void StartupSteps::RegisterModLoad(GameApp& app)
 {
     InitList::Manager& list = app.mData->modLoadInit;
     Add(list, "World Manager", EntryLoadVoid(WorldManager::Create), WorldManager::Destroy);
-    AddMissing(list, "Campaign Manager");
+    Add(list, "Campaign Manager", EntryLoadVoid([] {
+            CampaignManager::Create();
+            CampaignManager::Get()->LoadCampaigns();
+        }),
+        CampaignManager::Destroy);
     Add(list, "Cursors", EntryLoadVoid(LoadCursors), NoUnload);
 }
 
@@ -253,5 +259,6 @@ void StartupSteps::RegisterFrontEnd(GameApp& app)
 
 void StartupSteps::RegisterProfile(GameApp& app)
 {
-    AddMissing(app.mData->profileInit, "Campaign State");
+    Add(app.mData->profileInit, "Campaign State",
+        EntryLoadVoid([&app] { CampaignState::Create(app.mData->gameInfo); }), CampaignState::Destroy);
 }

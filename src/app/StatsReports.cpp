@@ -11,6 +11,7 @@
 #include "kits/calc/Text.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
+#include "kits/fault/Rand.h"
 #include "kits/host/Crt.h"
 #include "kits/host/File.h"
 #include "kits/host/Options.h"
@@ -97,10 +98,9 @@ void AddMatchColumns(Table& match)
 void AddComputerColumns(Table& computer)
 {
     using Stats = Net::StatsInterface;
-    computer.AddColumns(Stats::Int,
-                        {"ProcessorArchitecture", "ProcessorLevel", "ProcessorRevision",
-                         "LogicalProcessorCount", "ProcessorSpeed", "PhysicalMemory", "AvailableMemory",
-                         "VirtualMemory"});
+    computer.AddColumns(Stats::Int, {"ProcessorArchitecture", "ProcessorLevel", "ProcessorRevision",
+                                     "LogicalProcessorCount", "ProcessorSpeed", "PhysicalMemory",
+                                     "AvailableMemory", "VirtualMemory"});
     computer.AddColumns(Stats::String, {"D3DdeviceDescription"});
     computer.AddColumns(Stats::Int,
                         {"VideoVendor", "VideoDriverBuild", "VideoMemory", "VideoShaderModel", "VideoHRes",
@@ -338,13 +338,13 @@ bool ReportMatchResults(const GameAppData& data)
     list.Fill();
     if (list.results.players.empty())
     {
-        dbTimeStampedTracefAux(
-            "ReportMatchStats - no player results yet. stopped exporting stats. %u:%u", info.statsMatchIdHigh,
-            info.statsMatchIdLow);
+        dbTimeStampedTracefAux("ReportMatchStats - no player results yet. stopped exporting stats. %u:%u",
+                               info.statsMatchIdHigh, info.statsMatchIdLow);
         return false;
     }
-    dbTimeStampedTracefAux(list.IsForced() ? "ReportMatchResults - forcing arbitration for match %u:%u"
-                                           : "ReportMatchResults - reporting normal game results for match %u:%u",
+    dbTimeStampedTracefAux(list.IsForced()
+                               ? "ReportMatchResults - forcing arbitration for match %u:%u"
+                               : "ReportMatchResults - reporting normal game results for match %u:%u",
                            info.statsMatchIdHigh, info.statsMatchIdLow);
     AppNetwork::Get().ReportResults(list.results);
     return true;
@@ -365,21 +365,22 @@ bool ReportSimStats(const GameAppData& data)
     World* world = data.gameObj->GetWorld();
     if (!world)
     {
-        dbTimeStampedTracefAux("ReportSimStats - no world defined, nothing to do (probably quit during load)");
+        dbTimeStampedTracefAux(
+            "ReportSimStats - no world defined, nothing to do (probably quit during load)");
         return false;
     }
     const GameInfo& info = data.gameInfo;
     dbTimeStampedTracefAux("ReportSimStats - storing simulation results for match %u:%u",
                            info.statsMatchIdHigh, info.statsMatchIdLow);
-    return world->WriteStats(AppNetwork::Get().GetStatistics(), info.statsMatchIdLow, info.statsMatchIdHigh, 1,
-                             info.matchCategory);
+    return world->WriteStats(AppNetwork::Get().GetStatistics(), info.statsMatchIdLow, info.statsMatchIdHigh,
+                             1, info.matchCategory);
 }
 }
 
 bool StatsReports::ShouldReportMatch(std::uint32_t policy, const GameInfo& info)
 {
     const std::uint32_t oneOf = policy & 0xFF;
-    if (oneOf == 0 || (oneOf > 1 && Crt::Rand() / (32767 / int(oneOf)) != 0))
+    if (oneOf == 0 || (oneOf > 1 && Crt::Rand() / (Crt::RandMax / int(oneOf)) != 0))
     {
         return false;
     }

@@ -1,6 +1,336 @@
+// How the application moves between menus and matches.
+
+#include "app/AppNetwork.h"
 #include "app/GameApp.h"
+#include "app/StatsReports.h"
+#include "kits/core/Inv.h"
+#include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
+#include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "match/CampaignState.h"
+#include "match/EchoSynchronization.h"
+#include "match/MatchPeers.h"
+#include "match/PerformanceRecorder.h"
+#include "match/PlaybackSynchronization.h"
+#include "world/WorldManager.h"
+
+namespace
+{
+/// The mission that answers the current one in the same world, or null.
+const CampaignDesc::Mission* FindCounterattack(const CampaignState& state)
+{
+    const CampaignDesc* campaign = state.GetCurrentCampaign();
+    const CampaignDesc::Mission* current = state.GetCurrentMission();
+    if (!current || Plat::Options::Exist("nocounterattack"))
+    {
+        return nullptr;
+    }
+    const CampaignDesc::Successor next = campaign->GetNextMission(current->mission);
+    return next.kind == MatchEnd::NextMission ? campaign->GetMission(next.mission) : nullptr;
+}
+
+constexpr int modSetupFailed = -24; // exit code
+}
+
+void GameApp::ProcessTransition()
+{
+    struct Step
+    {
+        int transition;
+        const char* trace;
+        void (GameApp::*run)();
+        bool isReported;
+    };
+    static constexpr Step steps[] = {
+        {StartGame, "APP -- Game Start", &GameApp::StartGameByType, true},
+        {StartCampaignMission, "APP -- Game Start Campaign Mission", &GameApp::GoOnWithCampaign, true},
+        {StopGame, "APP -- Game Stop", &GameApp::TransitionGameStop, false},
+        {LoadGame, "APP -- Game Load", &GameApp::TransitionGameLoad, true},
+        {RestartGame, "APP -- Game Restart", &GameApp::TransitionRestart, true},
+        {RestartFrontEnd, "APP -- Game Restart FE", &GameApp::TransitionRestartFE, true},
+        {StartPlaybackGame, "APP -- Game Playback", &GameApp::StartGameByType, false},
+        {StartNetworkPlayback, "APP -- Game NetPlayback", &GameApp::StartGameByType, false},
+        {QuitNetwork, "APP - Network quit", &GameApp::TransitionNetworkQuit, false},
+    };
+    const int transition = std::exchange(mData->pendingTransition, NoTransition);
+    const auto step = std::find_if(std::begin(steps), std::end(steps),
+                                   [&](const Step& candidate) { return candidate.transition == transition; });
+    if (step == std::end(steps))
+    {
+        return;
+    }
+    mData->currentTransition = transition;
+    dbTimeStampedTracefAux(step->trace);
+    (this->*step->run)();
+    if (step->isReported)
+    {
+        StatsReports::ReportGameStart(*mData);
+    }
+    mData->currentTransition = NoTransition;
+}
+
+// Into a match --------------------------------------------------------------------------------------------
+
+void GameApp::StartGameByType()
+{
+    if (std::int32_t reason = 0; !mData->gameInfo.Validate(true, reason, false))
+    {
+        FailStart(reason);
+        return;
+    }
+    if (mData->state == GameAppData::InFrontEnd)
+    {
+        mData->frontEnd->End(true);
+    }
+    mData->gameObj->ShutdownGameObj(false); // a restart has done so already
+    mData->state = GameAppData::InNeither;
+    if (!StartGameObj())
+    {
+        FailStart(GameInfo::Other);
+        return;
+    }
+    constexpr int matchStarts = 49;
+    if (sp::Device* device = sp::Device::Instance())
+    {
+        device->SendEvent(matchStarts);
+    }
+    ApplyPendingDeviceReset();
+    mData->state = GameAppData::InMatch;
+}
+
+/// False: there is nothing to start.
+bool GameApp::StartGameObj()
+{
+    GameObj& match = *mData->gameObj;
+    switch (mData->gameInfo.gameType)
+    {
+    case GameInfo::Campaign:
+    case GameInfo::Skirmish:
+        match.StartGameObj(std::make_unique<EchoSynchronization>());
+        return true;
+    case GameInfo::Playback:
+        match.StartGameObj(std::make_unique<PlaybackSynchronization>(*mData->recorder));
+        return true;
+    case GameInfo::Multiplayer: {
+        AppNetwork::Match network = AppNetwork::Get().JoinMatch(match);
+        if (!network.synchronization)
+        {
+            dbTimeStampedTracefAux("APP -- there is no network match to start");
+            return false;
+        }
+        match.StartGameObj(std::move(network.synchronization), std::move(network.peers));
+        return true;
+    }
+    default:
+        dbTimeStampedTracefAux("APP - Unknown game type!");
+        return false;
+    }
+}
+
+/// From the menus: their mission, behind its film. After a won mission: its counterattack in the same world,
+/// or the next mission, or the end of the campaign.
+void GameApp::GoOnWithCampaign()
+{
+    CampaignState* state = CampaignState::Get();
+    const CampaignDesc* campaign = state ? state->GetCurrentCampaign() : nullptr;
+    if (!campaign)
+    {
+        dbTimeStampedTracefAux("APP -- no campaign is open");
+        LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+        return;
+    }
+    if (mData->state == GameAppData::InMatch)
+    {
+        const bool isWon = mData->gameEnd.won;
+        if (const CampaignDesc::Mission* counterattack = FindCounterattack(*state); counterattack && isWon)
+        {
+            mData->gameObj->StartCounterattack(counterattack->mission);
+            return;
+        }
+        if (isWon && state->GetScenarioIndex() + 1 >= campaign->GetMissionCount())
+        {
+            EndCampaign();
+            return;
+        }
+        LeaveMatch(false);
+    }
+    ScenarioDesc scenario;
+    if (!state->GetCurrentScenarioDesc(scenario))
+    {
+        dbTimeStampedTracefAux("APP -- the scenario of mission %d is missing", state->GetScenarioIndex() + 1);
+        FailStart(GameInfo::InvalidScenario);
+        return;
+    }
+    const std::int32_t difficulty = mData->gameInfo.campaignDifficulty;
+    mData->gameInfo.SetupFromScenario(scenario);
+    mData->gameInfo.campaignDifficulty = difficulty;
+    mData->state = GameAppData::InFrontEnd;
+    mData->frontEnd->Begin(FrontEnd::NextMission, state->GetCurrentMission());
+}
+
+void GameApp::EndCampaign()
+{
+    if (mData->frontEnd->ShowCampaignEnd())
+    {
+        RequestTransition(RestartFrontEnd);
+    }
+    else
+    {
+        Quit(0);
+    }
+}
+
+void GameApp::TransitionRestart()
+{
+    dbTimeStampedTracefAux("GameApp::TransitionRestart");
+    GameInfo& info = mData->gameInfo;
+    mData->gameObj->ShutdownGameObj(true);
+    const std::unique_ptr<ScenarioDesc> chosen = std::move(mData->pendingScenario);
+    if (!ModInterface::i()->SetupBegin(true))
+    {
+        dbTimeStampedTracefAux("GameApp -- failed SetupCreate");
+        Quit(modSetupFailed);
+        return;
+    }
+    if (info.gameType == GameInfo::NoGame)
+    {
+        dbTimeStampedTracefAux("GameApp -- game info has not been setup yet");
+        if (mData->state == GameAppData::InMatch)
+        {
+            ShowRestartingForm();
+        }
+        RequestTransition(StopGame);
+        return;
+    }
+    const ScenarioDesc scenario = chosen ? *chosen : FindRestartScenario();
+    if (!scenario.IsNull())
+    {
+        if (info.GetPlayerCount() > std::max(scenario.maxPlayers, scenario.GetPlayerCount()))
+        {
+            dbTimeStampedTracefAux(
+                "APP - Restarting to a scenario that has a different number of players than "
+                "the current game or savegame");
+            FailStart(GameInfo::InvalidScenario);
+            return;
+        }
+        info.SetScenario(scenario);
+    }
+    if (info.gameType != GameInfo::Playback)
+    {
+        info.ApplyToModSetup();
+    }
+    else if (!StartPlayback(std::u16string(info.gameRecordName), false))
+    {
+        FailStart(GameInfo::Other);
+        return;
+    }
+    ModInterface::i()->SetupEnd();
+    StartGameByType();
+}
+
+/// The null description: the one that was played.
+ScenarioDesc GameApp::FindRestartScenario() const
+{
+    const GameInfo& info = mData->gameInfo;
+    ScenarioDesc scenario;
+    const CampaignState* state = CampaignState::Get();
+    if (info.gameType == GameInfo::Campaign && state && state->GetCurrentScenarioDesc(scenario))
+    {
+        return scenario;
+    }
+    if (info.scenario.kind == ScenarioDesc::ScenarioFile)
+    {
+        return ScenarioDesc::Null();
+    }
+    return WorldManager::Get()->GetScenarioDesc(info.scenario.baseName,
+                                                info.scenario.scenarioType == ScenarioDesc::Multiplayer,
+                                                info.scenario.packIndex);
+}
+
+// Back to the menus ---------------------------------------------------------------------------------------
+
+void GameApp::TransitionGameStop()
+{
+    dbTimeStampedTracefAux("GameApp::TransitionGameStop");
+    if (mData->state == GameAppData::InMatch)
+    {
+        EndRecordings();
+        LeaveForMenus(FrontEnd::AfterMatch, nullptr);
+    }
+}
+
+/// The menus load the saved game.
+void GameApp::TransitionGameLoad()
+{
+    dbTimeStampedTracefAux("GameApp::TransitionGameLoad");
+    const std::unique_ptr<ScenarioDesc> chosen = std::move(mData->pendingScenario);
+    LeaveForMenus(chosen ? FrontEnd::LoadSavedGame : FrontEnd::BackFromMatch, chosen.get());
+}
+
+void GameApp::TransitionRestartFE()
+{
+    dbTimeStampedTracefAux("GameApp::TransitionRestartFE");
+    LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+}
+
+void GameApp::TransitionNetworkQuit()
+{
+    dbTimeStampedTracefAux("GameApp::TransitionNetworkQuit");
+    if (mData->state != GameAppData::InMatch)
+    {
+        return;
+    }
+    MatchPeers* peers = mData->gameObj->GetPeers();
+    if (peers && peers->IsConnected())
+    {
+        dbTimeStampedTracefAux("Calling disconnect...");
+        peers->SendDepartureNotice(Departure::Left);
+        peers->Disconnect();
+        AppNetwork::Get().Update();
+    }
+    EndRecordings();
+    LeaveMatch(false);
+    Quit(0);
+}
+
+void GameApp::EndRecordings()
+{
+    dbTimeStampedTracefAux("GameApp::TransitionQuitCommon");
+    mData->gameObj->GetPerformanceRecorder().EndRecording();
+}
+
+/// Leaves the application between match and menus.
+void GameApp::LeaveMatch(bool keepCampaign)
+{
+    mData->gameObj->ShutdownGameObj(keepCampaign);
+    ApplyPendingDeviceReset();
+    mData->state = GameAppData::InNeither;
+}
+
+/// From wherever the application is.
+void GameApp::LeaveForMenus(int startType, const void* data)
+{
+    if (mData->state == GameAppData::InFrontEnd)
+    {
+        mData->frontEnd->End(true);
+    }
+    else if (mData->state == GameAppData::InMatch)
+    {
+        LeaveMatch(false);
+    }
+    mData->state = GameAppData::InFrontEnd;
+    mData->frontEnd->Begin(startType, data);
+}
+
+void GameApp::FailStart(std::int32_t reason)
+{
+    LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+    mData->frontEnd->ShowStartFailure(reason);
+}
+
+// Requests ------------------------------------------------------------------------------------------------
 
 void GameApp::Quit(int exitCode)
 {
@@ -19,42 +349,24 @@ void GameApp::Quit(int exitCode)
     mData->exitCode = exitCode;
 }
 
-void GameApp::ProcessTransition()
+void GameApp::RequestFrontEndRestart()
 {
-    const int transition = std::exchange(mData->pendingTransition, NoTransition);
-    if (transition == NoTransition)
+    if (mData->state != GameAppData::InNeither)
     {
-        return;
+        RequestTransition(mData->state == GameAppData::InMatch ? RestartGame : RestartFrontEnd);
     }
-    mData->currentTransition = transition;
-    if (transition == RestartFrontEnd)
-    {
-        dbTimeStampedTracefAux("APP -- Game Restart FE");
-        RestartMenus();
-    }
-    else
-    {
-        dbTimeStampedTracefAux("APP -- this build starts no matches (%d)", transition);
-    }
-    mData->currentTransition = NoTransition;
 }
 
-void GameApp::RestartMenus()
+void GameApp::CheckCounterAttack()
 {
-    if (mData->state == GameAppData::InFrontEnd)
+    const CampaignState* state = CampaignState::Get();
+    if (mData->state == GameAppData::InMatch && !(state && FindCounterattack(*state)))
     {
-        mData->frontEnd->End(true);
+        BlankScreen();
     }
-    else if (mData->state == GameAppData::InMatch)
-    {
-        mData->gameObj->ShutdownGameObj(false);
-        ApplyPendingDeviceReset();
-        mData->state = GameAppData::InFrontEnd;
-    }
-    mData->frontEnd->Begin(FrontEnd::BackFromMatch, nullptr);
+    RequestTransition(StartCampaignMission);
 }
 
-/// Covers the screen while everything behind it is torn down.
 void GameApp::ShowRestartingForm()
 {
     UI::ScreenManager& screens = *UI::ScreenManager::i();
@@ -62,5 +374,14 @@ void GameApp::ShowRestartingForm()
     screens.LoadScreen("AppRestartingForm");
     screens.Flush();
     screens.ActivateScreen("AppRestartingForm", 1);
+    screens.Flush();
+}
+
+void GameApp::BlankScreen()
+{
+    constexpr MathPrim::PackedColour black = 0xFF000000;
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    screens.SetClearColour(black);
+    screens.DeactivateAllScreens();
     screens.Flush();
 }

@@ -6,6 +6,7 @@
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
+#include "script/LuaAppLib.h"
 
 int main()
 {
@@ -13,6 +14,7 @@ int main()
     dbSetSender(&sender);
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
     GameUI::Register();
+    LuaAppLib::Register();
 
     GameApp application;
     application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),

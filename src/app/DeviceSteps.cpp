@@ -142,7 +142,7 @@ public:
         GlobalLua::Initialize();
         LuaConfig& state = *GlobalLua::GetState();
         for (const char* library :
-             {LuaMemoryLib::Name, LUALIB_STATGRAPH, LUALIB_SYSTEMCONFIG, LUALIB_WARNING})
+             {"app", LuaMemoryLib::Name, LUALIB_STATGRAPH, LUALIB_SYSTEMCONFIG, LUALIB_WARNING})
         {
             state.RegisterLibrary(library);
         }

@@ -162,6 +162,7 @@ private:
     void UpdateMatch(bool isActive, float seconds);
     void UpdateDebugTools(bool isActive);
     void UpdateNetwork(float frameTime);
+    void DrawPerformance() const;
     void UpdateSound(float frameTime);
     void RenderFrame(float frameTime);
     void CheckDeviceWhileInactive();

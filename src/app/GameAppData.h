@@ -115,6 +115,7 @@ struct GameAppData
     float keyboardIdleTime = 0, mouseIdleTime = 0; // seconds since the last event
 
     std::unique_ptr<FrameStatistics> statistics;
+    bool showPerformance = false; // how smoothly the match runs, as debug text
 
     int feBackgroundEdition = NoEdition; // whose background the menus show
     bool onlineLoginAttempted = false;   // once per run, like the next

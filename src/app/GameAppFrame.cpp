@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <sstream>
 
 #include "app/Console.h"
 #include "app/GameApp.h"
@@ -12,6 +13,7 @@
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
 #include "match/GameVis.h"
+#include "match/PerformanceRecorder.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/MessageInterface.h"
 #include "renderanim/Screenshot.h"
@@ -132,6 +134,22 @@ void GameApp::UpdateDebugTools(bool isActive)
     if (LuaWatcher* watcher = LuaWatcher::Get(); watcher && isActive)
     {
         watcher->Update();
+    }
+    if (mData->showPerformance && IsMatchRunning())
+    {
+        DrawPerformance();
+    }
+}
+
+void GameApp::DrawPerformance() const
+{
+    constexpr float left = 0.01f, lineHeight = 0.025f;
+    constexpr MathPrim::PackedColour white = 0xFFFFFFFF;
+    std::istringstream summary(mData->gameObj->GetPerformanceRecorder().GetSummary());
+    std::string line;
+    for (float y = lineHeight; std::getline(summary, line); y += lineHeight)
+    {
+        DebugRender::Draw(DebugRender::Text2D{left, y, line.c_str(), white}, DebugRender::GlobalFrame);
     }
 }
 

@@ -8,7 +8,6 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "kits/vault/FilePath.h"
-#include "match/AppData.h"
 #include "match/CampaignState.h"
 #include "world/WorldManager.h"
 
@@ -121,8 +120,8 @@ bool GameApp::SaveGame(const std::u16string& title, std::uint32_t type, Scenario
     return WorldManager::Get()->SaveGame(
         title, mData->gameInfo.scenario, ScenarioDesc::SaveType(type),
         isSinglePlayer ? "Campaign:" : "Save:Skirmish\\", *world,
-        [this](Chunky& chunks) { AppData::SaveGameInfo(chunks, mData->gameInfo); },
-        [match](Chunky& chunks, GEWorld&) { AppData::SaveAppState(chunks, *match); }, out);
+        [this](Chunky& chunks) { mData->appData.SaveGameInfo(chunks); },
+        [this](Chunky& chunks, GEWorld& scene) { mData->appData.SaveAppState(chunks, scene); }, out);
 }
 
 void GameApp::SetScenarioRecord(const ScenarioDesc& save)
@@ -136,7 +135,7 @@ void GameApp::SetScenarioRecord(const ScenarioDesc& save)
     // The same scenario again needs no way through the menus.
     GameInfo info;
     if (save.baseName == mData->gameInfo.scenario.baseName &&
-        AppData::LoadScenarioRecord(save, info) == AppData::Result::Loaded)
+        AppData::LoadScenarioRecord(save, info) == AppData::Loaded)
     {
         mData->gameInfo = info;
         RequestTransition(RestartGame);
@@ -165,7 +164,7 @@ GameApp::CommandLineLoad GameApp::LoadFromCommandLine()
         return LoadFailed;
     }
     GameInfo info;
-    if (AppData::LoadScenarioRecord(save, info) != AppData::Result::Loaded)
+    if (AppData::LoadScenarioRecord(save, info) != AppData::Loaded)
     {
         return LoadFailed;
     }

@@ -8,6 +8,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "kits/vault/FilePath.h"
+#include "match/AppData.h"
 #include "match/CampaignState.h"
 #include "world/WorldManager.h"
 
@@ -120,8 +121,8 @@ bool GameApp::SaveGame(const std::u16string& title, std::uint32_t type, Scenario
     return WorldManager::Get()->SaveGame(
         title, mData->gameInfo.scenario, ScenarioDesc::SaveType(type),
         isSinglePlayer ? "Campaign:" : "Save:Skirmish\\", *world,
-        [this](Chunky& chunks) { mData->appData.SaveGameInfo(chunks); },
-        [this](Chunky& chunks, GEWorld& scene) { mData->appData.SaveAppState(chunks, scene); }, out);
+        [this](Chunky& chunks) { AppData::SaveGameInfo(chunks, mData->gameInfo); },
+        [match](Chunky& chunks, GEWorld&) { AppData::SaveAppState(chunks, *match); }, out);
 }
 
 void GameApp::SetScenarioRecord(const ScenarioDesc& save)

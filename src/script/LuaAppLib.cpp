@@ -44,7 +44,7 @@ void Restart()
         }
         else if (type != GameInfo::SavedGame)
         {
-            Data().gameObj->Restart();
+            Data().gameObj->LeaveGame(GameObj::RestartGame);
         }
     }
     Localizer::ResReload();
@@ -54,7 +54,7 @@ void Quit()
 {
     if (IsMatchRunning())
     {
-        Data().gameObj->Quit();
+        Data().gameObj->LeaveGame(GameObj::QuitProgram);
     }
     else
     {

@@ -17,6 +17,7 @@
 #include "kits/host/TestHost.h"
 #include "kits/host/Window.h"
 #include "kits/pack/ModInterface.h"
+#include "match/CampaignDesc.h"
 #include "mods/halvorn/Library.h"
 
 /// Notes what the application asks of the menus.
@@ -26,9 +27,12 @@ public:
     struct Notes
     {
         std::vector<int> startTypes;
-        int ends = 0, updates = 0;
+        std::vector<int> failures;      // of starts, as GameInfo::Reason
+        std::string savedGame, mission; // what it was last told to go on with
+        int ends = 0, updates = 0, campaignEnds = 0;
         float seconds = 0; // of the last update
         bool isStarting = true;
+        bool isLoadingMod = false; // scenarios and campaigns, like the real menus
     };
 
     class Factory final : public FrontEndFactory
@@ -43,10 +47,28 @@ public:
 
     explicit NotedFrontEnd(Notes& notes) : mNotes(notes) {}
 
-    bool Begin(int startType, const void*) override
+    bool Begin(int startType, const void* data) override
     {
         mNotes.startTypes.push_back(startType);
+        if (startType == LoadSavedGame)
+        {
+            mNotes.savedGame = static_cast<const ScenarioDesc*>(data)->baseName;
+        }
+        if (startType == NextMission)
+        {
+            mNotes.mission = static_cast<const CampaignDesc::Mission*>(data)->mission;
+        }
+        if (mNotes.isLoadingMod && !GameAppData::Get()->modLoadInitLoaded)
+        {
+            GameApp::Get()->LoadModLoadInit();
+        }
         return mNotes.isStarting;
+    }
+    void ShowStartFailure(std::int32_t reason) override { mNotes.failures.push_back(reason); }
+    bool ShowCampaignEnd() override
+    {
+        ++mNotes.campaignEnds;
+        return true;
     }
     void End(bool) override { ++mNotes.ends; }
     void Update(bool, float seconds) override

@@ -8,8 +8,9 @@ namespace Net
 
 /// Tells the online service about a match, as nested tables with typed columns.
 ///
-/// One report at a time: BeginReport, its schema, its tables and columns, FinalizeSchema, rows, EndReport. What
-/// comes in the wrong order or has the wrong type is refused and changes nothing: false, or -1 for an id.
+/// One report at a time: BeginReport, its schema, its tables and columns, FinalizeSchema, rows, EndReport.
+/// What comes in the wrong order or has the wrong type is refused and changes nothing: false, or -1 for an
+/// id.
 class StatsInterface
 {
 public:

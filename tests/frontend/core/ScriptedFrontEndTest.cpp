@@ -54,6 +54,7 @@ TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
     app.frontEnd->End(true); // the match begins here
     EXPECT_TRUE(app.frontEnd->Begin(FrontEnd::AfterMatch, nullptr));
     EXPECT_EQ(dynamic_cast<ScriptedFrontEnd2&>(*app.frontEnd).GetPhase(), ScriptedFrontEnd2::Phase::After);
+    run->app->RequestTransition(GameApp::NoTransition); // it is over already
     app.frontEnd->Quit();
     EXPECT_EQ(app.exitCode, 0);
     EXPECT_FALSE(run->RunFrame());

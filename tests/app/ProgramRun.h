@@ -29,7 +29,8 @@ public:
             std::filesystem::create_symlink(entry.path(),
                                             mFolder + "/Data/" + entry.path().filename().string());
         }
-        for (const char* file : {"OstraHVN.ini", "Locale.ini"})
+        for (const char* file :
+             {"OstraHVN.ini", "Locale.ini", "demo_skirmish.lua", "demo_start.lua", "demo_end.lua"})
         {
             std::filesystem::copy(GetProgramFolder() + file, mFolder + "/" + file);
         }

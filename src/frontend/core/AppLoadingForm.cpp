@@ -102,6 +102,11 @@ void AppLoadingForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
 
 void AppLoadingForm::Finish()
 {
+    if (GameApp::Get()->LoadFromCommandLine() == GameApp::LoadStarted)
+    {
+        return;
+    }
+    GameApp::Get()->InitOnlineLogin();
     UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
     GetFrontEnd()->SetRequest(Plat::Options::Exist("perftest") ? UIFrontEnd::TestPerformance
                                                                : UIFrontEnd::EnterMenus);

@@ -1,6 +1,8 @@
 #include "frontend/core/FrontEndForm.h"
 
 #include "frontend/core/FrontEndPanel.h"
+#include "frontend/core/ScreenTipPopup.h"
+#include "frontend/core/UIFrontEnd.h"
 #include "kits/panel/ScreenManager.h"
 
 FrontEndForm::FrontEndForm(const char* screenName) : mScreenName(screenName) {}
@@ -17,6 +19,16 @@ bool FrontEndForm::GetScreenTipId(int& title, int& text) const
 {
     title = text = 0;
     return false;
+}
+
+void FrontEndForm::ShowScreenTip()
+{
+    int title = 0, text = 0;
+    ScreenTipPopup* popup = mFrontEnd ? mFrontEnd->FindForm<ScreenTipPopup>("ScreenTipPopup") : nullptr;
+    if (popup && GetScreenTipId(title, text))
+    {
+        popup->ShowIfEnabled(mScreenName, Localizer::GetString(title), Localizer::GetString(text));
+    }
 }
 
 void FrontEndForm::AttachScreen()

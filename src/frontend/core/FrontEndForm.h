@@ -35,7 +35,7 @@ public:
 
     /// The texts that explain the screen to somebody who sees it for the first time. False: there are none.
     virtual bool GetScreenTipId(int& title, int& text) const;
-    virtual void ShowScreenTip() {}
+    virtual void ShowScreenTip();
 
     /// The form shows the online chat itself, so nobody needs to announce a new line.
     virtual bool ShowsChat() const { return false; }

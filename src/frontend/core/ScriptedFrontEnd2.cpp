@@ -3,6 +3,7 @@
 #include "app/AppConfigFiles.h"
 #include "app/GameApp.h"
 #include "app/PlayerProfileMan.h"
+#include "frontend/core/FEHelpers.h"
 #include "kits/fault/Crash.h"
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
@@ -29,7 +30,7 @@ ScriptedFrontEnd2::~ScriptedFrontEnd2()
     mBindings.clear();
 }
 
-bool ScriptedFrontEnd2::Begin(int startType, const void*)
+bool ScriptedFrontEnd2::Begin(int startType, const void* data)
 {
     if (startType == NextMission)
     {
@@ -68,6 +69,13 @@ bool ScriptedFrontEnd2::Begin(int startType, const void*)
         break;
     case AfterMatch:
         mPhase = Phase::After;
+        break;
+    case LoadSavedGame:
+        mPhase = Phase::GameStart;
+        if (!FEHelpers::LoadSavedGame(static_cast<const ScenarioDesc*>(data)))
+        {
+            RequestExit(StartInvalid);
+        }
         break;
     case BackFromMatch:
         // The match could not start, and the same setup would fail again.
@@ -226,7 +234,7 @@ bool ScriptedFrontEnd2::OnConnect()
         RequestExit(SetupInvalid);
         return false;
     }
-    if (!info.IsPlayback()) // a replay brings its teams along
+    if (!info.IsPlayback() && info.scenario.kind != ScenarioDesc::SavedGame) // which bring their teams along
     {
         info.AssignTeams();
     }

@@ -83,6 +83,7 @@ private:
     void RegisterLuaFunctions();
     void RegisterProfileFunctions();
     void RegisterScenarioFunctions();
+    void RegisterCampaignFunctions();
     void RegisterGameFunctions();
     void RegisterOptionFunctions();
     void RegisterPlayerFunctions();

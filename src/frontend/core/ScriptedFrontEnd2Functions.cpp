@@ -2,13 +2,16 @@
 
 #include "app/AppConfigFiles.h"
 #include "app/Console.h"
-#include "app/GameAppData.h"
+#include "app/GameApp.h"
 #include "app/PlayerProfileMan.h"
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
+#include "match/AppData.h"
+#include "match/CampaignManager.h"
+#include "match/CampaignState.h"
 #include "match/GameRecorder.h"
 #include "world/WorldManager.h"
 
@@ -41,6 +44,7 @@ void ScriptedFrontEnd2::RegisterLuaFunctions()
     mScript.SetNumber("GAMETYPE_Multi", GameInfo::Multiplayer);
     RegisterProfileFunctions();
     RegisterScenarioFunctions();
+    RegisterCampaignFunctions();
     RegisterGameFunctions();
     RegisterOptionFunctions();
     RegisterPlayerFunctions();
@@ -269,6 +273,10 @@ void ScriptedFrontEnd2::SetUpCampaignGame(const char* scenarioName)
         RaiseScriptError(" invalid SP scenario (%s) - doesn't have enough player slots", scenarioName);
     }
     GetInfo().SetupFromScenario(*scenario);
+    if (CampaignState* state = CampaignState::Get())
+    {
+        state->SetCampaignForScenario(*scenario);
+    }
 }
 
 void ScriptedFrontEnd2::SetUpSavedGame(const char* name)
@@ -283,9 +291,12 @@ void ScriptedFrontEnd2::SetUpSavedGame(const char* name)
     {
         RaiseScriptError(alreadySetUp);
     }
-    GetInfo().ResetInfo();
-    GetInfo().SetScenario(save);
-    GetInfo().ApplyToModSetup();
+    GameInfo info;
+    if (AppData::LoadScenarioRecord(save, info) != AppData::Loaded)
+    {
+        RaiseScriptError("invalid savegame (%s)", name);
+    }
+    GetInfo() = std::move(info);
 }
 
 void ScriptedFrontEnd2::SetUpHost(const char* scenarioName, const char* sessionName)
@@ -328,22 +339,58 @@ void ScriptedFrontEnd2::SetUpPlayback(const char* name)
     {
         RaiseScriptError("unable to find playback file (%s)", name);
     }
-    GameAppData& app = *GameAppData::Get();
-    GameInfo info;
-    const std::uint32_t frameCount = app.recorder->OpenPlayback(ToNarrow(recording->path), info);
-    if (frameCount == 0)
+    constexpr bool startsNow = false;
+    if (!GameApp::Get()->StartPlayback(recording->path, startsNow))
     {
         RaiseScriptError("invalid or incompatible playback file (%s)", name);
     }
-    info.ApplyToModSetup();
-    DLLSetupInterface* modSetup = ModInterface::i()->SetupGet();
-    modSetup->SetPlaybackMode(1);
-    modSetup->SetPlaybackValue(frameCount);
-    info.recordGame = false;
-    info.gameRecordName = recording->path;
-    info.gameType = GameInfo::Playback;
-    info.matchName.clear();
-    app.gameInfo = std::move(info);
+}
+
+// Campaigns -----------------------------------------------------------------------------------------------
+
+void ScriptedFrontEnd2::RegisterCampaignFunctions()
+{
+    const auto find = [](const char* name) -> const CampaignDesc& {
+        const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName(name);
+        if (!campaign)
+        {
+            RaiseScriptError("unknown campaign (%s)", name);
+        }
+        return *campaign;
+    };
+    Bind("GetCampaignScenarioCount", [find](const char* name) { return find(name).GetMissionCount(); });
+    Bind("GetCampaignScenarioName", [find](const char* name, int index) {
+        const CampaignDesc::Mission* mission = find(name).GetMission(index);
+        if (!mission)
+        {
+            RaiseScriptError("scenario index '%d' out of bound for campaign '%s'", index, name);
+        }
+        return mission->mission.c_str();
+    });
+    Bind("CreateSetCampaignState", [this](const char* stateName, const char* campaign) {
+        RequireBefore();
+        CampaignState* state = CampaignState::Get();
+        int index = state ? state->FindCampaign(ToWide(stateName)) : -1;
+        if (state && index < 0 && CampaignManager::Get()->FindCampaignByName(campaign))
+        {
+            index = state->CreateCampaignSave(campaign, ToWide(stateName));
+        }
+        if (index < 0)
+        {
+            RaiseScriptError("could not create or set campaign state '%s' for campaign '%s'", stateName,
+                             campaign);
+        }
+        state->OpenState(index);
+    });
+    Bind("SetGameMission", [this](unsigned long mission) {
+        RequireBefore();
+        CampaignState* state = CampaignState::Get();
+        if (!state || mission > INT_MAX || !state->SetScenario(int(mission)))
+        {
+            RaiseScriptError("could not jump to missionnum (%d)", mission);
+        }
+        RaiseScriptError("campaign not hooked up");
+    });
 }
 
 // How it is played ----------------------------------------------------------------------------------------

@@ -8,7 +8,9 @@
 #include "frontend/core/AppRestartingForm.h"
 #include "frontend/core/FEMovieScreen.h"
 #include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/MedalAwardedPopup.h"
 #include "frontend/core/MovieForm.h"
+#include "frontend/core/ScreenTipPopup.h"
 #include "kits/core/Inv.h"
 #include "kits/core/LogFile.h"
 #include "kits/fault/Fault.h"
@@ -17,6 +19,8 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/tone/Tone.h"
+#include "kits/world/PropertyBags.h"
+#include "match/CampaignState.h"
 #include "ui/CursorManager.h"
 #include "world/WorldManager.h"
 
@@ -28,6 +32,8 @@ UIFrontEndFactory::UIFrontEndFactory()
     mForms->Add<AppLoadingForm>("AppLoadingForm");
     mForms->Add<AppResolutionPrompt>("AppResolutionPrompt");
     mForms->Add<AppRestartingForm>("AppRestartingForm");
+    mForms->Add<ScreenTipPopup>("ScreenTipPopup");
+    mForms->Add<MedalAwardedPopup>("MedalAwardedPopup");
 }
 
 UIFrontEnd::UIFrontEnd(std::shared_ptr<const FormFactories> factories) : mFactories(std::move(factories)) {}
@@ -36,9 +42,14 @@ UIFrontEnd::~UIFrontEnd() = default;
 
 // From the application ------------------------------------------------------------------------------------
 
-bool UIFrontEnd::Begin(int startType, const void*)
+bool UIFrontEnd::Begin(int startType, const void* data)
 {
     constexpr int modSetupFailed = -24;
+    if (startType == NextMission)
+    {
+        const auto* mission = static_cast<const CampaignDesc::Mission*>(data);
+        mMissionMovie = mission ? mission->sandmap : std::string();
+    }
     if (mIsLoaded && startType == NextMission) // chosen in the menus, which stand
     {
         SetRequest(StartMission);
@@ -73,6 +84,9 @@ bool UIFrontEnd::Begin(int startType, const void*)
         SetRequest(ReturnFromMatch);
         return true;
     case LoadSavedGame:
+        SetRequest(FEHelpers::LoadSavedGame(static_cast<const ScenarioDesc*>(data)) ? NoRequest
+                                                                                    : ShowRestart);
+        return true;
     case BackFromMatch:
         SetRequest(ShowRestart);
         return true;
@@ -104,6 +118,19 @@ void UIFrontEnd::End(bool)
 void UIFrontEnd::Quit()
 {
     GameApp::Get()->Quit(0);
+}
+
+void UIFrontEnd::ShowStartFailure(std::int32_t reason)
+{
+    constexpr int title = 1400;
+    mMessageBoxes.ShowSimpleMessageBox(Localizer::GetString(title), FEHelpers::GetSetupErrorText(reason),
+                                       MessageBoxAccept);
+}
+
+bool UIFrontEnd::ShowCampaignEnd()
+{
+    SetRoute(ToMedals);
+    return true;
 }
 
 void UIFrontEnd::Update(bool isActive, float)
@@ -183,6 +210,11 @@ void UIFrontEnd::CarryOut(Request request)
         screens.ActivateScreen("AppRestartingForm");
         break;
     case ShowMedals:
+        if (ShowNewMedals())
+        {
+            break;
+        }
+        [[fallthrough]];
     case PlayCampaignMovie:
         PlayMovieOfCampaign();
         break;
@@ -265,14 +297,75 @@ void UIFrontEnd::PlayStartupMovieList()
     }
 }
 
+/// In place of everything that is on the screen. False when it can't be played.
+bool UIFrontEnd::PlayMovie(const std::string& name, std::function<void()> onFinished)
+{
+    MovieForm* movies = FindForm<MovieForm>("MovieScreen");
+    if (!movies || name.empty())
+    {
+        return false;
+    }
+    StopMusic();
+    ResetForms();
+    movies->SetSkippable(true);
+    movies->ClearPlaylist();
+    movies->AddMovie(name);
+    if (!movies->Play(std::move(onFinished)))
+    {
+        return false;
+    }
+    ShowForm("MovieScreen");
+    return true;
+}
+
 void UIFrontEnd::StartMissionAfterMovie()
 {
-    StartGame();
+    const std::string movie = std::exchange(mMissionMovie, {});
+    const bool isWanted = GameAppData::Get()->gameEnd.showNextSandmap;
+    if (!isWanted || !PlayMovie(movie, [this] { SetRequest(StartMatch); }))
+    {
+        StartGame();
+    }
+}
+
+/// Those of the whole campaign; those of a mission are awarded while it is played.
+bool UIFrontEnd::ShowNewMedals()
+{
+    CampaignState* state = CampaignState::Get();
+    const CampaignDesc* campaign = state ? state->GetCurrentCampaign() : nullptr;
+    MedalAwardedPopup* popup = FindForm<MedalAwardedPopup>("MedalAwardedPopup");
+    if (!campaign || !popup)
+    {
+        return false;
+    }
+    std::vector<std::string> medals;
+    for (const std::string& name : campaign->completionMedals)
+    {
+        const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name.c_str());
+        if (group && state->AwardMedal(group, false) == CampaignState::Award::Awarded)
+        {
+            medals.push_back(name);
+        }
+    }
+    if (!popup->SetMedals(medals, campaign->name, [this] { SetRequest(PlayCampaignMovie); }))
+    {
+        return false;
+    }
+    ResetForms();
+    ShowForm("MedalAwardedPopup");
+    return true;
 }
 
 void UIFrontEnd::PlayMovieOfCampaign()
 {
-    SetRequest(ShowCampaign);
+    const CampaignState* state = CampaignState::Get();
+    const CampaignDesc* campaign = state ? state->GetCurrentCampaign() : nullptr;
+    const bool hasMovie = campaign && campaign->creditsMovie != Dictionary::Key::INVALID;
+    const std::string movie = hasMovie ? Dictionary::Instance().GetString(campaign->creditsMovie) : "";
+    if (!PlayMovie(movie, [this] { SetRequest(ShowAchievements); }))
+    {
+        SetRequest(ShowCampaign);
+    }
 }
 
 void UIFrontEnd::StartGame()
@@ -303,8 +396,7 @@ void UIFrontEnd::StartPerformanceTest()
     GameInfo& info = GameAppData::Get()->gameInfo;
     info.SetupFromScenario(scenario);
     SetRoute(ToPerformanceTest);
-    std::int32_t reason = 0;
-    if (!info.Validate(true, reason, false) || !info.ValidateWithMod(reason))
+    if (!FEHelpers::CheckMatchSetup(*this))
     {
         dbTimeStampedTracefAux("Unable to validate performance test scenario.");
         Quit();

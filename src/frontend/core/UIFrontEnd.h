@@ -73,6 +73,8 @@ public:
     void End(bool forMatch) override;
     void Update(bool isActive, float seconds) override;
     void Quit() override;
+    void ShowStartFailure(std::int32_t reason) override;
+    bool ShowCampaignEnd() override;
 
     // Requests ----------------------------------------------------------------------------------------------
 
@@ -154,7 +156,9 @@ private:
     void CarryOut(Request request);
     void PlayStartupMovieList();
     void StartMissionAfterMovie();
+    bool ShowNewMedals();
     void PlayMovieOfCampaign();
+    bool PlayMovie(const std::string& name, std::function<void()> onFinished);
     void StartGame();
     void StartPerformanceTest();
     void FinishPerformanceTest();
@@ -185,6 +189,7 @@ private:
     int mCurrentTab = 0;
     EntryKind mEntryKind = NoEntry;
 
+    std::string mMissionMovie; // before the mission that starts
     FrameRateMeter mFrameRate; // of the performance test
     bool mAreSoundsPaused = false;
 };

@@ -35,6 +35,21 @@ public:
         return IsShown(screen);
     }
 
+    void Click(float x, float y)
+    {
+        for (const auto type : {Plat::InputEvent::Press, Plat::InputEvent::Release})
+        {
+            Plat::InputEvent event;
+            event.type = type;
+            event.device = 0;
+            event.key = Plat::Key_MouseLeft;
+            event.x = x;
+            event.y = y;
+            Plat::Input::Inject(event);
+        }
+        mRun->RunFrame(1); // no double clicks
+    }
+
     bool StartAndShowMenu() { return mRun->Start() && RunUntilShown("FE_mm_01"); }
 
     TempFolder files;

@@ -118,6 +118,10 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
             {"SetGameJoinIP('10.0.0.1')", "no session to look for"},
             {"SetGamePlayback('never recorded')", "unable to find playback file (never recorded)"},
             {"AddWinCondition('annihilation')", "the scenario must be set"},
+            {"GetCampaignScenarioCount('HVN')", "3"},
+            {"GetCampaignScenarioName('hvn', 1)", "m2"},
+            {"GetCampaignScenarioName('hvn', -1)", "scenario index '-1' out of bound for campaign 'hvn'"},
+            {"CreateSetCampaignState('mine', 'nothing')", "could not create or set campaign state 'mine'"},
             {"SetGameSkirmishMP('2P_DEMO')", "nil"},
             {"SetGameSkirmishMP('2p_demo')", "game has already been setup"},
         },
@@ -169,4 +173,15 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
     };
     expect(before);
     expect(connect);
+}
+
+TEST(ScriptedFrontEnd, PlaysTheDemoMatchToItsEnd)
+{
+    ProgramRun program;
+    program.Start({"noappwindow", "nulldevice", "nosound", "forceactive", "dev", "pressanykey",
+                   "multiple_instances", "-Init", "demo_skirmish.lua", "-exec", "demo_start.lua",
+                   "-gameendexec", "demo_end.lua"});
+    EXPECT_TRUE(program.WaitFor("Starting mission..."));
+    EXPECT_TRUE(program.WaitFor("Ending mission"));
+    EXPECT_EQ(program.End(), 0) << program.GetOutput();
 }

@@ -1,6 +1,7 @@
 #include "MenusRun.h"
 
-#include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/MedalAwardedPopup.h"
+#include "frontend/core/ScreenTipPopup.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/tone/Tone.h"
 
@@ -151,4 +152,60 @@ TEST(Menus, AResolutionThatNobodyConfirmsIsTakenBack)
     EXPECT_EQ(GameAppData::Get()->restartMode, 2);
     EXPECT_EQ(SystemConfig::GetSetting("width"), 1280u);
     EXPECT_EQ(SystemConfig::GetSetting("height"), 720u);
+}
+
+TEST(Menus, SayWhyAMatchCannotStart)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    UI::TextLabel text("MessageBoxPopup", "txtMsg");
+    run.GetMenus().ShowStartFailure(GameInfo::NotReady);
+    EXPECT_TRUE(run.IsShown("MessageBoxPopup"));
+    EXPECT_NE(text.GetText().str().find(Localizer::GetString(1421).str()), std::u16string::npos);
+    run.GetMenus().ShowStartFailure(1000);
+    EXPECT_NE(text.GetText().str().find(Localizer::GetString(1450).str()), std::u16string::npos);
+}
+
+TEST(Menus, ATipComesUntilThePlayerHasHadEnough)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    ScreenTipPopup& popup = *run.GetMenus().FindForm<ScreenTipPopup>("ScreenTipPopup");
+    const auto isOffered = [&] { return popup.ShowIfEnabled("GameHistory", {}, LocString(u"tip")); };
+    EXPECT_TRUE(isOffered());
+    run->Press(Plat::Key_Enter);
+    run->RunFrame();
+    EXPECT_FALSE(run.IsShown("ScreenTipPopup"));
+    EXPECT_TRUE(isOffered());
+    UI::CheckButton("ScreenTipPopup", "chkShowMessages").SetChecked(true);
+    popup.Dismiss();
+    EXPECT_FALSE(isOffered());
+    popup.ShowAlways("GameHistory", {}, LocString(u"tip"));
+    EXPECT_TRUE(run.IsShown("ScreenTipPopup"));
+}
+
+TEST(Menus, MedalsOfAWonCampaignComeBeforeItsMissions)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    MedalAwardedPopup& popup = *run.GetMenus().FindForm<MedalAwardedPopup>("MedalAwardedPopup");
+    int finished = 0;
+    EXPECT_FALSE(popup.SetMedals({"medalbps\\unknown"}, {}, [&] { ++finished; }));
+    EXPECT_TRUE(popup.SetMedals({"medalbps\\village", "medalbps\\unknown", "medalbps\\village"},
+                                LocString(u"Valley"), [&] { ++finished; }));
+    run.GetMenus().PushForm(popup);
+    const UI::TextLabel text("MedalAwardedPopup", "txtMedalAwarded");
+    EXPECT_NE(text.GetText().str().find(u"Valley"), std::u16string::npos);
+    const UI::Rect2f button = UI::Button("MedalAwardedPopup", "btn_continue").GetRect();
+    for (int click = 0; click < 2; ++click)
+    {
+        EXPECT_EQ(finished, 0);
+        run.Click((button.xmin + button.xmax) / 2, (button.ymin + button.ymax) / 2);
+    }
+    EXPECT_EQ(finished, 1);
+    EXPECT_FALSE(run.IsShown("MedalAwardedPopup"));
+
+    EXPECT_TRUE(run.GetMenus().ShowCampaignEnd());
+    run.GetMenus().SetRequest(UIFrontEnd::EnterMenus);
+    EXPECT_TRUE(run.RunUntilShown("OstraOnlineCampaign"));
 }

@@ -3,6 +3,7 @@
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "gameui/GameUI.h"
+#include "gamevis/MatchPicture.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
@@ -14,6 +15,7 @@ int main()
     dbSetSender(&sender);
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
     GameUI::Register();
+    MatchPicture::Register();
     LuaAppLib::Register();
 
     GameApp application;

@@ -215,6 +215,11 @@ bool GameUI::OnInputEvent(const Plat::InputEvent& event)
     return isEscape && mMatch.GetVis() && mMatch.GetVis()->SkipCinematic();
 }
 
+SimVisInterface* GameUI::GetSimVis()
+{
+    return mMatch.GetView().simVis;
+}
+
 AppChatInterface* GameUI::GetChat()
 {
     return mMatch.GetChat();

@@ -44,7 +44,7 @@ public:
     bool OnInputEvent(const Plat::InputEvent& event) override;
     GameMapInterface* GetMinimap() override { return nullptr; }
     GameMapInterface* GetTacticalMap() override { return nullptr; }
-    SimVisInterface* GetSimVis() override { return nullptr; }
+    SimVisInterface* GetSimVis() override;
     AppChatInterface* GetChat() override;
     void SetSimPause(bool isPaused, bool withMusic) override;
     bool IsSimPaused() override;

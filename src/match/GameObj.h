@@ -28,6 +28,7 @@ struct MatchView
     CameraInterface* camera = nullptr;
     CameraHitTesting* hitTesting = nullptr;
     TerrainAnimatorInterface* terrainAnimator = nullptr;
+    SimVisInterface* simVis = nullptr;
 };
 
 /// The match of the moment. It lives as long as the application runs and is idle between matches.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <vector>
 
 #include "kits/calc/Camera.h"
@@ -27,11 +26,12 @@ struct CameraKeyHandler
         Scrolling = 3 // keys do
     };
 
-    /// By the number of the action; each has combinations of keys that are held together.
-    using Bindings = std::map<int, std::vector<std::vector<Plat::InputKey>>>;
+    /// The keys of an action, by its number: combinations of keys that are held together. Null when there are
+    /// none.
+    using FindBindings = const std::vector<std::vector<Plat::InputKey>>* (*)(int action);
 
     CameraCL& camera;
-    const Bindings& bindings;
+    FindBindings findBindings;
     int mode = Idle;
     uint8_t scrollKeys = 0; // directions that are held, a bit each
     float value = 1;

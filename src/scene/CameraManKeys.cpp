@@ -32,9 +32,9 @@ float GetMouseScrollSpeed()
 
 bool IsBound(const CameraKeyHandler& keys, int action, Plat::InputKey key)
 {
-    const auto place = keys.bindings.find(action);
-    return place != keys.bindings.end() &&
-           std::any_of(place->second.begin(), place->second.end(), [key](const auto& combination) {
+    const std::vector<std::vector<Plat::InputKey>>* combinations = keys.findBindings(action);
+    return combinations &&
+           std::any_of(combinations->begin(), combinations->end(), [key](const auto& combination) {
                return combination.size() == 1 && combination[0] == key;
            });
 }

@@ -33,9 +33,16 @@ protected:
         EXPECT_TRUE(camera.LoadSettings("Data:camera.lua"));
         camera.ResetToDefault();
         camera.FitWorld(&hills);
-        bindings = {{2, {{Plat::Key_Backspace}}}, {4, {{Plat::Key_Alt}}},    {9, {{Plat::Key_MouseMiddle}}},
-                    {10, {{Plat::Key_Left}}},     {11, {{Plat::Key_Right}}}, {12, {{Plat::Key_Up}}},
-                    {13, {{Plat::Key_Down}}}};
+    }
+
+    static const std::vector<std::vector<Plat::InputKey>>* FindBindings(int action)
+    {
+        static const std::map<int, std::vector<std::vector<Plat::InputKey>>> bindings = {
+            {2, {{Plat::Key_Backspace}}}, {4, {{Plat::Key_Alt}}},    {9, {{Plat::Key_MouseMiddle}}},
+            {10, {{Plat::Key_Left}}},     {11, {{Plat::Key_Right}}}, {12, {{Plat::Key_Up}}},
+            {13, {{Plat::Key_Down}}}};
+        const auto place = bindings.find(action);
+        return place != bindings.end() ? &place->second : nullptr;
     }
 
     void Run(float seconds, float framesPerSecond = 60)
@@ -71,8 +78,7 @@ protected:
     Hills hills;
     CameraMan camera;
     CameraCL second;
-    CameraKeyHandler::Bindings bindings;
-    CameraKeyHandler keys{second, bindings};
+    CameraKeyHandler keys{second, &FindBindings};
 };
 
 TEST_F(CameraTest, ScrollsOverHillsAndStopsAtTheBorder)

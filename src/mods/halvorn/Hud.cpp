@@ -26,10 +26,24 @@ void Hud::Init(Player* local, const HudContext* context)
 {
     mContext = context ? *context : HudContext();
     OnLocalPlayerChanged(local);
+    mBattlefield.Open(mContext);
+}
+
+void Hud::StartHUD()
+{
+    mIsStarted = true;
+    mBattlefield.Show(IsVisible());
+}
+
+void Hud::ShowHud(bool on, int)
+{
+    mIsVisible = on;
+    mBattlefield.Show(IsVisible());
 }
 
 void Hud::Shutdown()
 {
+    mBattlefield.Close();
     mContext = {};
     mLocalPlayerId = 0;
     mIsStarted = false;

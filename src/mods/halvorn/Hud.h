@@ -5,6 +5,7 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/HostInterfaces.h"
 #include "mods/halvorn/Banners.h"
+#include "mods/halvorn/Battlefield.h"
 #include "mods/halvorn/ScriptLibraries.h"
 #include "mods/halvorn/Selection.h"
 
@@ -12,8 +13,8 @@ namespace Halvorn
 {
 class Simulation;
 
-/// What the local player sees and commands during a match. Everything that needs no picture: selection,
-/// orders, banners, and the question at the end.
+/// What the local player sees and commands during a match: the world, selection, orders, banners, and the
+/// question at the end.
 class Hud final : public DLLGuiInterface, private HudSkipSink
 {
 public:
@@ -31,7 +32,7 @@ public:
 
     HudSelection* GetSelection() override { return &mSelection; }
     HudSkipSink* GetSkipSink() override { return this; }
-    void StartHUD() override { mIsStarted = true; }
+    void StartHUD() override;
     const char* GetCursorName() override { return nullptr; }
     void Init(Player* local, const HudContext*) override;
     void Shutdown() override;
@@ -48,7 +49,7 @@ public:
     void ShowMessage(const char16_t* text) override { mBanners.Show(text ? text : u""); }
     void HideMessage(const char16_t* text) override { mBanners.Hide(text ? text : u""); }
     void ShowMessageText(const char16_t* text) override { mBanners.ShowNotice(text ? text : u""); }
-    void ShowHud(bool on, int) override { mIsVisible = on; }
+    void ShowHud(bool on, int) override;
 
     // What the player's hands do. Without a living local player nothing happens.
 
@@ -82,6 +83,7 @@ private:
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
     Selection mSelection;
     Banners mBanners;
+    Battlefield mBattlefield{*this};
     std::optional<float> mSecondsToLeave; // while the question stands
     HudLibrary mConsole;
 };

@@ -1,0 +1,169 @@
+#include "gamevis/GameVisImp.h"
+
+#include <algorithm>
+
+#include "gamevis/MatchCamera.h"
+#include "gamevis/NightFlares.h"
+#include "kits/core/DebugRender.h"
+#include "kits/host/Options.h"
+#include "kits/tone/Tone.h"
+#include "kits/world/World.h"
+#include "match/GameObj.h"
+#include "match/SimulationController.h"
+#include "renderanim/LightManager.h"
+#include "scene/Atmosphere.h"
+#include "scene/GameView.h"
+#include "scene/ScreenFade.h"
+#include "viz/Manager.h"
+#include "world/GEWorld.h"
+
+GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
+{
+    Dictionary& names = Dictionary::Instance();
+    mSettings =
+        SystemConfig::RegisterCallback(this, {names.GetKey("Shadows"), names.GetKey("PostProcessing")});
+}
+
+GameVisImp::~GameVisImp()
+{
+    SystemConfig::UnregisterCallback(mSettings);
+}
+
+void GameVisImp::Setup(GEWorld& world)
+{
+    mWorld = &world;
+    MakeView();
+}
+
+void GameVisImp::OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t)
+{
+    if (mView)
+    {
+        MakeView();
+    }
+}
+
+void GameVisImp::MakeView()
+{
+    auto view = std::make_unique<GameView>(mWorld);
+    if (mView)
+    {
+        *view->GetScreenFade() = *mView->GetScreenFade(); // a new setting doesn't end a fade
+    }
+    mView = std::move(view);
+    const MatchCamera* camera = MatchCamera::Get();
+    mView->currentCamera = camera ? &camera->man : nullptr;
+    if (!Plat::Options::Exist("norender"))
+    {
+        const bool isWanted =
+            !Plat::Options::Exist("fastload") && SystemConfig::GetSetting("PostProcessing") != 0;
+        mView->CreateScenes(isWanted);
+    }
+}
+
+void GameVisImp::PreUpdate()
+{
+    if (mView)
+    {
+        DebugRender::OnFrame();
+    }
+}
+
+/// Moves the clock on and answers by how much everything visible moves.
+float GameVisImp::AdvanceClock(float seconds)
+{
+    const World& world = *mWorld->GetWorld();
+    const SimulationController& controller = *mMatch.GetController();
+    const float frame = 1 / world.GetSimRate();
+    const float step = seconds * frame / controller.GetSimPeriod();
+    const float newest = float(world.GetCurrentFrame()) * frame, oldest = newest - frame;
+    const float before = mVisualTime;
+    mVisualTime = std::clamp(mVisualTime + step, oldest, newest);
+    mFrameShare = std::min((mVisualTime - oldest) / frame, 1.0f);
+
+    // Stopped by the player, the world stands still as a whole. For a cinematic that stops the simulation
+    // alone, the picture goes on.
+    const bool isLocked = mMatch.IsSimulationEnabled() || mMatch.IsPaused();
+    return isLocked ? mVisualTime - before : step;
+}
+
+void GameVisImp::Update(bool isDrawn, float seconds)
+{
+    Viz::Manager* manager = Viz::Manager::Get();
+    if (!mView || !mWorld->GetWorld() || !manager)
+    {
+        return;
+    }
+    if (!isDrawn)
+    {
+        manager->Traverse(seconds);
+        return;
+    }
+    LightManager* lights = LightManager::Instance();
+    if (lights)
+    {
+        lights->NextFrame();
+    }
+    const float visualStep = std::max(AdvanceClock(seconds), 0.0f);
+    UpdateCamera(seconds);
+    if (const MatchCamera* camera = MatchCamera::Get(); lights && camera)
+    {
+        lights->SetViewFrustum(camera->man.frustum);
+    }
+    mView->GetScreenFade()->Step(visualStep);
+    if (mFlares)
+    {
+        mFlares->Update(visualStep);
+    }
+    manager->Traverse(visualStep);
+    UpdateCamera(0); // what it follows has moved
+}
+
+void GameVisImp::UpdateCamera(float seconds)
+{
+    MatchCamera* camera = MatchCamera::Get();
+    if (!camera)
+    {
+        return;
+    }
+    camera->man.Update(seconds);
+    if (tonekit::initialized())
+    {
+        const auto row = [camera](int i) {
+            const Math::Vector4f& r = camera->man.transform.row[i];
+            return Math::Vector3f{r.x, r.y, r.z};
+        };
+        tonekit::Listener ears;
+        ears.setPosition(row(3));
+        ears.setOrientation(row(2), row(1));
+    }
+}
+
+void GameVisImp::SaveFades(Chunky& out)
+{
+    if (mView)
+    {
+        mView->GetScreenFade()->Save(out);
+    }
+}
+
+void GameVisImp::LoadFades(Chunky& in)
+{
+    if (mView)
+    {
+        mView->GetScreenFade()->Load(in);
+    }
+}
+
+void GameVisImp::EnableNightFlares(float, float minInterval, float maxInterval)
+{
+    ra::Atmosphere* atmosphere = mWorld ? mWorld->GetAtmosphere() : nullptr;
+    if (!mFlares && atmosphere)
+    {
+        mFlares = std::make_unique<NightFlares>(*atmosphere);
+    }
+    if (mFlares)
+    {
+        mFlares->SetInterval(minInterval, maxInterval);
+    }
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "kits/core/SystemConfig.h"
+#include "match/GameVis.h"
+
+class GameView;
+class NightFlares;
+
+/// The picture of a match: camera, scenes, and a visual clock that runs between the newest two frames of the
+/// simulation, never ahead of them.
+class GameVisImp final : public GameVis, private SystemConfig::Callback
+{
+public:
+    explicit GameVisImp(GameObj& match);
+    ~GameVisImp() override;
+
+    void Setup(GEWorld& world) override;
+    void PreUpdate() override;
+    void Update(bool isDrawn, float seconds) override;
+    void SaveFades(Chunky& out) override;
+    void LoadFades(Chunky& in) override;
+    void EnableNightFlares(float unused, float minInterval, float maxInterval) override;
+
+    /// Seconds of simulated time, as far as they are shown.
+    float GetVisualTime() const { return mVisualTime; }
+
+    /// How far the picture is from the frame before the newest one to that: 0 to 1.
+    float GetFrameShare() const { return mFrameShare; }
+
+private:
+    void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
+    void MakeView();
+    float AdvanceClock(float seconds);
+    void UpdateCamera(float seconds);
+
+    GameObj& mMatch;
+    GEWorld* mWorld = nullptr;
+    std::unique_ptr<GameView> mView;
+    std::unique_ptr<NightFlares> mFlares;
+    int mSettings = -1;
+    float mVisualTime = 0, mFrameShare = 0;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <memory>
+
+#include "gamevis/CameraManInterface.h"
+#include "scene/CameraHitTesting.h"
+#include "scene/CameraKeyHandler.h"
+#include "scene/CameraMan.h"
+
+class GEWorld;
+
+/// The player's camera in a match and what steers it.
+class MatchCamera
+{
+public:
+    // From the load of a match to its end. There is one at a time.
+    static void Create();
+    static void Destroy();
+    static MatchCamera* Get(); // null outside
+
+    /// The HUD may have it now.
+    void Start(GEWorld& world);
+    void Stop();
+
+    /// Keeps the height of the picture's angle when the window is wider. Width by height.
+    void AdaptToWindow(float aspectRatio);
+
+    CameraMan man;
+    std::unique_ptr<CameraMan_GameCameraInterface> steering; // from Start to Stop
+    std::unique_ptr<CameraHitTestingImpl> hitTesting;        // likewise
+
+private:
+    MatchCamera();
+
+    CameraCL mCamera;
+    CameraKeyHandler mKeys;
+    float mFieldOfView; // degrees, as it is tuned, for a picture of 4:3
+};

@@ -1,0 +1,91 @@
+#include "gamevis/MatchPicture.h"
+
+#include <memory>
+
+#include "gamevis/GameSimVis.h"
+#include "gamevis/GameVisImp.h"
+#include "gamevis/MatchCamera.h"
+#include "match/GameObj.h"
+#include "match/GameObjLoader.h"
+#include "renderanim/LightManager.h"
+#include "scene/FogOfWar.h"
+#include "scene/PlainGround.h"
+#include "scene/SceneList.h"
+#include "scene/SceneScenery.h"
+#include "scene/UnitBoxes.h"
+#include "viz/Manager.h"
+#include "world/SimInterfaceImp.h"
+
+namespace
+{
+/// What a match needs to be seen, from before its world is loaded until after that has gone.
+struct Visuals
+{
+    Visuals()
+    {
+        ownsLights = LightManager::Create();
+        SceneList::Create();
+        Viz::Manager::Create();
+        Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
+        FoWTexture::Setup();
+        boxes = std::make_unique<UnitBoxes>();
+        SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());
+        WorldScenery::Install(&scenery);
+    }
+    ~Visuals()
+    {
+        WorldScenery::Install(nullptr);
+        SimInterfaceImp::Instance().SetAnimatorFactory(nullptr);
+        boxes.reset();
+        FoWTexture::Shutdown();
+        Viz::Manager::Destroy();
+        SceneList::Destroy();
+        if (ownsLights)
+        {
+            LightManager::Destroy();
+        }
+    }
+
+    bool ownsLights = false; // false: they were there before the match
+    SceneScenery scenery;
+    std::unique_ptr<UnitBoxes> boxes;
+};
+
+std::unique_ptr<Visuals> visuals;
+std::unique_ptr<GameSimVis> simVis;
+
+bool StartSteering()
+{
+    MatchCamera& camera = *MatchCamera::Get();
+    GameObj& match = *GameObj::Get();
+    camera.Start(*match.GetGameWorld());
+    simVis = std::make_unique<GameSimVis>();
+    match.SetView({.gameCamera = camera.steering.get(),
+                   .camera = camera.steering.get(),
+                   .hitTesting = camera.hitTesting.get(),
+                   .simVis = simVis.get()});
+    return true;
+}
+
+void StopSteering()
+{
+    simVis.reset();
+    MatchCamera::Get()->Stop();
+}
+}
+
+void MatchPicture::Register()
+{
+    using namespace GameObjLoader;
+    GameVis::Register(
+        [](GameObj& match) -> std::unique_ptr<GameVis> { return std::make_unique<GameVisImp>(match); });
+    GameObjLoader::Register("Camera Settings", After, InitList::EntryLoadVoid(&MatchCamera::Create),
+                            &MatchCamera::Destroy);
+    GameObjLoader::Register("SimVis System", After,
+                            InitList::EntryLoadVoid([] { visuals = std::make_unique<Visuals>(); }),
+                            [] { visuals.reset(); });
+    GameObjLoader::Register("UI System", Before, &StartSteering, &StopSteering);
+    GameObjLoader::Register("PreDisplay", After,
+                            InitList::EntryLoadVoid([] { Viz::Manager::Get()->FlushRefresh(); }),
+                            &InitList::NoUnload);
+}

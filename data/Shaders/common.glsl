@@ -148,7 +148,8 @@ vec3 throughHaze(vec3 colour, vec3 place)
 uniform mat4 ShadowMatrix; // from the world to texture and depth
 uniform float g_shadow_intensity;
 
-// What is left of the sun's light, for lightOn.
+// What is left of the sun's light, for lightOn. The place lies a little outside of the surface, or that would shade
+// itself.
 float sunlightAt(vec3 place)
 {
 #if defined(SHADOW_SINGLE) || defined(SHADOW_DUAL)

@@ -59,7 +59,8 @@ vec4 fragment()
 #else
     vec3 colour = tint.rgb;
 #endif
-    colour *= lightOn(place, normalize(direction), sunlightAt(place));
+    vec3 outwards = normalize(direction);
+    colour *= lightOn(place, outwards, sunlightAt(place + outwards * 0.15));
     colour *= 1.0 - hiddenAt(place);
     return vec4(throughHaze(colour, place), 1.0);
 }

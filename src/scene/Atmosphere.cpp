@@ -282,7 +282,7 @@ void Atmosphere::UpdateTimeOfDay(float seconds)
 void Atmosphere::UpdateWeather(float seconds)
 {
     constexpr float secondsToSoak = 20, secondsToDry = 90;
-    const float rain = mRainQuery ? mRainQuery(current.rainDensity) : current.rainDensity;
+    const float rain = GetRain();
     mWetness = rain > 0 ? std::min(mWetness + rain * seconds / secondsToSoak, 1.0f)
                         : std::max(mWetness - seconds / secondsToDry, 0.0f);
 
@@ -331,6 +331,11 @@ Vector3f Atmosphere::GetDirectionToSun() const
 {
     const Settings& sun = sunFollowsTimeOfDay ? mTimeOfDayResult : current;
     return GetDirection(sun.sunInclination, sun.sunDeclination);
+}
+
+float Atmosphere::GetRain() const
+{
+    return mRainQuery ? mRainQuery(current.rainDensity) : current.rainDensity;
 }
 
 Vector3f Atmosphere::GetWind() const

@@ -4,6 +4,7 @@
 
 #include "kits/world/SimTerrain.h"
 #include "scene/Atmosphere.h"
+#include "scene/RainSplashes.h"
 #include "scene/SceneList.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShadowScene.h"
@@ -18,17 +19,34 @@ bool GameView::wireframe[2] = {};
 bool GameView::overdraw[2] = {};
 bool GameView::teamColour = true;
 
-GameView::GameView(GEWorld* world) : mWorld(world), mFade(std::make_unique<ScreenFade>())
+GameView::GameView(GEWorld* world)
+    : mWorld(world), mFade(std::make_unique<ScreenFade>()), mSplashes(std::make_unique<RainSplashMaker>())
 {
     if (Viz::Manager* manager = Viz::Manager::Get())
     {
         manager->AddObserver(this);
+        for (Viz::Object* object : manager->GetObjects())
+        {
+            object->SetRainSplashes(mSplashes.get());
+        }
     }
 }
 
 GameView::~GameView()
 {
     Reset();
+    if (Viz::Manager* manager = Viz::Manager::Get())
+    {
+        for (Viz::Object* object : manager->GetObjects())
+        {
+            object->SetRainSplashes(nullptr);
+        }
+    }
+}
+
+void GameView::OnObjectAdded(Viz::Object& object)
+{
+    object.SetRainSplashes(mSplashes.get());
 }
 
 void GameView::CreateScenes(bool)
@@ -74,9 +92,27 @@ void GameView::Update(float seconds)
     if (ra::Atmosphere* atmosphere = GetAtmosphere())
     {
         atmosphere->Update(seconds);
+        UpdateRain(*atmosphere, seconds);
     }
     for (Scene* scene : mScenes)
     {
         scene->Prepare(seconds);
     }
+}
+
+/// It rains where the player looks.
+void GameView::UpdateRain(ra::Atmosphere& atmosphere, float seconds)
+{
+    if (!currentCamera)
+    {
+        return;
+    }
+    constexpr float ahead = 20; // units: the middle of the picture rather than the eye
+    const Math::Vector4f& eye = currentCamera->transform.row[3];
+    const Math::Vector3f centre{eye.x + currentCamera->heading.x * ahead, eye.y,
+                                eye.z + currentCamera->heading.z * ahead};
+    atmosphere.weather.areaX = centre.x;
+    atmosphere.weather.areaZ = centre.z;
+    mSplashes->Update(seconds, atmosphere.GetRain() * atmosphere.current.rainSplashDensity,
+                      atmosphere.current.rainSplashDistance, centre, GetTerrain());
 }

@@ -4,7 +4,10 @@
 #include "kits/draw/Device.h"
 #include "kits/world/SimTerrain.h"
 #include "renderanim/LightManager.h"
+#include "scene/Atmosphere.h"
 #include "scene/GameView.h"
+#include "scene/RainRenderer.h"
+#include "scene/RainSplashes.h"
 #include "scene/ScreenFade.h"
 #include "scene/SkyRenderer.h"
 #include "viz/Ground.h"
@@ -51,7 +54,8 @@ void WorldScene::SetPass(Pass pass, PassFunction function)
 }
 
 WorldScene::WorldScene(GameView& owner)
-    : Scene("WorldScene"), mOwner(owner), mView(Viz::View::World), mSky(std::make_unique<SkyRenderer>())
+    : Scene("WorldScene"), mOwner(owner), mView(Viz::View::World), mSky(std::make_unique<SkyRenderer>()),
+      mRain(std::make_unique<RainRenderer>())
 {}
 
 WorldScene::~WorldScene() = default;
@@ -65,19 +69,27 @@ const MathPrim::Camera& WorldScene::ChooseCamera() const
     return game.followGameCamera && mOwner.currentCamera ? *mOwner.currentCamera : game.state;
 }
 
-void WorldScene::Prepare(float)
+void WorldScene::Prepare(float seconds)
 {
     mView.SetCamera(ChooseCamera());
+    if (const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere())
+    {
+        mRain->Update(seconds, atmosphere->GetWind());
+    }
 }
 
 void WorldScene::Render()
+{
+    Render(mView.GetCamera());
+}
+
+void WorldScene::Render(const MathPrim::Camera& camera)
 {
     sp::Device* device = sp::Device::Instance();
     if (!device)
     {
         return;
     }
-    const MathPrim::Camera& camera = mView.GetCamera();
     if (LightManager* lights = LightManager::Instance())
     {
         lights->RenderPointLightMap();
@@ -105,8 +117,20 @@ void WorldScene::Render()
             pass(mView);
         }
     }
+    DrawRain();
     End();
     mOwner.GetScreenFade()->Draw();
+}
+
+void WorldScene::DrawRain()
+{
+    const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
+    const float density = atmosphere ? atmosphere->GetRain() : 0;
+    if (density > 0)
+    {
+        mOwner.GetRainSplashes().Draw();
+        mRain->Draw(density);
+    }
 }
 
 void WorldScene::DrawObjects()

@@ -7,6 +7,7 @@
 #include "viz/View.h"
 
 class GameView;
+class RainRenderer;
 class SkyRenderer;
 
 /// The world as the player sees it: sky, objects, effects, and over them fades, cards and movies.
@@ -18,7 +19,6 @@ public:
     {
         DisplacementPass, // hot air
         LensFlarePass,
-        RainPass,
         PassCount
     };
     using PassFunction = void (*)(const Viz::View& view);
@@ -31,6 +31,9 @@ public:
 
     void Prepare(float seconds) override;
     void Render() override;
+
+    /// The same objects from another camera, which looks at a part of what they were found for.
+    void Render(const MathPrim::Camera& camera);
 
     const Viz::View& GetView() const { return mView; }
 
@@ -53,8 +56,10 @@ public:
 private:
     const MathPrim::Camera& ChooseCamera() const;
     void DrawObjects();
+    void DrawRain();
 
     GameView& mOwner;
     Viz::View mView;
     std::unique_ptr<SkyRenderer> mSky;
+    std::unique_ptr<RainRenderer> mRain;
 };

@@ -29,5 +29,11 @@ TEST_F(SceneGame, ABattleCanBeSeen)
         DrawFrame();
         GetPicture();
     }
+    ASSERT_TRUE(match->scene->GetAtmosphere()->Load("data:art/scenarios/presets/atmosphere/rain", 0));
+    for (int i = 0; i < 20; ++i)
+    {
+        DrawFrame();
+    }
+    GetPicture();
 }
 }

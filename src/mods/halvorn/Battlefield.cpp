@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kits/calc/Vector.h"
 #include "kits/panel/RenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
+#include "kits/world/Player.h"
 #include "mods/halvorn/Hud.h"
 
 namespace Halvorn
@@ -51,6 +53,17 @@ void Battlefield::Show(bool isShown)
     {
         UI::ScreenManager::i()->DeactivateScreen(ScreenName);
         mIsDrawing = false;
+    }
+}
+
+void Battlefield::LookAt(const Player& player)
+{
+    const std::vector<Entity*>& entities = player.GetEntities();
+    if (mCamera && !entities.empty())
+    {
+        Math::Vector3f place = entities.front()->GetPosition();
+        mContext.camera->GetFocus(place, false);
+        mCamera->SnapToTarget();
     }
 }
 
@@ -163,9 +176,49 @@ void Battlefield::Draw(RenderProxy& proxy)
         proxy.PushProjection(scale);
         proxy.PushBlendMode(0);
     }
+    proxy.PushProjection(1); // fractions of the window, whatever the screen's shape
+    DrawSelection(proxy);
     if (mIsDrawing)
     {
         DrawFrame(proxy);
+    }
+    proxy.PopProjection();
+}
+
+/// A bar of health over everyone who is selected.
+void Battlefield::DrawSelection(RenderProxy& proxy) const
+{
+    constexpr float width = 0.022f, height = 0.004f, above = 2.6f;
+    for (const Entity* entity : mHud.GetSelectedEntities())
+    {
+        if (!mCamera || entity->GetMaxHealth() <= 0)
+        {
+            continue;
+        }
+        Math::Matrix43f shown = entity->GetTransform();
+        if (const EntityAnimator* animator = entity->GetAnimator())
+        {
+            animator->GetTransform(shown);
+        }
+        Math::Vector3f place;
+        mCamera->GetWorldCamera()->WorldToNdc(
+            shown.row[3] + Math::Vector3f{0, above + entity->GetRadius(), 0}, place);
+        if (place.z <= 0 || place.z >= 1)
+        {
+            continue;
+        }
+        const float left = (place.x + 1 - width) / 2, top = (1 - place.y) / 2;
+        const float health = entity->GetHealth() / entity->GetMaxHealth();
+        const auto draw = [&](float share, MathPrim::PackedColour colour) {
+            const UIPoint corners[4] = {{left, top, colour},
+                                        {left + width * share, top, colour},
+                                        {left, top + height, colour},
+                                        {left + width * share, top + height, colour}};
+            proxy.DrawTriangle(nullptr, corners[0], corners[1], corners[2], 0);
+            proxy.DrawTriangle(nullptr, corners[1], corners[3], corners[2], 0);
+        };
+        draw(1, 0xA0000000);
+        draw(health, health > 0.5f ? 0xFF6CC24A : health > 0.25f ? 0xFFE0B030 : 0xFFD04030);
     }
 }
 
@@ -183,8 +236,6 @@ void Battlefield::DrawFrame(RenderProxy& proxy) const
     {
         corners[i] = {places[i].x, places[i].y, 0, colour, 0, 0};
     }
-    proxy.PushProjection(1); // fractions of the window, whatever the screen's shape
     proxy.DrawLineStrip(corners, 5);
-    proxy.PopProjection();
 }
 }

@@ -23,6 +23,9 @@ public:
     /// Without a screen of that name nothing is shown.
     void Open(const HudContext& context);
     void Show(bool isShown);
+
+    /// What the player has, to begin with.
+    void LookAt(const Player& player);
     void Close();
 
 private:
@@ -30,6 +33,7 @@ private:
     bool OnKey(const Plat::InputEvent& event);
     void Draw(RenderProxy& proxy);
     void DrawFrame(RenderProxy& proxy) const;
+    void DrawSelection(RenderProxy& proxy) const;
 
     void SelectDrawn(bool add);
     void Order(const Plat::InputEvent& event);

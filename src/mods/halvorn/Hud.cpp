@@ -33,6 +33,8 @@ void Hud::StartHUD()
 {
     mIsStarted = true;
     mBattlefield.Show(IsVisible());
+    if (const Player* player = GetLocalPlayer())
+        mBattlefield.LookAt(*player);
 }
 
 void Hud::ShowHud(bool on, int)
@@ -132,6 +134,19 @@ void Hud::Select(const std::vector<Entity*>& entities, bool add)
 {
     if (const Player* player = GetCommander())
         mSelection.Select(*player, entities, add);
+}
+
+std::vector<Entity*> Hud::GetSelectedEntities() const
+{
+    const Player* player = GetLocalPlayer();
+    std::vector<Entity*> entities;
+    if (!player)
+        return entities;
+    for (const Squad* squad : mSelection.GetSquads(*player))
+        entities.insert(entities.end(), squad->GetEntities().begin(), squad->GetEntities().end());
+    if (Entity* building = mSelection.GetBuilding(*player))
+        entities.push_back(building);
+    return entities;
 }
 
 void Hud::OrderTo(Math::Vector2f place, Entity* target, bool append)

@@ -62,6 +62,7 @@ public:
     void Stop();
     void Produce(uint8_t index);
 
+    std::vector<Entity*> GetSelectedEntities() const;
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible; }
 

@@ -1,0 +1,31 @@
+#include "scene/SuperScreenshot.h"
+
+#include <algorithm>
+
+#include "kits/fault/Format.h"
+#include "renderanim/Screenshot.h"
+#include "scene/WorldScene.h"
+
+uint32_t SuperScreenshot::tiles = 4;
+uint32_t SuperScreenshot::intervalMs = 0;
+bool SuperScreenshot::saveEach = false;
+
+bool SuperScreenshot::Capture(WorldScene& scene, const char* name)
+{
+    const uint32_t count = std::clamp(tiles, 1u, 32u);
+    const MathPrim::Camera whole = scene.GetView().GetCamera();
+    bool isGood = true;
+    for (uint32_t row = 0; row < count; ++row)
+    {
+        for (uint32_t column = 0; column < count; ++column)
+        {
+            MathPrim::Camera tile = whole;
+            const float side = 1 / float(count), left = float(column) * side, top = float(row) * side;
+            tile.SetProjectionRect({left, left + side, top, top + side});
+            scene.Render(tile);
+            const std::string path = Fault::Format("Screen:%s_Row%2d_Col%2d.tga", name, row, column);
+            isGood = ra::GrabScreenshot(path.c_str()) && isGood;
+        }
+    }
+    return isGood;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+class WorldScene;
+
+/// A picture of the world in more pixels than the screen has: the screen shows one tile after the other, and
+/// each is saved.
+class SuperScreenshot
+{
+public:
+    static uint32_t tiles;      // along each side
+    static uint32_t intervalMs; // between pictures that are taken by themselves; 0: none are
+    static bool saveEach;       // of these
+
+    /// Saves "NAME_Row 0_Col 0.tga" and so on into the folder of screenshots. False when one can't be
+    /// written. Within a frame, outside all scenes.
+    static bool Capture(WorldScene& scene, const char* name);
+};

@@ -1,0 +1,170 @@
+#include "terrain/ChunkRecordChunk.h"
+
+#include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
+#include "terrain/HeightGridChunk.h"
+#include "terrain/OldHeightTree.h"
+#include "terrain/TerrainParts.h"
+
+namespace Dirt
+{
+namespace
+{
+constexpr uint32_t ManagerChunk = dbChannel("TCHM"), DataChunk = dbChannel("DATA"),
+                   ListChunk = dbChannel("CHNK"), ExistsChunk = dbChannel("EXST"),
+                   RecordChunk = dbChannel("TCHK"), PartsChunk = dbChannel("COMP"),
+                   WaterChunk = dbChannel("WCNK"), GrassChunk = dbChannel("GRAS"),
+                   HeightsChunk = dbChannel("HITE");
+
+void Save(Chunky& out, const ChunkRenderRecord& chunk)
+{
+    out.WriteFolderChunk(RecordChunk, 2001);
+    out.WriteDataChunk(DataChunk, 2000);
+    out.WriteU32(uint32_t(chunk.column));
+    out.WriteU32(uint32_t(chunk.row));
+    out.PopChunk();
+
+    out.WriteFolderChunk(PartsChunk, 2008);
+    out.WriteFolderChunk(WaterChunk, 1001);
+    out.WriteDataChunk(DataChunk, 1000);
+    out.WriteBool(chunk.water != nullptr);
+    out.PopChunk();
+    out.PopChunk();
+
+    out.WriteFolderChunk(GrassChunk, 2002);
+    out.WriteDataChunk(ExistsChunk, 1000);
+    out.WriteBool(false);
+    out.PopChunk();
+    out.PopChunk();
+    out.PopChunk();
+    out.PopChunk();
+}
+
+/// Nothing happens when the heights don't belong there.
+void Paste(const HeightGrid& from, HeightGrid& to, int x0, int y0)
+{
+    if (from.GetSpacing() != to.GetSpacing() || uint32_t(x0) + from.GetWidth() > to.GetWidth() ||
+        uint32_t(y0) + from.GetHeight() > to.GetHeight())
+    {
+        return;
+    }
+    for (int y = 0; y < int(from.GetHeight()); ++y)
+    {
+        for (int x = 0; x < int(from.GetWidth()); ++x)
+        {
+            to.SetHeightAt(x0 + x, y0 + y, from.GetHeightAt(x, y));
+            to.SetLevel(x0 + x, y0 + y, from.GetLevel(x, y));
+        }
+    }
+}
+
+void LoadParts(Chunky& in, TerrainParts& parts, int column, int row)
+{
+    const MathPrim::Rect2i rect = parts.layout.GetChunkRect(column, row);
+    const uint32_t version = in.ReadFolderChunk(PartsChunk, 2008).GetVersion();
+    if (version < 2007 && in.ScanNextChunk(Chunky::FolderChunk, HeightsChunk))
+    {
+        Paste(HeightGridChunk::LoadAnySize(in), parts.heightManager->grid, rect.xmin, rect.ymin);
+    }
+    if (in.ScanNextChunk(Chunky::FolderChunk, WaterChunk))
+    {
+        const uint32_t waterVersion = in.ReadFolderChunk(WaterChunk, 1001).GetVersion();
+        in.ReadDataChunk(DataChunk, 1000);
+        const bool hasWater = in.ReadBool();
+        in.PopChunk();
+        if (waterVersion < 1001 && hasWater)
+        {
+            const uint32_t verts = uint32_t(parts.layout.chunkVerts);
+            parts.heightManager->water.Set(
+                column, row, std::make_unique<HeightGrid>(HeightGridChunk::Load(in, verts, verts)));
+        }
+        in.PopChunk();
+    }
+    in.PopChunk(); // with what grows there
+}
+
+void Load(Chunky& in, TerrainParts& parts, int column, int row)
+{
+    const uint32_t version = in.ReadFolderChunk(RecordChunk, 2001).GetVersion();
+    in.ReadDataChunk(DataChunk, 2000);
+    if (in.ReadU32() != uint32_t(column) || in.ReadU32() != uint32_t(row))
+    {
+        throw Chunky::Exception("a chunk of the ground lies elsewhere", Chunky::Exception::BadData);
+    }
+    in.PopChunk();
+    if (version > 2000)
+    {
+        LoadParts(in, parts, column, row);
+    }
+    else
+    {
+        const uint32_t partsVersion = in.ReadFolderChunk(PartsChunk, 2005).GetVersion();
+        OldHeightTree::Load(in, partsVersion >= 2003, parts.layout, parts.layout.GetChunkRect(column, row),
+                            parts.heightManager->grid);
+        in.PopChunk();
+    }
+    in.PopChunk();
+    parts.chunkManager->Add(column, row);
+}
+}
+
+void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
+{
+    const TChunkManager& chunks = *parts.chunkManager;
+    out.WriteFolderChunk(ManagerChunk, 2000);
+    out.WriteDataChunk(DataChunk, 2000);
+    out.WriteU32(chunks.GetWidth());
+    out.WriteU32(chunks.GetHeight());
+    out.WriteU32(parts.layout.vertsX);
+    out.WriteU32(parts.layout.vertsY);
+    out.WriteF32(parts.layout.spacing);
+    out.PopChunk();
+
+    out.WriteFolderChunk(ListChunk, 2000);
+    for (int row = 0; row < int(chunks.GetHeight()); ++row)
+    {
+        for (int column = 0; column < int(chunks.GetWidth()); ++column)
+        {
+            const ChunkRenderRecord* chunk = chunks.Find(column, row);
+            out.WriteDataChunk(ExistsChunk, 2000);
+            out.WriteBool(chunk != nullptr);
+            out.PopChunk();
+            if (chunk)
+            {
+                Save(out, *chunk);
+            }
+        }
+    }
+    out.PopChunk();
+    out.PopChunk();
+}
+
+void ChunkRecordChunk::LoadAll(Chunky& in, TerrainParts& parts)
+{
+    in.ReadFolderChunk(ManagerChunk, 2000);
+    in.ReadDataChunk(DataChunk, 2000);
+    if (in.ReadU32() != parts.layout.chunksX || in.ReadU32() != parts.layout.chunksY)
+    {
+        throw Chunky::Exception("chunks of another ground", Chunky::Exception::BadData);
+    }
+    in.PopChunk();
+
+    parts.chunkManager = std::make_unique<TChunkManager>(parts.layout);
+    in.ReadFolderChunk(ListChunk, 2000);
+    for (int row = 0; row < int(parts.layout.chunksY); ++row)
+    {
+        for (int column = 0; column < int(parts.layout.chunksX); ++column)
+        {
+            in.ReadDataChunk(ExistsChunk, 2000);
+            const bool exists = in.ReadBool();
+            in.PopChunk();
+            if (exists)
+            {
+                Load(in, parts, column, row);
+            }
+        }
+    }
+    in.PopChunk();
+    in.PopChunk();
+}
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+
+#include "kits/calc/Types.h"
+#include "terrain/TerrainMesh.h"
+
+namespace Dirt
+{
+/// What is drawn of a chunk, or of a square of chunks.
+struct ChunkRenderRecord
+{
+    int column = 0, row = 0; // of a chunk
+    std::unique_ptr<TerrainMesh> mesh;
+    std::unique_ptr<TerrainMesh> water; // null when dry
+    float waterLevel = 0;               // the height that most of the water has
+};
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string_view>
+
+/// Switches for developers, by name. What was never set is off.
+namespace Dirt::DebugSwitches
+{
+bool IsSwitchOn(std::string_view name);
+void SetSwitch(std::string_view name, bool on);
+void ToggleSwitch(std::string_view name);
+}

@@ -1,0 +1,246 @@
+#include "terrain/Terrain.h"
+
+#include <algorithm>
+#include <cfloat>
+
+#include "kits/calc/Vector.h"
+#include "terrain/TerrainLod.h"
+#include "terrain/TerrainMeshBuilder.h"
+
+namespace Dirt
+{
+Terrain::Terrain() = default;
+Terrain::~Terrain() = default;
+
+std::unique_ptr<Terrain> Terrain::Create(uint32_t vertsX, uint32_t vertsY, float spacing, uint32_t chunksX,
+                                         uint32_t chunksY)
+{
+    auto terrain = std::make_unique<Terrain>();
+    TerrainParts& parts = terrain->mParts;
+    if (!parts.layout.Init(vertsX, vertsY, spacing, chunksX, chunksY))
+    {
+        return nullptr;
+    }
+    parts.mapSizeX = parts.layout.GetWorldSizeX();
+    parts.mapSizeZ = parts.layout.GetWorldSizeZ();
+    parts.chunkManager = std::make_unique<TChunkManager>(parts.layout);
+    for (int row = 0; row < int(parts.layout.chunksY); ++row)
+    {
+        for (int column = 0; column < int(parts.layout.chunksX); ++column)
+        {
+            parts.chunkManager->Add(column, row);
+        }
+    }
+    terrain->Init();
+    return terrain;
+}
+
+void Terrain::Init()
+{
+    if (!mParts.heightManager)
+    {
+        mParts.heightManager = std::make_unique<HeightManager>(mParts.layout, mParts.chunkHeightBounds);
+    }
+    MeasureChunks();
+}
+
+void Terrain::MeasureChunks()
+{
+    const TerrainLayout& layout = mParts.layout;
+    const HeightManager& heights = *mParts.heightManager;
+    mParts.chunkHeightBounds.Resize(layout.chunksX, layout.chunksY);
+    for (int row = 0; row < int(layout.chunksY); ++row)
+    {
+        for (int column = 0; column < int(layout.chunksX); ++column)
+        {
+            ChunkHeightBounds::Chunk& bounds = *mParts.chunkHeightBounds.Find(column, row);
+            bounds.ground = heights.grid.GetRange(layout.GetChunkRect(column, row));
+            if (const HeightGrid* surface = heights.water.Find(column, row))
+            {
+                bounds.water = surface->GetRange({0, layout.GetChunkCells(), 0, layout.GetChunkCells()});
+            }
+        }
+    }
+}
+
+void Terrain::Rebuild()
+{
+    MeasureChunks();
+    mParts.areLevelsReady = false;
+    mParts.areMeshesReady = false;
+    PrepareChunks();
+}
+
+void Terrain::PrepareChunks()
+{
+    HeightManager& heights = *mParts.heightManager;
+    if (!mParts.areLevelsReady)
+    {
+        TerrainLod::Build(mParts.layout, heights.grid, heights.water, mParts.chunkManager->quadtree);
+        mParts.areLevelsReady = true;
+    }
+    if (!mParts.areMeshesReady)
+    {
+        TerrainMeshBuilder::BuildAll(mParts);
+        mParts.areMeshesReady = true;
+    }
+    mParts.chunkManager->RefreshBounds();
+}
+
+// Questions of the simulation -------------------------------------------------------------------------------
+
+float Terrain::GetHeightNormal(float x, float z, Math::Vector3f& normal) const
+{
+    return mParts.heightManager->GetHeightNormal(x, z, normal);
+}
+
+float Terrain::GetHeight(float x, float z) const
+{
+    return mParts.heightManager->GetHeight(x, z);
+}
+
+float Terrain::GetSurfaceHeightNormal(float x, float z, Math::Vector3f& normal, uint32_t& type) const
+{
+    const float ground = GetHeightNormal(x, z, normal), water = GetWaterHeight(x, z);
+    const bool isWater = water > ground;
+    type = isWater ? HeightManager::Water : HeightManager::Ground;
+    normal = isWater ? Math::Vector3f{0, 1, 0} : normal;
+    return isWater ? water : ground;
+}
+
+float Terrain::GetSurfaceHeightNormal(float x, float z, Math::Vector3f& normal) const
+{
+    uint32_t type;
+    return GetSurfaceHeightNormal(x, z, normal, type);
+}
+
+float Terrain::GetSurfaceHeight(float x, float z, uint32_t& type) const
+{
+    const float ground = GetHeight(x, z), water = GetWaterHeight(x, z);
+    type = water > ground ? HeightManager::Water : HeightManager::Ground;
+    return std::max(ground, water);
+}
+
+float Terrain::GetSurfaceHeight(float x, float z) const
+{
+    uint32_t type;
+    return GetSurfaceHeight(x, z, type);
+}
+
+float Terrain::GetCentreHeight() const
+{
+    return GetHeight(0, 0);
+}
+
+float Terrain::GetWaterHeight(float x, float z) const
+{
+    return mParts.heightManager->GetWaterHeight(x, z);
+}
+
+const void* Terrain::GetHeightField() const
+{
+    return &mParts.heightManager->grid;
+}
+
+float Terrain::GetWorldSizeX() const
+{
+    return mParts.layout.GetWorldSizeX();
+}
+
+float Terrain::GetWorldSizeZ() const
+{
+    return mParts.layout.GetWorldSizeZ();
+}
+
+uint32_t Terrain::GetMapSizeX() const
+{
+    return uint32_t(mParts.mapSizeX);
+}
+
+uint32_t Terrain::GetMapSizeZ() const
+{
+    return uint32_t(mParts.mapSizeZ);
+}
+
+float Terrain::QueryHeightNormal(float x, float z, Math::Vector3f& normal) const
+{
+    return GetHeightNormal(x, z, normal);
+}
+
+void Terrain::GetBounds(SimTerrainBounds& out) const
+{
+    const MathPrim::BoundingBox& box = mParts.chunkManager->GetBounds();
+    out = {box.min.x, box.min.y, box.min.z, box.max.x, box.max.y, box.max.z};
+}
+
+uint32_t Terrain::GetSurfaceType(float x, float z) const
+{
+    uint32_t type;
+    GetSurfaceHeight(x, z, type);
+    return type;
+}
+
+float Terrain::GetCellSize() const
+{
+    return mParts.layout.spacing;
+}
+
+bool Terrain::IntersectRay(const void*, Math::Vector3f& hit, float, uint32_t& type, float, float) const
+{
+    hit = {0, 0, 0};
+    type = HeightManager::Nothing;
+    return false;
+}
+
+SimTerrainHit Terrain::IntersectRayResult(const void*, float, float, float) const
+{
+    return {HeightManager::Ground, {0, 0, 0}, {0, 1, 0}};
+}
+
+bool Terrain::TraceRay(const Math::Vector3f& from, const Math::Vector3f& direction, Math::Vector3f& hit,
+                       Math::Vector3f& normal, uint32_t& type, bool water, float maxDistSq) const
+{
+    const HeightManager::Hit found = mParts.heightManager->IntersectRay({from, direction}, water);
+    hit = found.point;
+    normal = found.normal;
+    type = found.surface;
+    return found.surface && !(maxDistSq > 0 && Math::LengthSquared(found.point - from) > maxDistSq);
+}
+
+SimTerrainHit Terrain::TraceRayResult(const Math::Vector3f& from, const Math::Vector3f& direction, bool water,
+                                      float maxDistSq) const
+{
+    SimTerrainHit result{};
+    if (!TraceRay(from, direction, result.hit, result.normal, result.type, water, maxDistSq))
+    {
+        result.type = HeightManager::Nothing;
+    }
+    return result;
+}
+
+bool Terrain::IsAboveGround(const Math::Vector3f& point) const
+{
+    return mParts.heightManager->IsAbove(point);
+}
+
+// Pictures --------------------------------------------------------------------------------------------------
+
+void Terrain::BuildChunks(const MathPrim::Camera& camera, const MathPrim::Frustum& frustum,
+                          float viewportHeight, bool)
+{
+    FindVisibleAreas(mParts, camera, frustum, viewportHeight / camera.aspect, forceFullDetail, mVisibleAreas);
+}
+
+float Terrain::GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const
+{
+    float lowest = FLT_MAX;
+    const TChunkManager& chunks = *mParts.chunkManager;
+    chunks.ForEachIn(chunks.GetGridRect(), [&](const ChunkRenderRecord& chunk) {
+        if (chunk.mesh && frustum.IntersectsBox5(chunk.mesh->GetBounds()))
+        {
+            lowest = std::min(lowest, chunk.mesh->GetBounds().min.y);
+        }
+    });
+    return lowest < FLT_MAX ? lowest : 0;
+}
+}

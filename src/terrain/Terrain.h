@@ -1,0 +1,80 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "terrain/TerrainParts.h"
+#include "terrain/TerrainVis.h"
+#include "terrain/VisibleAreas.h"
+
+namespace Dirt
+{
+/// The ground of a map: answers the simulation, draws itself. TerrainIO makes it from a file. Main thread
+/// only.
+class Terrain : public TerrainVis
+{
+public:
+    Terrain();
+    ~Terrain() override;
+
+    /// Level and dry ground in chunks of their own size. Null for measures that make no ground.
+    static std::unique_ptr<Terrain> Create(uint32_t vertsX, uint32_t vertsY, float spacing, uint32_t chunksX,
+                                           uint32_t chunksY);
+
+    /// Once, after the parts have been filled: makes what is missing and measures the heights.
+    void Init();
+
+    /// After heights or water were written: works out the levels of the vertices and the meshes anew.
+    void Rebuild();
+
+    TerrainParts& GetParts() { return mParts; }
+    const TerrainParts& GetParts() const { return mParts; }
+
+    SimTerrainDeformationInterface* GetDeformationInterface() override { return nullptr; }
+    void PrepareChunks() override;
+
+    float GetHeightNormal(float x, float z, Math::Vector3f& normal) const override;
+    float GetHeight(float x, float z) const override;
+    float GetSurfaceHeightNormal(float x, float z, Math::Vector3f& normal, uint32_t& type) const override;
+    float GetSurfaceHeightNormal(float x, float z, Math::Vector3f& normal) const override;
+    float GetSurfaceHeight(float x, float z, uint32_t& type) const override;
+    float GetSurfaceHeight(float x, float z) const override;
+    float GetCentreHeight() const override;
+    float GetWaterHeight(float x, float z) const override;
+    const void* GetHeightField() const override;
+    float GetWorldSizeX() const override;
+    float GetWorldSizeZ() const override;
+    uint32_t GetMapSizeX() const override;
+    uint32_t GetMapSizeZ() const override;
+    float QueryHeightNormal(float x, float z, Math::Vector3f& normal) const override;
+    void GetBounds(SimTerrainBounds& out) const override;
+    uint32_t GetSurfaceType(float x, float z) const override;
+    bool TestPosition(float, float) const override { return true; }
+    float GetCellSize() const override;
+    bool IntersectRay(const void*, Math::Vector3f& hit, float, uint32_t& type, float, float) const override;
+    SimTerrainHit IntersectRayResult(const void*, float, float, float) const override;
+    bool TraceRay(const Math::Vector3f& from, const Math::Vector3f& direction, Math::Vector3f& hit,
+                  Math::Vector3f& normal, uint32_t& type, bool water, float maxDistSq) const override;
+    SimTerrainHit TraceRayResult(const Math::Vector3f& from, const Math::Vector3f& direction, bool water,
+                                 float maxDistSq) const override;
+    bool IsAboveGround(const Math::Vector3f& point) const override;
+    void IgnorePosition(const Math::Vector3f&) override {}
+    bool IsReady() const override { return true; }
+
+    void BuildChunks(const MathPrim::Camera& camera, const MathPrim::Frustum& frustum, float viewportHeight,
+                     bool advance) override;
+    float GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const override;
+
+    /// As of the last BuildChunks.
+    const std::vector<VisibleArea>& GetVisibleAreas() const { return mVisibleAreas; }
+
+    bool forceFullDetail = false; // draw single chunks at any distance
+    bool visualFlag = false;      // kept for the files
+
+private:
+    void MeasureChunks();
+
+    TerrainParts mParts;
+    std::vector<VisibleArea> mVisibleAreas;
+};
+}

@@ -1,0 +1,265 @@
+#include "terrain/TerrainIO.h"
+
+#include "kits/core/StatGraph.h"
+#include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
+#include "terrain/ChunkRecordChunk.h"
+#include "terrain/HeightGridChunk.h"
+#include "terrain/Terrain.h"
+#include "terrain/WaterSurfaceSettings.h"
+
+namespace Dirt
+{
+namespace
+{
+constexpr uint32_t TerrainChunk = dbChannel("TERR"), InfoChunk = dbChannel("INFO"),
+                   HeightsChunk = dbChannel("HMAN"), WaterChunk = dbChannel("H2OH"),
+                   SurfacesChunk = dbChannel("ALLC"), SurfaceChunk = dbChannel("CHNK"),
+                   PlaceChunk = dbChannel("COOR"), ChunksChunk = dbChannel("TCHM"),
+                   DataChunk = dbChannel("DATA");
+constexpr uint32_t TerrainVersion = 2012, InfoVersion = 2009;
+constexpr size_t MaxName = 260; // with the end
+
+[[noreturn]] void Fail(const char* reason)
+{
+    throw Chunky::Exception(reason, Chunky::Exception::BadData);
+}
+
+// Measures and water ----------------------------------------------------------------------------------------
+
+struct Info
+{
+    uint32_t vertsX, vertsY, chunksX = 0, chunksY = 0;
+    float spacing, mapSizeX = 0, mapSizeZ = 0;
+    bool visualFlag = false;
+    WaterSurfaceSettings::Look water;
+};
+
+void SaveInfo(Chunky& out, const Terrain& terrain)
+{
+    const TerrainParts& parts = terrain.GetParts();
+    const WaterSurfaceSettings* settings = WaterSurfaceSettings::Get();
+    const WaterSurfaceSettings::Look water = settings ? settings->GetLook() : WaterSurfaceSettings::Look{};
+    out.WriteDataChunk(InfoChunk, InfoVersion);
+    out.WriteU32(parts.layout.vertsX);
+    out.WriteU32(parts.layout.vertsY);
+    out.WriteF32(parts.layout.spacing);
+    out.WriteU32(0);
+    out.WriteF32(parts.mapSizeX);
+    out.WriteF32(parts.mapSizeZ);
+    out.WriteU32(parts.layout.chunksX);
+    out.WriteU32(parts.layout.chunksY);
+    out.WriteString(water.normalMap);
+    out.WriteString(water.windColourTexture);
+    out.WriteF32(water.bumpiness);
+    out.WriteF32(water.surfaceSpeed);
+    out.WriteString(water.foamMap);
+    out.WriteBool(terrain.visualFlag);
+    out.WriteBool(water.ocean);
+    out.WriteF32(water.reflectionMargin);
+    out.PopChunk();
+}
+
+std::string ReadName(Chunky& in)
+{
+    char name[MaxName];
+    in.ReadString(name, sizeof(name));
+    return name;
+}
+
+Info LoadInfo(Chunky& in, uint32_t terrainVersion)
+{
+    Info info;
+    const uint32_t version = in.ReadDataChunk(InfoChunk, InfoVersion).GetVersion();
+    info.vertsX = in.ReadU32();
+    info.vertsY = in.ReadU32();
+    info.spacing = in.ReadF32();
+    in.ReadU32();
+    if (terrainVersion > 2000 || version > 2000)
+    {
+        info.mapSizeX = in.ReadF32();
+        info.mapSizeZ = in.ReadF32();
+    }
+    if (version >= 2006 || (terrainVersion <= 2000 && version > 2001))
+    {
+        info.chunksX = in.ReadU32();
+        info.chunksY = in.ReadU32();
+    }
+    if (version >= 2004)
+    {
+        info.water.normalMap = ReadName(in);
+        info.water.windColourTexture = ReadName(in);
+        info.water.bumpiness = in.ReadF32();
+        info.water.surfaceSpeed = in.ReadF32();
+    }
+    if (version >= 2005)
+    {
+        info.water.foamMap = ReadName(in);
+    }
+    info.visualFlag = version >= 2007 && in.ReadBool();
+    info.water.ocean = version >= 2008 && in.ReadBool();
+    if (version >= 2009)
+    {
+        info.water.reflectionMargin = in.ReadF32();
+    }
+    in.PopChunk();
+    return info;
+}
+
+void TakeMeasures(const Info& info, TerrainParts& parts)
+{
+    if (!parts.layout.Init(info.vertsX, info.vertsY, info.spacing, info.chunksX, info.chunksY))
+    {
+        Fail("ground of impossible measures");
+    }
+    const auto limit = [](float size, float whole) { return size > 0 && size < whole ? size : whole; };
+    parts.mapSizeX = limit(info.mapSizeX, parts.layout.GetWorldSizeX());
+    parts.mapSizeZ = limit(info.mapSizeZ, parts.layout.GetWorldSizeZ());
+    parts.heightManager = std::make_unique<HeightManager>(parts.layout, parts.chunkHeightBounds);
+}
+
+// Heights ---------------------------------------------------------------------------------------------------
+
+void SaveHeights(Chunky& out, const TerrainParts& parts)
+{
+    out.WriteFolderChunk(HeightsChunk, 1000);
+    HeightGridChunk::Save(out, parts.heightManager->grid);
+
+    out.WriteFolderChunk(WaterChunk, 1000);
+    out.WriteDataChunk(DataChunk, 1000);
+    out.WriteU32(parts.layout.chunksX);
+    out.WriteU32(parts.layout.chunksY);
+    out.PopChunk();
+    out.WriteFolderChunk(SurfacesChunk, 1000);
+    for (int row = 0; row < int(parts.layout.chunksY); ++row)
+    {
+        for (int column = 0; column < int(parts.layout.chunksX); ++column)
+        {
+            if (const HeightGrid* surface = parts.heightManager->water.Find(column, row))
+            {
+                out.WriteFolderChunk(SurfaceChunk, 1000);
+                out.WriteDataChunk(PlaceChunk, 1000);
+                out.WriteU32(uint32_t(column));
+                out.WriteU32(uint32_t(row));
+                out.PopChunk();
+                HeightGridChunk::Save(out, *surface);
+                out.PopChunk();
+            }
+        }
+    }
+    out.PopChunk();
+    out.PopChunk();
+    out.PopChunk();
+}
+
+void LoadHeights(Chunky& in, TerrainParts& parts)
+{
+    HeightManager& heights = *parts.heightManager;
+    in.ReadFolderChunk(HeightsChunk, 1000);
+    heights.grid = HeightGridChunk::Load(in, parts.layout.vertsX, parts.layout.vertsY);
+    if (heights.grid.GetSpacing() != parts.layout.spacing)
+    {
+        Fail("heights of another ground");
+    }
+
+    in.ReadFolderChunk(WaterChunk, 1000);
+    in.ReadDataChunk(DataChunk, 1000);
+    in.PopChunk(); // the size of the grid is known
+    in.ReadFolderChunk(SurfacesChunk, 1000);
+    while (in.ScanNextChunk(Chunky::FolderChunk, SurfaceChunk))
+    {
+        in.ReadFolderChunk(SurfaceChunk, 1000);
+        in.ReadDataChunk(PlaceChunk, 1000);
+        const uint32_t column = in.ReadU32(), row = in.ReadU32();
+        in.PopChunk();
+        const uint32_t verts = uint32_t(parts.layout.chunkVerts);
+        auto surface = std::make_unique<HeightGrid>(HeightGridChunk::Load(in, verts, verts));
+        in.PopChunk();
+        if (column >= parts.layout.chunksX || row >= parts.layout.chunksY)
+        {
+            Fail("water beyond the ground");
+        }
+        heights.water.Set(int(column), int(row), std::move(surface));
+    }
+    in.PopChunk();
+    in.PopChunk();
+    in.PopChunk();
+}
+
+// ---------------------------------------------------------------------------------------------------------
+
+/// False, and the reader stands where it stood, when there is no ground among the next chunks.
+bool FindTerrain(Chunky& in)
+{
+    const uint64_t start = in.GetStream().GetPosition();
+    while (!in.ScanNextChunk(Chunky::FolderChunk, TerrainChunk))
+    {
+        if (!in.SkipNextChunk())
+        {
+            in.GetStream().SetPosition(start);
+            return false;
+        }
+    }
+    return true;
+}
+}
+
+void TerrainIO::Save(Chunky& out, const Terrain& terrain)
+{
+    PerfBlock timer;
+    const auto savePart = [&](const char* name, const auto& save) {
+        timer.Start();
+        save(out, terrain.GetParts());
+        timer.Stop();
+        dbTimeStampedTracefAux("    %s::Save took %g seconds", name, timer.GetLastTime());
+    };
+    dbTimeStampedTracefAux("Saving Terrain....");
+    out.WriteFolderChunkName(TerrainChunk, TerrainVersion, "Terrain");
+    SaveInfo(out, terrain);
+    savePart("HeightManager", SaveHeights);
+    savePart("TChunkManagerIO", ChunkRecordChunk::SaveAll);
+    out.PopChunk();
+}
+
+std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
+{
+    if (!FindTerrain(in))
+    {
+        return nullptr;
+    }
+    auto terrain = std::make_unique<Terrain>();
+    TerrainParts& parts = terrain->GetParts();
+    const uint32_t version = in.ReadFolderChunk(TerrainChunk, TerrainVersion).GetVersion();
+    const Info info = LoadInfo(in, version);
+    TakeMeasures(info, parts);
+    terrain->visualFlag = info.visualFlag;
+
+    Chunky::ChunkHeader next;
+    while (in.PeekNextChunk(next))
+    {
+        switch (next.GetID())
+        {
+        case HeightsChunk:
+            LoadHeights(in, parts);
+            break;
+        case ChunksChunk:
+            ChunkRecordChunk::LoadAll(in, parts);
+            break;
+        default: // passed over by the next peek
+            break;
+        }
+    }
+    in.PopChunk();
+    if (!parts.chunkManager)
+    {
+        Fail("ground without chunks");
+    }
+    parts.areLevelsReady = version >= 2009; // older levels are of another kind
+    terrain->Init();
+    if (WaterSurfaceSettings* water = WaterSurfaceSettings::Get())
+    {
+        water->SetLook(info.water);
+    }
+    return terrain;
+}
+}

@@ -1,12 +1,41 @@
 #include "SceneFixture.h"
-
 #include "scene/CameraMan.h"
+#include "scene/RainSplashes.h"
+#include "scene/SuperScreenshot.h"
 
 namespace
 {
-TEST_F(SceneGame, ABattleCanBeSeen)
+/// Red, green and blue, each from 0 to 255.
+struct Rgb
 {
-    StartDevice(true);
+    explicit Rgb(uint32_t pixel) : r(int(pixel >> 16 & 255)), g(int(pixel >> 8 & 255)), b(int(pixel & 255)) {}
+    int r, g, b;
+};
+
+class PictureTest : public SceneGame
+{
+protected:
+    void SetUp() override { StartDevice(true); }
+
+    Rgb GetColourAt(const Math::Vector3f& place)
+    {
+        Math::Vector3f seen;
+        camera.WorldToNdc(place, seen);
+        const auto x = size_t((seen.x + 1) / 2 * Width), y = size_t((1 - seen.y) / 2 * Height);
+        return Rgb(GetPicture().at(y * Width + x));
+    }
+
+    /// Share of the picture.
+    template<class F> static float Count(const std::vector<uint32_t>& picture, F&& isCounted)
+    {
+        return float(std::count_if(picture.begin(), picture.end(),
+                                   [&](uint32_t pixel) { return isCounted(Rgb(pixel)); })) /
+               float(picture.size());
+    }
+};
+
+TEST_F(PictureTest, ABattleOnHillsIsSeenFromAllHeights)
+{
     scenery.hilly = true;
     StartMatch();
     match->Play(8 * 60);
@@ -17,23 +46,76 @@ TEST_F(SceneGame, ABattleCanBeSeen)
     man.SetAspect(float(Height) / Width);
     man.FitWorld(match->GetWorld().GetTerrain());
     view->currentCamera = &man;
-    for (const auto& [x, z, distance, declination] :
-         {std::tuple{0.0f, 0.0f, 60.0f, 0.6f}, {-80.0f, -80.0f, 38.0f, 0.87f}, {60.0f, 60.0f, 15.0f, 0.3f}})
-    {
+    const auto look = [&](float x, float z, float distance, float declination) {
         man.GetFocus({x, 0, z});
         man.SetDistance(distance);
         man.SetDeclination(declination);
         man.SnapToTarget();
         man.Update(0.02f);
         DrawFrame();
-        DrawFrame();
-        GetPicture();
-    }
+        return GetPicture();
+    };
+    const auto isGround = [](Rgb c) { return c.g > c.b + 15; };
+    const auto isRed = [](Rgb c) { return c.r > 100 && c.r > 2 * c.g && c.r > 2 * c.b; };
+    const auto isBlue = [](Rgb c) { return c.b > 80 && c.b > 2 * c.r; };
+
+    EXPECT_GT(Count(look(0, 0, 60, 0.6f), isGround), 0.8f);
+    const std::vector<uint32_t> atRed = look(-88, -88, 38, 0.87f);
+    EXPECT_GT(Count(atRed, isRed), 0.02f);
+    EXPECT_EQ(Count(atRed, isBlue), 0);
+    const std::vector<uint32_t> atBlue = look(60, 60, 15, 0.3f);
+    EXPECT_GT(Count(atBlue, isBlue), 0.02f);
+    EXPECT_GT(Count(atBlue, [](Rgb c) { return c.r > 190 && c.g > 190 && c.b > 190; }), 0.05f)
+        << "a hazy horizon";
+
     ASSERT_TRUE(match->scene->GetAtmosphere()->Load("data:art/scenarios/presets/atmosphere/rain", 0));
     for (int i = 0; i < 20; ++i)
     {
         DrawFrame();
     }
+    EXPECT_GT(view->GetRainSplashes().GetCount(), 50u);
     GetPicture();
+}
+
+TEST_F(PictureTest, ATankThrowsAShadowAwayFromTheSun)
+{
+    StartMatch();
+    Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
+    const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
+    const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
+    const Math::Vector3f behind = tank->GetPosition() + away * (tank->GetRadius() + 0.6f);
+    const Math::Vector3f before = tank->GetPosition() - away * (tank->GetRadius() + 1.5f);
+    Look(tank->GetPosition() + Math::Vector3f{0, 25, -1}, tank->GetPosition());
+    DrawFrame();
+    const int shaded = GetColourAt(behind).g, lit = GetColourAt(before).g;
+    EXPECT_LT(shaded * 4, lit * 3);
+
+    for (Viz::Object* object : Viz::Manager::Get()->GetObjects())
+    {
+        Viz::Record& record = Viz::Manager::Get()->GetRecord(object->index);
+        record.renderMask &= ~Viz::Record::InShadows;
+        record.ApplyMask();
+    }
+    DrawFrame();
+    EXPECT_GT(GetColourAt(behind).g * 3, shaded * 4) << "what is not in the shadow view throws none";
+    EXPECT_NEAR(GetColourAt(before).g, lit, 2);
+}
+
+TEST_F(PictureTest, ALargePictureConsistsOfTiles)
+{
+    StartMatch();
+    Look({0, 40, -40}, {0, 0, 0});
+    DrawFrame();
+    const TempAlias screen("screen", "test", files.path);
+    SuperScreenshot::tiles = 2;
+    ASSERT_TRUE(device->BeginFrame());
+    auto* world = static_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"));
+    ASSERT_NE(world, nullptr);
+    EXPECT_TRUE(SuperScreenshot::Capture(*world, "large"));
+    device->EndFrame();
+    const std::unique_ptr<Image> tile = Image::Load("screen:large_Row 1_Col 0.tga", IT_Colour32);
+    ASSERT_TRUE(tile);
+    EXPECT_EQ(tile->Width(), uint32_t(Width));
+    SuperScreenshot::tiles = 4;
 }
 }

@@ -342,17 +342,45 @@ TEST_F(VizTest, AnUnknownKindOfObjectIsLeftOut)
     EXPECT_EQ(log.Count(dbChannel("VIZ")), 1);
 }
 
-TEST_F(VizTest, WorkersGiveTheSameResult)
+/// Walks on, and dies after ten steps when its index is even.
+class Walker : public Thing
+{
+public:
+    using Thing::Thing;
+    void Update(float seconds) override
+    {
+        Thing::Update(seconds);
+        Math::Matrix43f place = GetTransform();
+        place.row[3].x += seconds;
+        SetTransform(place);
+        Viz::Manager::Get()->QueueUpdate(this, Viz::Record::UpdateTransform);
+        if (updates.size() == 10 && index % 2 == 0)
+        {
+            Viz::Manager::Get()->DestroyObject(this);
+        }
+    }
+};
+
+class WalkerFactory : public ThingFactory
+{
+public:
+    Viz::Object* CreateObject(const char* name, int index, int, const Math::Matrix43f& transform) override
+    {
+        return new Walker(name, index, transform);
+    }
+};
+
+TEST_F(VizTest, WorkersMoveAndRemoveObjects)
 {
     XThread::Scheduler::Initialize(4);
     Viz::Manager::multithreadedUpdate = true;
+    manager->RegisterFactory(new WalkerFactory, "things\\quiet");
     Viz::View view;
-    std::vector<Thing*> things;
     for (int i = 0; i < 500; ++i)
     {
-        things.push_back(Make("things\\quiet", float(i % 20 - 10), float(20 + i / 20)));
-        manager->GetRecord(things.back()->index).depth = uint8_t(i % 3);
-        manager->GetRecord(things.back()->index).requests = Viz::Record::UpdatePose;
+        const Thing* thing = Make("things\\quiet", float(i % 20 - 10), float(20 + i / 20));
+        manager->GetRecord(thing->index).depth = uint8_t(i % 3);
+        manager->GetRecord(thing->index).requests = Viz::Record::UpdatePose;
     }
     for (int i = 0; i < 20; ++i)
     {
@@ -360,9 +388,10 @@ TEST_F(VizTest, WorkersGiveTheSameResult)
     }
     Viz::Manager::multithreadedUpdate = false;
     XThread::Scheduler::Shutdown();
-    for (const Thing* thing : things)
+    EXPECT_EQ(view.GetVisibleObjects().size(), 250u);
+    for (const Viz::Object* object : manager->GetObjects())
     {
-        ASSERT_EQ(thing->updates.size(), 20u);
+        ASSERT_EQ(static_cast<const Thing*>(object)->updates.size(), 20u);
     }
 }
 

@@ -84,8 +84,10 @@ void Battlefield::Close()
 
 bool Battlefield::OnMouse(const Plat::InputEvent& event)
 {
-    if (mCamera && mCamera->HandleKey(event))
+    if (mCamera && !mIsDrawing && mCamera->HandleKey(event))
     {
+        // while the mouse steers, it stays with the world, whatever lies over it
+        mCamera->IsKeyModeIdle() ? mWidget->ReleaseMouseLock() : mWidget->RequestMouseLock();
         return true;
     }
     mEnd = {event.x, event.y};

@@ -7,7 +7,7 @@
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
-#include "script/LuaAppLib.h"
+#include "script/Libraries.h"
 
 int main()
 {
@@ -17,6 +17,7 @@ int main()
     GameUI::Register();
     MatchPicture::Register();
     LuaAppLib::Register();
+    GameLua::RegisterLibraries();
 
     GameApp application;
     application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),

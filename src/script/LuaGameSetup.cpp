@@ -1,0 +1,51 @@
+#include "script/LuaGameSetup.h"
+
+#include "app/GameAppData.h"
+#include "kits/host/Options.h"
+
+namespace
+{
+const char* SkipDashes(const char* option)
+{
+    return option + std::strspn(option, "-");
+}
+
+/// Players are counted from 1.
+void SetPlayerTeam(int player, int team)
+{
+    GameAppData* app = GameAppData::Get();
+    if (!app || player < 1 || std::uint32_t(player) > app->gameInfo.GetPlayerCount())
+    {
+        LuaBinding::RaiseError("Game_SetPlayerTeam: there is no player %d", player);
+    }
+    if (team < 0)
+    {
+        LuaBinding::RaiseError("Game_SetPlayerTeam: there is no team %d", team);
+    }
+    app->gameInfo.GetPlayer(std::uint32_t(player - 1)).team = std::uint32_t(team);
+}
+}
+
+bool LuaGameSetup::RegisterFunctions(LuaConfig& state)
+{
+    Bind(state, "Game_SetPlayerTeam", SetPlayerTeam);
+    Bind(state, "Misc_IsCommandLineOptionSet",
+         [](const char* option) { return Plat::Options::Exist(SkipDashes(option)); });
+    Bind(state, "Misc_GetCommandLineString",
+         [this](const char* option) { return GetCommandLineString(option); });
+    Bind(state, "Misc_IsDevMode", [] { return GameAppData::Get() && GameAppData::Get()->devMode; });
+    return true;
+}
+
+const char* LuaGameSetup::GetCommandLineString(const char* option)
+{
+    option = SkipDashes(option);
+    if (!Plat::Options::Exist(option))
+    {
+        LuaBinding::RaiseError("Getting command line string for option (%s) that is not set. Use "
+                               "Misc_IsCommandLineOptionSet first.",
+                               option);
+    }
+    mOptionText = Plat::Options::Get(option);
+    return mOptionText.c_str();
+}

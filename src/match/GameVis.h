@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "kits/calc/Types.h"
+
 class Chunky;
 class GameObj;
 class GEWorld;
@@ -29,8 +31,27 @@ public:
     virtual void UpdateAnimators(float /*simSeconds*/) {}
     virtual void OnSimulated() {}
 
+    /// Colours the whole screen over so many seconds, at once for 0. False where there is no picture.
+    virtual bool FadeScreen(MathPrim::PackedColour, float /*seconds*/) { return false; }
+    virtual bool IsScreenFading() const { return false; }
+
     // Cinematics of the match.
 
+    enum class CinematicStart
+    {
+        NoPicture,
+        NotLoaded,
+        Playing
+    };
+
+    /// `next` follows when this one ends; "" for none. Nothing is left of it when the first one isn't loaded.
+    /// The HUD may ask for the flag.
+    virtual CinematicStart PlayCinematic(const char* /*name*/, const char* /*next*/, bool /*flag*/)
+    {
+        return CinematicStart::NoPicture;
+    }
+
+    /// From the call of PlayCinematic until it and what follows it have ended.
     virtual bool IsCinematicPlaying() const { return false; }
 
     /// False when there was none to skip.

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "kits/phrase/Localizer.h"
+#include "kits/script/LuaConfig.h"
 #include "net/core/StationId.h"
 
 class GameObj;
@@ -57,6 +58,12 @@ public:
     /// Calls count: the HUD gets its input back when the last one that took it away gives it back.
     virtual void EnableInput(bool /*disable*/) {}
     virtual void SetTutorialMode(bool) {}
+
+    /// One of the six sections of the tutorial's menu, from 0. tick: the picture that marks it; "" for none.
+    virtual void SetTutorialButton(int /*section*/, bool /*isEnabled*/, const LocString& /*text*/,
+                                   const LocString& /*help*/, const char* /*tick*/,
+                                   const LuaConfig::RefFunction& /*onPressed*/)
+    {}
 
     /// A banner that stays until it is hidden.
     virtual void ShowHudMessage(const char16_t*) {}

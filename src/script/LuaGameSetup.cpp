@@ -1,7 +1,8 @@
 #include "script/LuaGameSetup.h"
 
-#include "app/GameAppData.h"
 #include "kits/host/Options.h"
+#include "match/GameInfo.h"
+#include "match/GameObj.h"
 
 namespace
 {
@@ -13,8 +14,8 @@ const char* SkipDashes(const char* option)
 /// Players are counted from 1.
 void SetPlayerTeam(int player, int team)
 {
-    GameAppData* app = GameAppData::Get();
-    if (!app || player < 1 || std::uint32_t(player) > app->gameInfo.GetPlayerCount())
+    GameInfo* info = GameObj::Get() ? &GameObj::Get()->GetInfo() : nullptr;
+    if (!info || player < 1 || std::uint32_t(player) > info->GetPlayerCount())
     {
         LuaBinding::RaiseError("Game_SetPlayerTeam: there is no player %d", player);
     }
@@ -22,7 +23,7 @@ void SetPlayerTeam(int player, int team)
     {
         LuaBinding::RaiseError("Game_SetPlayerTeam: there is no team %d", team);
     }
-    app->gameInfo.GetPlayer(std::uint32_t(player - 1)).team = std::uint32_t(team);
+    info->GetPlayer(std::uint32_t(player - 1)).team = std::uint32_t(team);
 }
 }
 
@@ -30,17 +31,23 @@ bool LuaGameSetup::RegisterFunctions(LuaConfig& state)
 {
     Bind(state, "Game_SetPlayerTeam", SetPlayerTeam);
     Bind(state, "Misc_IsCommandLineOptionSet",
-         [](const char* option) { return Plat::Options::Exist(SkipDashes(option)); });
+         [](const char* option) { return IsOptionSet("Misc_IsCommandLineOptionSet", SkipDashes(option)); });
     Bind(state, "Misc_GetCommandLineString",
          [this](const char* option) { return GetCommandLineString(option); });
-    Bind(state, "Misc_IsDevMode", [] { return GameAppData::Get() && GameAppData::Get()->devMode; });
+    Bind(state, "Misc_IsDevMode",
+         [] { return AnswerHere("Misc_IsDevMode", IsDeveloperMode(), false); });
     return true;
+}
+
+bool LuaGameSetup::IsOptionSet(const char* function, const char* option)
+{
+    return AnswerHere(function, Plat::Options::Exist(option), false);
 }
 
 const char* LuaGameSetup::GetCommandLineString(const char* option)
 {
     option = SkipDashes(option);
-    if (!Plat::Options::Exist(option))
+    if (!IsOptionSet("Misc_GetCommandLineString", option))
     {
         LuaBinding::RaiseError("Getting command line string for option (%s) that is not set. Use "
                                "Misc_IsCommandLineOptionSet first.",

@@ -2,15 +2,65 @@
 
 #include "kits/script/LuaBinding.h"
 
+class GameObj;
+class Vesk;
+class World;
+
 /// What the game's libraries have in common.
 ///
-/// A function that finds nothing to work on, because no match runs, says so where the script prints, and does
-/// nothing. An argument that can't be meant raises an error, which ends the script.
+/// A function that finds nothing to work on, because no match runs, says so where the script prints, does
+/// nothing and gives 0, false or nil. An argument that can't be meant raises an error, which ends the script.
+///
+/// Scripts of a mission take part in the simulation. What is seen, heard or set up on one machine must not
+/// reach them where others simulate or replay the same match; see AnswerHere.
 class ScriptLibrary : public LuaLibrary
 {
 protected:
     template<class Function> void Bind(LuaConfig& state, const char* name, Function function)
     {
         StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, function));
+    }
+
+    /// For functions that work on the running match, and maybe on its world: f(GameObj&, ...) or
+    /// f(GameObj&, World&, ...).
+    template<class Function> void BindMatch(LuaConfig& state, const char* name, Function function)
+    {
+        Bind(state, name, OnMatch(name, std::function{function}));
+    }
+
+    static bool IsDeveloperMode();
+
+    /// Prints the function's name and the text.
+    static void Say(const char* function, const char* text);
+
+    /// What is true on this machine only; `neutral`, with a warning, for the mission's scripts in a match
+    /// that must run the same elsewhere.
+    template<class T> static T AnswerHere(const char* function, T answer, T neutral)
+    {
+        return MayKnow(function) ? answer : neutral;
+    }
+
+private:
+    static GameObj* FindMatch(const char* function);
+    static World* FindWorld(const char* function);
+    static bool MayKnow(const char* function);
+
+    template<class R, class... A>
+    static std::function<R(A...)> OnMatch(const char* name, std::function<R(GameObj&, A...)> function)
+    {
+        return [=](A... arguments) -> R {
+            GameObj* match = FindMatch(name);
+            return match ? function(*match, arguments...) : R();
+        };
+    }
+
+    template<class R, class... A>
+    static std::function<R(A...)> OnMatch(const char* name, std::function<R(GameObj&, World&, A...)> function)
+    {
+        return [=](A... arguments) -> R {
+            GameObj* match = FindMatch(name);
+            World* world = match ? FindWorld(name) : nullptr;
+            return world ? function(*match, *world, arguments...) : R();
+        };
     }
 };

@@ -1,0 +1,209 @@
+#include "script/LuaGameObjLib.h"
+
+#include <cmath>
+
+#include "kits/phrase/Localizer.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "match/AppServices.h"
+#include "match/CampaignState.h"
+#include "match/GameInfo.h"
+#include "match/GameObj.h"
+#include "match/MatchChat.h"
+
+namespace
+{
+constexpr std::size_t MaxSaveTitle = 256; // UTF-16 units
+
+template<class... Arguments> void Print(const char* format, const Arguments&... arguments)
+{
+    luax_print(LuaBinding::GetContext(), format, arguments...);
+}
+
+template<void (*scroll)(int)> void Scroll(int lines)
+{
+    if (LuaRulesProfiler::IsRunning())
+    {
+        scroll(lines);
+    }
+}
+
+const char* Save(GameObj& match, const char* name)
+{
+    static std::string file; // lives until Lua has copied it
+    const std::u16string title = Localizer::String2LocString(name).substr(0, MaxSaveTitle);
+    CampaignState* campaign = match.IsCampaign() ? CampaignState::Get() : nullptr;
+    ScenarioDesc saved;
+    const bool isSaved = campaign && campaign->GetCurrentMission()
+                             ? campaign->SetMostRecentSave(title, ScenarioDesc::PlayerSave, saved)
+                             : AppServices::Get().SaveGame(title, ScenarioDesc::PlayerSave, saved);
+    file = isSaved ? Localizer::LocString2String(saved.filePath) : "";
+    if (isSaved)
+    {
+        Print("Savegame '%s' saved.", file);
+    }
+    else
+    {
+        Print("The game could not be saved.");
+    }
+    return file.c_str();
+}
+
+int GetLocalPlayer(GameObj& match)
+{
+    const int slot = match.GetInfo().LastPlayerOfTypeZero();
+    return slot < 0 ? 0 : int(match.GetInfo().GetPlayer(std::uint32_t(slot)).simPlayerId);
+}
+
+const char* DescribeSlot(const GameInfo& info, std::uint32_t simPlayerId)
+{
+    constexpr const char* kinds[] = {"local", "ai local", "human remote", "ai remote"};
+    const int slot = info.FindPlayerByKey(simPlayerId);
+    const std::uint32_t type = slot < 0 ? GameInfo::Unset : info.GetPlayer(std::uint32_t(slot)).type;
+    return type < std::size(kinds) ? kinds[type] : "";
+}
+
+void ListPlayers(GameObj& match, World& world)
+{
+    Print("players");
+    Print("-------");
+    const PlayerManager& players = world.GetPlayerManager();
+    for (std::uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
+        const Player& player = *players.GetPlayerAt(i);
+        Print("%2d, %S, %s, %s", player.GetID(), player.GetName(),
+              DescribeSlot(match.GetInfo(), player.GetID()), player.IsPlayerDead() ? "dead" : "alive");
+    }
+    Print("");
+}
+
+// For developers ------------------------------------------------------------------------------------------
+
+/// The console stands outside the simulation: what it changes there happens on this machine only.
+void RequireOwnSimulation(const GameObj& match, const char* function)
+{
+    if (match.IsMultiplayer() || match.IsPlayback() || match.GetInfo().IsRecording())
+    {
+        LuaBinding::RaiseError("%s: this match is played by others, too, or recorded", function);
+    }
+}
+
+/// Runs the function as if it belonged to a frame.
+template<class Function>
+void ChangeSimulation(const GameObj& match, World& world, const char* name, Function function)
+{
+    RequireOwnSimulation(match, name);
+    SimManager& manager = world.GetSimManager();
+    manager.UnLockRandom();
+    function(*manager.GetVesk());
+    manager.LockRandom();
+}
+
+void SetFrameCap(GameObj& match, float cap)
+{
+    constexpr float highest = 1e6f;
+    match.SetSimFrameCap(cap > 0 ? int(std::min(cap, highest)) : 0); // not a number: 0
+}
+
+void TogglePause(GameObj& match)
+{
+    match.RequestPause(!match.IsPaused(), true);
+    Print("Simulation is now %s", match.IsPaused() ? "paused" : "running");
+}
+
+void SayToAll(GameObj& match, const char* text)
+{
+    MatchChat* chat = match.GetChat();
+    if (!chat)
+    {
+        Print("netsay: no network session active");
+    }
+    else if (*text)
+    {
+        chat->SendLine(false, Localizer::String2LocString(text).c_str());
+    }
+}
+
+int SwitchPlayer(lua_State* L)
+{
+    float id = 0;
+    GameObj* match = GameObj::Get();
+    if (!LuaBinding::ParmTraits<float>::Pop(id, L, 1))
+    {
+        luax_print(L, "incorrect number of parm");
+    }
+    else if (!match || !match->IsRunning() || !(id >= 0 && id < 1e9f) ||
+             !match->SwitchLocalPlayer(std::uint32_t(id)))
+    {
+        luax_print(L, "failed to change local player");
+    }
+    return 0;
+}
+
+constexpr LuaBinding::StaticBound developerFunctions[] = {{"switchplayer", SwitchPlayer}};
+
+constexpr std::pair<const char*, GameInfo::GameType> gameTypes[] = {
+    {"GT_SINGLEPLAYER_CAMPAIGN", GameInfo::Campaign}, {"GT_SINGLEPLAYER_SKIRMISH", GameInfo::Skirmish},
+    {"GT_MULTIPLAYER", GameInfo::Multiplayer},        {"GT_PLAYBACK", GameInfo::Playback},
+    {"GT_NETPLAYBACK", GameInfo::NetworkPlayback},    {"GT_SAVEGAME", GameInfo::SavedGame},
+};
+}
+
+bool LuaGameObjLib::RegisterFunctions(LuaConfig& state)
+{
+    Bind(state, "RulesProfiler_Enable", LuaRulesProfiler::SetEnabled);
+    Bind(state, "RulesProfiler_Activate", LuaRulesProfiler::Activate);
+    Bind(state, "RulesProfiler_IsActive", LuaRulesProfiler::IsRunning);
+    Bind(state, "RulesProfiler_ScrollUp", Scroll<LuaRulesProfiler::ScrollUp>);
+    Bind(state, "RulesProfiler_ScrollDown", Scroll<LuaRulesProfiler::ScrollDown>);
+    BindMatch(state, "save", Save);
+    BindMatch(state, "abortgame", [](GameObj& match) { match.LeaveGame(GameObj::StopGame); });
+    BindMatch(state, "getlocalplayer", GetLocalPlayer);
+    BindMatch(state, "listplayers", ListPlayers);
+    BindMatch(state, "getgametype", [](GameObj& match) { return int(match.GetInfo().gameType); });
+    BindMatch(state, "getmapname", [](GameObj& match) { return match.GetInfo().scenario.baseName.c_str(); });
+    if (IsDeveloperMode())
+    {
+        BindDeveloperFunctions(state);
+    }
+    for (const auto& [name, type] : gameTypes)
+    {
+        state.SetNumber(name, double(type));
+    }
+    return true;
+}
+
+void LuaGameObjLib::BindDeveloperFunctions(LuaConfig& state)
+{
+    BindMatch(state, "Vesk_Reload", [](GameObj& match, World& world) {
+        ChangeSimulation(match, world, "Vesk_Reload", [](Vesk& scripts) { scripts.ReloadScripts(); });
+    });
+    BindMatch(state, "Vesk_DoFile", [](GameObj& match, World& world, const char* path) {
+        ChangeSimulation(match, world, "Vesk_DoFile", [=](Vesk& scripts) {
+            if (!scripts.LoadScript(path, false))
+            {
+                Say("Vesk_DoFile", "the file is missing or has errors");
+            }
+        });
+    });
+    BindMatch(state, "Vesk_DoString", [](GameObj& match, World& world, const char* code) {
+        ChangeSimulation(match, world, "Vesk_DoString",
+                         [=](Vesk& scripts) { scripts.GetState()->RunString(code, false); });
+    });
+    BindMatch(state, "setsimrate", [](GameObj& match, float rate) { match.SetSimRate(rate); });
+    BindMatch(state, "setsimframecap", SetFrameCap);
+    BindMatch(state, "getsimrate", [](GameObj& match) { return match.GetSimRate(); });
+    BindMatch(state, "setsimpause", TogglePause);
+    BindMatch(state, "net_say", SayToAll);
+    Bind(state, "net_kickout", [](const char*) {});
+    Bind(state, "SimSpeedControllerParameters",
+         [](unsigned long, unsigned long, float, float, float, float) {});
+    LuaBinding::StaticBind(state, developerFunctions, std::size(developerFunctions));
+}
+
+bool LuaGameObjLib::UnregisterFunctions(LuaConfig& state)
+{
+    ClearLuaBindingObj(state);
+    LuaBinding::StaticClear(state, developerFunctions, std::size(developerFunctions));
+    return true;
+}

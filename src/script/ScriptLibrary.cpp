@@ -1,0 +1,51 @@
+#include "script/ScriptLibrary.h"
+
+#include "app/GameAppData.h"
+#include "kits/fault/Fault.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "match/GameObj.h"
+
+bool ScriptLibrary::IsDeveloperMode()
+{
+    return GameAppData::Get() && GameAppData::Get()->devMode;
+}
+
+void ScriptLibrary::Say(const char* function, const char* text)
+{
+    luax_print(LuaBinding::GetContext(), "%s: %s", function, text);
+}
+
+GameObj* ScriptLibrary::FindMatch(const char* function)
+{
+    GameObj* match = GameObj::Get();
+    if (match && match->IsRunning())
+    {
+        return match;
+    }
+    Say(function, "there is no match");
+    return nullptr;
+}
+
+World* ScriptLibrary::FindWorld(const char* function)
+{
+    World* world = GameObj::Get()->GetWorld();
+    if (!world)
+    {
+        Say(function, "the match has no world yet");
+    }
+    return world;
+}
+
+bool ScriptLibrary::MayKnow(const char* function)
+{
+    const GameObj* match = GameObj::Get();
+    World* world = match ? match->GetWorld() : nullptr;
+    if (!world || match->IsCampaign() ||
+        LuaConfig::FromState(LuaBinding::GetContext()) != world->GetSimManager().GetVesk()->GetState())
+    {
+        return true;
+    }
+    dbWarningfAux(dbChannel("VESK"), "%s: only the scripts of a campaign can ask for this", function);
+    return false;
+}

@@ -5,6 +5,7 @@
 
 #include <lua.hpp>
 
+#include "kits/script/LuaState.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/LuaHandles.h"
 #include "kits/world/LuaTraits.h"
@@ -187,6 +188,8 @@ end
 
 bool IsOwnGlobal(lua_State* L, std::string_view name)
 {
+    if (LuaConfig::FromState(L)->GetData().ownGlobals.count(std::string(name)) > 0) // of a library
+        return true;
     lua_getfield(L, LUA_REGISTRYINDEX, OwnGlobals);
     lua_pushlstring(L, name.data(), name.size());
     lua_rawget(L, -2);

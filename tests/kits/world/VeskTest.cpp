@@ -227,6 +227,33 @@ TEST(MissionScript, ALoadedScriptGoesOnAsTheSavedOne)
 }
 
 // A saved game may come from somebody else: whatever its bytes are, it is loaded or refused.
+TEST(MissionScript, ConstantsOfLibrariesDontTravelInSavedGames)
+{
+    struct Limits : LuaLibrary
+    {
+        bool RegisterFunctions(LuaConfig& state) override
+        {
+            state.SetNumber("LIMIT", limit);
+            return true;
+        }
+        double limit = 1;
+    } library;
+    LuaLibMan::AddLibrary("limits", &library);
+    {
+        Mission original("waves = 3");
+        original.vesk->GetState()->RegisterLibrary("limits");
+        const std::vector<uint8_t> saved = Save(original);
+
+        library.limit = 2;
+        Mission restored("");
+        restored.vesk->GetState()->RegisterLibrary("limits");
+        Load(restored, saved);
+        EXPECT_EQ(restored.Number("waves"), 3);
+        EXPECT_EQ(restored.Number("LIMIT"), 2);
+    }
+    LuaLibMan::RemLibrary("limits", &library);
+}
+
 TEST(MissionScript, ADamagedStateIsRefused)
 {
     const char* const script = "t = { 1, { 2, 'three' }, n = { a = true } } x = t function F() return t end";

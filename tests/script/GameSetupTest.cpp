@@ -1,7 +1,9 @@
 #include "ScriptState.h"
 
-#include "app/GameAppData.h"
 #include "kits/host/Options.h"
+#include "match/GameInfo.h"
+#include "match/GameObj.h"
+#include "match/MatchEnd.h"
 
 #include <gtest/gtest.h>
 
@@ -27,15 +29,17 @@ TEST(LuaGameSetup, ChangesTeamsOfPlayersWhoExist)
     ScriptState script({"game_setup"});
     EXPECT_NE(script.Run("Game_SetPlayerTeam(1, 0)").find("there is no player 1"), std::string::npos);
 
-    GameAppData app;
-    app.gameInfo.SetPlayerCount(2);
+    GameInfo setup;
+    MatchEnd end;
+    GameObj match(setup, end, nullptr);
+    setup.SetPlayerCount(2);
     EXPECT_EQ(script.Run("Game_SetPlayerTeam(2, 3)"), "");
-    EXPECT_EQ(app.gameInfo.GetPlayer(1).team, 3u);
+    EXPECT_EQ(setup.GetPlayer(1).team, 3u);
     for (const char* player : {"0", "-1", "3"})
     {
         EXPECT_NE(script.Run(std::string("Game_SetPlayerTeam(") + player + ", 1)").find("there is no player"),
                   std::string::npos);
     }
     EXPECT_NE(script.Run("Game_SetPlayerTeam(2, -1)").find("there is no team -1"), std::string::npos);
-    EXPECT_EQ(app.gameInfo.GetPlayer(1).team, 3u);
+    EXPECT_EQ(setup.GetPlayer(1).team, 3u);
 }

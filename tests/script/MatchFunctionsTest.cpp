@@ -1,0 +1,158 @@
+#include "MatchRun.h"
+#include "ScriptState.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+/// Functions of the running match, called as they are meant.
+constexpr const char* matchCalls[] = {
+    "getlocalplayer()",
+    "listplayers()",
+    "getgametype()",
+    "getmapname()",
+    "getsimrate()",
+    "setsimframecap(1)",
+    "net_say('hello')",
+    "Game_EnableInput(true)",
+    "Game_ShowSystemMessage('Hold out!')",
+    "Game_HideSystemMessage('Hold out!')",
+    "Game_ScreenFade(0, 0, 0, 1, 2)",
+    "Game_LockRandom()",
+    "Game_ShowNextSandmap(true)",
+    "Game_GetSPDifficulty()",
+    "Misc_IsPosOnScreen({0, 0, 0})",
+    "Misc_EnablePerformanceTest(false)",
+    "Vesk_PlayNIS('m1_intro')",
+    "Vesk_PlayNIS2('m1_intro', 'm1_outro')",
+    "Vesk_SetSimRate(4)",
+    "TutorialMenu_SetButtonInfo(7, true, 'text', 'help', '', print)",
+};
+constexpr const char* otherCalls[] = {
+    "Game_GetRenderFrameCount()",
+    "Game_CurrentSystemTime()",
+    "Misc_DetectMouseInput()",
+    "Misc_DetectKeyboardInput()",
+    "Misc_IsDevMode()",
+    "Vesk_GetMedalImage('medalbps\\\\none', true)",
+    "Vesk_GetMedalName('medalbps\\\\none')",
+    "Vesk_PlayerHasMedal('medalbps\\\\none')",
+    "Vesk_Autosave('now')",
+    "TutorialMenu_EnableResumeButton(true)",
+    "RulesProfiler_ScrollUp(3)",
+};
+constexpr std::initializer_list<const char*> allLibraries = {"gameobj_game", "game",       "game_misc",
+                                                             "game_vesk",    "game_setup", "localizer"};
+}
+
+TEST(MatchFunctions, WithoutAMatchSaySoAndDoNothing)
+{
+    MatchRun run;
+    ScriptState console(allLibraries);
+    for (const char* call : matchCalls)
+    {
+        const std::string name(call, std::strchr(call, '('));
+        EXPECT_EQ(console.Run(call), name + ": there is no match\n");
+    }
+    for (const char* call : otherCalls)
+    {
+        EXPECT_EQ(console.Run(call), "") << call;
+    }
+    EXPECT_EQ(console.Run("switchplayer(1001)"), "failed to change local player\n");
+    EXPECT_EQ(console.Run("Vesk_AwardMedal('medalbps\\\\village')"),
+              "Vesk_AwardMedal: no campaign is played\n");
+}
+
+TEST(MatchFunctions, SteerTheMatch)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish());
+    const std::pair<const char*, const char*> answers[] = {
+        {"getgametype() == GT_SINGLEPLAYER_SKIRMISH", "true"},
+        {"getmapname()", "2p_demo"},
+        {"getlocalplayer()", "1000"},
+        {"getsimrate()", "8"},
+        {"setsimrate(2) or getsimrate()", "2"},
+        {"setsimrate(0) or setsimrate(-1) or setsimrate(0/0) or getsimrate()", "2"},
+        {"Vesk_SetSimRate(4) or getsimrate()", "2"},
+        {"Game_GetSPDifficulty() == GD_EASY", "true"},
+        {"Misc_IsDevMode()", "true"},
+    };
+    for (const auto& [expression, answer] : answers)
+    {
+        EXPECT_EQ(run.Ask(expression), std::string(answer) + '\n') << expression;
+    }
+    EXPECT_EQ(run.Run("setsimframecap(0.5)"), "");
+    EXPECT_EQ(run.GetMatch().GetController()->GetFrameCap(), 1);
+    EXPECT_EQ(run.Run("setsimpause()"), "Simulation is now paused\n");
+    EXPECT_EQ(run.Run("setsimpause()"), "Simulation is now running\n");
+    EXPECT_EQ(run.Run("listplayers()"),
+              "players\n-------\n1000, Anton, local, alive\n1001, Computer 1, ai local, alive\n\n");
+
+    EXPECT_EQ(run.Run("switchplayer('me')"), "incorrect number of parm\n");
+    EXPECT_EQ(run.Run("switchplayer(7)"), "failed to change local player\n");
+    EXPECT_EQ(run.Run("switchplayer(1001)"), "");
+    run.Play(2);
+    EXPECT_EQ(run.GetMatch().GetLocalPlayerId(), 1001u);
+}
+
+TEST(MatchFunctions, KeepTextsInThePlayersProfile)
+{
+    MatchRun run;
+    ScriptState script({"game_misc"});
+    EXPECT_EQ(script.Ask("PlayerProfile_GetVar('tips')"), "");
+    EXPECT_EQ(script.Run("PlayerProfile_SetVar('tips', 'seen')"), "");
+    EXPECT_EQ(script.Ask("PlayerProfile_GetVar('tips')"), "seen");
+    PlayerProfileMan::Get()->ReleaseProfile();
+    EXPECT_NE(script.Ask("PlayerProfile_GetVar('tips')").find("PlayerProfile_GetVar: no current profile!"),
+              std::string::npos);
+    EXPECT_TRUE(PlayerProfileMan::Get()->SelectProfile(u"Anton", "OstraHvn"));
+    EXPECT_EQ(script.Ask("PlayerProfile_GetVar('tips')"), "seen");
+}
+
+// Whatever the console is asked for, the simulation goes on as it would have.
+TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
+{
+    const auto play = [](bool withConsole) {
+        MatchRun run;
+        EXPECT_TRUE(run.StartSkirmish());
+        ScriptState console(allLibraries);
+        std::vector<std::uint32_t> checksums;
+        for (int i = 0; i < 200; ++i)
+        {
+            if (withConsole)
+            {
+                for (const char* call : matchCalls)
+                {
+                    console.Run(call);
+                }
+                console.Run("Game_UnLockRandom() math.random()");
+                EXPECT_NE(console.Run("Vesk_DoString('World_SetGameOver()')").find("or recorded"),
+                          std::string::npos);
+            }
+            run.Play(1);
+            checksums.push_back(World::Current()->ComputeChecksum());
+        }
+        return checksums;
+    };
+    EXPECT_EQ(play(true), play(false));
+}
+
+// What is true on one machine only must not reach a simulation that others share.
+TEST(MissionScripts, LearnAboutTheirMachineInCampaignsOnly)
+{
+    MatchRun run;
+    const auto askMission = [] {
+        LuaConfig& state = *World::Current()->GetSimManager().GetVesk()->GetState();
+        state.RunString("answer = Misc_IsDevMode() and Misc_IsCommandLineOptionSet('dev')", false);
+        return state.GetBoolean("answer", false);
+    };
+    ASSERT_TRUE(run.StartMission("m1"));
+    EXPECT_TRUE(askMission());
+    EXPECT_EQ(run.Run("Vesk_DoString('answer = false')"), "");
+    EXPECT_FALSE(World::Current()->GetSimManager().GetVesk()->GetState()->GetBoolean("answer", true));
+
+    ASSERT_TRUE(run.StartSkirmish());
+    EXPECT_FALSE(askMission());
+    EXPECT_TRUE(run->log.Contains("Misc_IsDevMode: only the scripts of a campaign can ask for this"));
+}

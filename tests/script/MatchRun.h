@@ -1,0 +1,115 @@
+#pragma once
+
+#include "../app/RunningApp.h"
+#include "../kits/vault/TempFolder.h"
+
+#include "app/GameAppData.h"
+#include "kits/script/LuaBinding.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "match/CampaignManager.h"
+#include "match/CampaignState.h"
+#include "script/Libraries.h"
+#include "world/WorldManager.h"
+
+/// The program without display or sound, for developers, with a new player. One frame of the program is one
+/// of the simulation.
+class MatchRun
+{
+public:
+    MatchRun()
+    {
+        setenv("XDG_DATA_HOME", mUser.path.c_str(), 1);
+        GameLua::RegisterLibraries();
+        mRun.emplace(std::initializer_list<const char*>{"dev", "pressanykey", "fastload"});
+        mRun->frontEnd.isLoadingMod = true;
+        EXPECT_TRUE(mRun->Start());
+        PlayerProfileMan::Get()->CreateProfile(u"Anton");
+        EXPECT_TRUE(PlayerProfileMan::Get()->SelectProfile(u"Anton", "OstraHvn"));
+        GlobalLua::GetState()->SetOnPrint([this](const char* text) { mPrinted += std::string(text) + '\n'; });
+    }
+    ~MatchRun()
+    {
+        mRun.reset();
+        unsetenv("XDG_DATA_HOME");
+    }
+
+    RunningApp* operator->() { return &*mRun; }
+    GameObj& GetMatch() { return *GameObj::Get(); }
+    GameInfo& GetSetup() { return GameAppData::Get()->gameInfo; }
+
+    /// A mission of the campaign, as if all before it had been won.
+    bool StartMission(const char* name)
+    {
+        const ScenarioDesc scenario = WorldManager::Get()->GetScenarioDesc(name, false, -1);
+        if (!CampaignState::Get()->SetCampaignForScenario(scenario))
+        {
+            return false;
+        }
+        GetSetup().SetupFromScenario(scenario);
+        return StartMatch();
+    }
+
+    /// Against a computer player.
+    bool StartSkirmish()
+    {
+        GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc("2p_demo", true, -1));
+        GetSetup().gameType = GameInfo::Skirmish;
+        for (std::uint32_t i = 0; i < 2; ++i)
+        {
+            GetSetup().GetPlayer(i).raceName = i ? "axis" : "allies";
+        }
+        return StartMatch();
+    }
+
+    /// False when the match isn't played after so many frames.
+    bool RunUntilPlaying()
+    {
+        for (int i = 0; i < 1000 && !(GetMatch().IsRunning() && !GetMatch().IsLoading()); ++i)
+        {
+            mRun->RunFrame(World::FrameSeconds);
+        }
+        return GetMatch().IsRunning() && !GetMatch().IsLoading();
+    }
+
+    void Play(int frames)
+    {
+        for (int i = 0; i < frames; ++i)
+        {
+            mRun->RunFrame(World::FrameSeconds);
+        }
+    }
+
+    /// False when it goes on after so many frames.
+    bool PlayToTheEnd(int frames)
+    {
+        for (int i = 0; i < frames && !GetMatch().IsMatchOver(); ++i)
+        {
+            mRun->RunFrame(World::FrameSeconds);
+        }
+        return GetMatch().IsMatchOver();
+    }
+
+    /// What the console prints, errors included.
+    std::string Run(const std::string& code)
+    {
+        mPrinted.clear();
+        GlobalLua::GetState()->RunString(code, false);
+        return mPrinted;
+    }
+
+    std::string Ask(const std::string& expression) { return Run("print(" + expression + ")"); }
+
+private:
+    bool StartMatch()
+    {
+        GetSetup().randomSeed = 7;
+        mRun->app->RequestTransition(GameApp::RestartGame);
+        mRun->RunFrame(World::FrameSeconds);
+        return RunUntilPlaying();
+    }
+
+    TempFolder mUser;
+    std::optional<RunningApp> mRun;
+    std::string mPrinted;
+};

@@ -16,7 +16,6 @@ int main()
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
     GameUI::Register();
     MatchPicture::Register();
-    LuaAppLib::Register();
     GameLua::RegisterLibraries();
 
     GameApp application;

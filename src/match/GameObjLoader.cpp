@@ -140,7 +140,7 @@ public:
         do
         {
             mRemaining = Inv::Warehouse::LoadResources(1);
-        } while (Plat::Time::GetTimeMilliseconds() - start < SliceMilliseconds);
+        } while (mRemaining > 0 && Plat::Time::GetTimeMilliseconds() - start < SliceMilliseconds);
         if (mLoadCount < mRemaining)
         {
             dbTimeStampedTracefAux("GameObjLoader - upgrading load_count from %u to %u", mLoadCount,

@@ -8,20 +8,29 @@
 #include "script/LuaGameVesk.h"
 #include "script/LuaLocalizer.h"
 
-void GameLua::RegisterLibraries()
+namespace
+{
+template<class Library> void Add(const char* name)
+{
+    static Library library;
+    LuaLibMan::AddLibrary(name, &library);
+}
+
+bool AddAll()
 {
     LuaAppLib::Register();
+    Add<LuaGameObjLib>("gameobj_game");
+    Add<LuaGame>("game");
+    Add<LuaGameMisc>("game_misc");
+    Add<LuaGameVesk>("game_vesk");
+    Add<LuaGameSetup>("game_setup");
+    Add<LuaLocalizer>("localizer");
+    return true;
+}
+}
 
-    static LuaGameObjLib match;
-    static LuaGame game;
-    static LuaGameMisc misc;
-    static LuaGameVesk missions;
-    static LuaGameSetup setup;
-    static LuaLocalizer localizer;
-    LuaLibMan::AddLibrary("gameobj_game", &match);
-    LuaLibMan::AddLibrary("game", &game);
-    LuaLibMan::AddLibrary("game_misc", &misc);
-    LuaLibMan::AddLibrary("game_vesk", &missions);
-    LuaLibMan::AddLibrary("game_setup", &setup);
-    LuaLibMan::AddLibrary("localizer", &localizer);
+void GameLua::RegisterLibraries()
+{
+    static const bool once = AddAll();
+    (void)once;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "kits/phrase/Localizer.h"
+#include "kits/vault/Path.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "match/AppServices.h"
@@ -37,15 +38,15 @@ const char* Save(GameObj& match, const char* name)
     const bool isSaved = campaign && campaign->GetCurrentMission()
                              ? campaign->SetMostRecentSave(title, ScenarioDesc::PlayerSave, saved)
                              : AppServices::Get().SaveGame(title, ScenarioDesc::PlayerSave, saved);
-    file = isSaved ? Localizer::LocString2String(saved.filePath) : "";
-    if (isSaved)
-    {
-        Print("Savegame '%s' saved.", file);
-    }
-    else
+    if (!isSaved)
     {
         Print("The game could not be saved.");
+        return "";
     }
+    fs::PathParts path;
+    fs::SplitPath(Localizer::LocString2String(saved.filePath), path);
+    file = path.name;
+    Print("Savegame '%s' saved.", file);
     return file.c_str();
 }
 

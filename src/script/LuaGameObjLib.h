@@ -4,7 +4,7 @@
 
 /// The library "gameobj_game": the running match for the console.
 ///
-///   save(name)                              gives the file's name, "" when nothing was written
+///   save(name)                              gives what loadsavegame_sp and _mp take; "": it failed
 ///   abortgame()                             back to the menus
 ///   getlocalplayer(), listplayers()
 ///   getgametype(), getmapname()             the types are GT_SINGLEPLAYER_CAMPAIGN and so on

@@ -34,8 +34,7 @@ bool LuaGameSetup::RegisterFunctions(LuaConfig& state)
          [](const char* option) { return IsOptionSet("Misc_IsCommandLineOptionSet", SkipDashes(option)); });
     Bind(state, "Misc_GetCommandLineString",
          [this](const char* option) { return GetCommandLineString(option); });
-    Bind(state, "Misc_IsDevMode",
-         [] { return AnswerHere("Misc_IsDevMode", IsDeveloperMode(), false); });
+    Bind(state, "Misc_IsDevMode", [] { return AnswerHere("Misc_IsDevMode", IsDeveloperMode(), false); });
     return true;
 }
 

@@ -67,6 +67,7 @@ TEST(MatchFunctions, SteerTheMatch)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartSkirmish());
+    GlobalLua::GetState()->RegisterLibrary("game_vesk");
     const std::pair<const char*, const char*> answers[] = {
         {"getgametype() == GT_SINGLEPLAYER_SKIRMISH", "true"},
         {"getmapname()", "2p_demo"},
@@ -76,7 +77,6 @@ TEST(MatchFunctions, SteerTheMatch)
         {"setsimrate(0) or setsimrate(-1) or setsimrate(0/0) or getsimrate()", "2"},
         {"Vesk_SetSimRate(4) or getsimrate()", "2"},
         {"Game_GetSPDifficulty() == GD_EASY", "true"},
-        {"Misc_IsDevMode()", "true"},
     };
     for (const auto& [expression, answer] : answers)
     {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include "../app/RunningApp.h"
 #include "../kits/vault/TempFolder.h"
 
@@ -26,7 +28,9 @@ public:
         EXPECT_TRUE(mRun->Start());
         PlayerProfileMan::Get()->CreateProfile(u"Anton");
         EXPECT_TRUE(PlayerProfileMan::Get()->SelectProfile(u"Anton", "OstraHvn"));
-        GlobalLua::GetState()->SetOnPrint([this](const char* text) { mPrinted += std::string(text) + '\n'; });
+        const auto print = [this](const char* text) { mPrinted += std::string(text) + '\n'; };
+        GlobalLua::GetState()->SetOnPrint(print);
+        GlobalLua::GetState()->SetOnAlert(print);
     }
     ~MatchRun()
     {

@@ -11,8 +11,21 @@ constexpr int longestMission = 10 * 60 * World::FramesPerSecond;
 class Missions : public testing::TestWithParam<const char*>
 {
 protected:
-    /// Nothing went wrong in the mission's script.
-    void ExpectNoErrors() { EXPECT_FALSE(run->log.Contains(".vesk:")); }
+    /// A mission in which "me" or "foe" is far stronger than the other.
+    void StartWithTanksFor(const char* side)
+    {
+        ASSERT_TRUE(run.StartMission(GetParam()));
+        EXPECT_EQ(
+            run.Run(std::string("Vesk_DoString([[for i = 1, 8 do Squad_Spawn('sbps\\\\halvorn\\\\tank', ") +
+                    side + ", Marker_GetPosition(Marker_Find('village'))) end]])"),
+            "");
+    }
+
+    void PlayToTheEnd()
+    {
+        EXPECT_TRUE(run.PlayToTheEnd(longestMission));
+        EXPECT_FALSE(run->log.Contains(".vesk:")) << "an error of the script";
+    }
 
     MatchRun run;
 };
@@ -23,21 +36,17 @@ INSTANTIATE_TEST_SUITE_P(All, Missions, testing::Values("m1", "m2", "m3"),
 
 TEST_P(Missions, CanBeWon)
 {
-    ASSERT_TRUE(run.StartMission(GetParam()));
+    StartWithTanksFor("me");
     EXPECT_EQ(run.Ask("Misc_AIControlLocalPlayer()"), "true\n");
-    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+    PlayToTheEnd();
     EXPECT_TRUE(run.GetMatch().GetEnd().won);
-    ExpectNoErrors();
 }
 
-TEST_P(Missions, CanBeLost)
+TEST_P(Missions, AreLostByWhoeverDoesNothing)
 {
-    ASSERT_TRUE(run.StartMission(GetParam()));
-    run.Play(100);
-    run.GetMatch().KillSimPlayer(GameObj::Surrender, run.GetMatch().GetLocalPlayerId());
-    ASSERT_TRUE(run.PlayToTheEnd(100));
+    StartWithTanksFor("foe");
+    PlayToTheEnd();
     EXPECT_FALSE(run.GetMatch().GetEnd().won);
-    ExpectNoErrors();
 }
 
 TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
@@ -48,10 +57,10 @@ TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
     run.Run("Misc_AIControlLocalPlayer()");
     run.Play(1000);
     const std::uint32_t frame = run.GetMatch().GetCurrentFrame();
-    EXPECT_NE(run.Run("save('Half time')").find("saved."), std::string::npos);
+    run.Run("saved = save('Half time')");
     run.Play(100);
 
-    run.Run("loadsavegame_sp('Half time')");
+    run.Run("loadsavegame_sp(saved)");
     run->RunFrame(World::FrameSeconds);
     ASSERT_TRUE(run.RunUntilPlaying());
     EXPECT_LT(run.GetMatch().GetCurrentFrame(), frame + 10);

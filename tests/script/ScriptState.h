@@ -12,8 +12,7 @@ class ScriptState
 public:
     explicit ScriptState(std::initializer_list<const char*> libraries)
     {
-        static const bool once = (GameLua::RegisterLibraries(), true);
-        (void)once;
+        GameLua::RegisterLibraries();
         state.SetOnPrint([this](const char* text) { printed += std::string(text) + '\n'; });
         for (const char* library : libraries)
         {

@@ -84,9 +84,12 @@ void GameApp::StartGameByType()
     {
         mData->frontEnd->End(true);
     }
-    mData->gameObj->ShutdownGameObj(false); // a restart has done so already
     mData->state = GameAppData::InNeither;
-    if (!StartGameObj())
+    const bool isOtherMatchRunning = mData->gameObj->IsRunning();
+    mData->gameObj->ShutdownGameObj(false);
+    const bool isReplayClosed = isOtherMatchRunning && mData->gameInfo.gameType == GameInfo::Playback;
+    if ((isReplayClosed && !StartPlayback(std::u16string(mData->gameInfo.gameRecordName), false)) ||
+        !StartGameObj())
     {
         FailStart(GameInfo::Other);
         return;

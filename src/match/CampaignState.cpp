@@ -482,6 +482,13 @@ CampaignState::Award CampaignState::AwardMedal(const PropertyBagGroup* medal, bo
 
 // What a match asks for -----------------------------------------------------------------------------------
 
+std::string CampaignState::GetScenarioName(int mission) const
+{
+    const CampaignDesc* campaign = GetCurrentCampaign();
+    const CampaignDesc::Mission* found = campaign ? campaign->GetMission(mission) : nullptr;
+    return found ? found->mission : std::string();
+}
+
 void CampaignState::MoveToScenario(const ScenarioDesc& scenario)
 {
     const CampaignDesc* campaign = GetCurrentCampaign();

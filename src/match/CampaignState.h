@@ -115,6 +115,7 @@ public:
 
     bool HasCampaign() const override { return GetCurrentEntry() != nullptr; }
     bool GetCurrentScenario(ScenarioDesc& out) const override { return GetCurrentScenarioDesc(out); }
+    std::string GetScenarioName(int mission) const override;
     void MoveToScenario(const ScenarioDesc& scenario) override;
     void SetGameOutcome(bool won, MatchEnd& end) override;
     void CompleteMission(const MatchEnd& end) override;

@@ -1,0 +1,238 @@
+// Whole matches of the demo game as the application runs them, with menus that only take notes.
+
+#include "RunningApp.h"
+
+#include <gtest/gtest.h>
+
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "match/AppData.h"
+#include "match/CampaignManager.h"
+#include "match/CampaignState.h"
+#include "world/WorldManager.h"
+
+namespace
+{
+class Matches : public testing::Test
+{
+protected:
+    Matches()
+    {
+        Plat::Options::Set("pressanykey");
+        run.frontEnd.isLoadingMod = true;
+        EXPECT_TRUE(run.Start());
+        PlayerProfileMan::Get()->CreateProfile(u"Anton");
+        EXPECT_TRUE(PlayerProfileMan::Get()->SelectProfile(u"Anton", "OstraHvn"));
+        TakeStartTypes();
+    }
+
+    GameAppData& Data() const { return *GameAppData::Get(); }
+    GameObj& Match() const { return *Data().gameObj; }
+    std::vector<int> TakeStartTypes() { return std::exchange(run.frontEnd.startTypes, {}); }
+
+    /// As the menus do it when the player has chosen everything.
+    void StartMatch()
+    {
+        std::int32_t reason = 0;
+        ModInterface::i()->SetupBegin(true);
+        ASSERT_TRUE(Data().gameInfo.Validate(true, reason, false) && Data().gameInfo.ValidateWithMod(reason))
+            << reason;
+        Data().gameInfo.ApplyToModSetup();
+        ModInterface::i()->SetupEnd();
+        run.app->RequestTransition(GameApp::StartGame);
+        run.RunFrame();
+        Load();
+    }
+
+    void StartSkirmish()
+    {
+        GameInfo& info = Data().gameInfo;
+        info.SetupFromScenario(WorldManager::Get()->FindScenarioDesc(-1, "2p_demo"));
+        info.gameType = GameInfo::Skirmish;
+        info.SetDefaultOptions();
+        info.SetWinConditions({2});
+        info.players[0].raceName = "allies";
+        info.players[1].raceName = "axis";
+        StartMatch();
+    }
+
+    /// Until the mission runs.
+    void Load()
+    {
+        for (int i = 0; i < 200 && Match().IsLoading(); ++i)
+        {
+            run.RunFrame(0.125);
+        }
+        ASSERT_TRUE(Match().IsRunning() && !Match().IsLoading());
+        ASSERT_EQ(Data().state, GameAppData::InMatch);
+    }
+
+    void Play(double seconds)
+    {
+        for (double time = 0; time < seconds; time += 0.125)
+        {
+            run.RunFrame(0.125);
+        }
+    }
+
+    void RunMissionScript(const char* code)
+    {
+        LuaConfig& mission = *Match().GetWorld()->GetSimManager().GetVesk()->GetState();
+        ASSERT_TRUE(mission.RunString(code, false)) << code;
+        Play(0.5);
+    }
+
+    /// The player presses the button that goes on.
+    void Win()
+    {
+        RunMissionScript("Mission_Win(World_GetPlayerAt(1))");
+        ASSERT_TRUE(Match().IsMatchOver() && Data().gameEnd.won);
+        run.app->CheckCounterAttack();
+        run.RunFrame();
+    }
+
+    void LoadSave(const ScenarioDesc& save)
+    {
+        run.app->SetScenarioRecord(save);
+        run.RunFrame();
+        if (Data().state == GameAppData::InFrontEnd)
+        {
+            EXPECT_EQ(run.frontEnd.savedGame, save.baseName);
+            ASSERT_EQ(AppData::LoadScenarioRecord(save, Data().gameInfo), AppData::Loaded);
+            StartMatch();
+        }
+        else
+        {
+            Load();
+        }
+    }
+
+    RunningApp run;
+};
+
+TEST_F(Matches, ASkirmishStartsAgainIsSavedAndLeadsBack)
+{
+    StartSkirmish();
+    Play(5);
+    EXPECT_GT(Match().GetCurrentFrame(), 30u);
+    ScenarioDesc save;
+    ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
+    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+
+    run.app->RequestFrontEndRestart();
+    run.RunFrame();
+    Load();
+    EXPECT_LT(Match().GetCurrentFrame(), 5u);
+
+    LoadSave(WorldManager::Get()->FindSaveGame("Save:Skirmish\\", "2p_demo - save0"));
+    EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
+    EXPECT_TRUE(TakeStartTypes().empty());
+
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+    EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::AfterMatch});
+    EXPECT_EQ(Data().state, GameAppData::InFrontEnd);
+    EXPECT_FALSE(Match().IsRunning());
+    run.RunFrame();
+
+    LoadSave(save); // now from the menus
+    EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
+}
+
+TEST_F(Matches, AReplayIsKeptPlayedAndPlayedAgain)
+{
+    StartSkirmish();
+    Play(10);
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+    std::string path;
+    ASSERT_TRUE(run.app->SaveReplay(path, u"Evening"));
+
+    for (int time = 0; time < 2; ++time)
+    {
+        ASSERT_TRUE(run.app->StartPlayback(Fault::ToWide(path)));
+        run.RunFrame();
+        Load();
+        EXPECT_TRUE(Match().IsPlayback());
+        Play(15);
+        EXPECT_TRUE(Match().IsMatchOver());
+        EXPECT_GT(Match().GetCurrentFrame(), 60u);
+        run.app->RequestTransition(GameApp::RestartGame);
+        run.RunFrame();
+        Load();
+        Play(1);
+        EXPECT_FALSE(Match().IsMatchOver());
+    }
+    EXPECT_FALSE(run.log.Contains("checksum"));
+}
+
+TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
+{
+    const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName("hvn");
+    CampaignState& state = *CampaignState::Get();
+    ASSERT_EQ(state.SetCampaign(campaign), 0);
+
+    run.app->CheckCounterAttack(); // the menus' button
+    run.RunFrame();
+    EXPECT_EQ(run.frontEnd.mission, "m1");
+    StartMatch();
+    Play(3);
+    const std::uint32_t frame = Match().GetCurrentFrame();
+
+    // The counterattack goes on in the same world, and in its own saved game.
+    Win();
+    EXPECT_EQ(Match().GetStatus(), GameObj::LoadingCounterattack);
+    Load();
+    EXPECT_GE(Match().GetCurrentFrame(), frame);
+    EXPECT_EQ(Data().gameInfo.scenario.baseName, "m2");
+    EXPECT_EQ(state.GetScenarioIndex(), 1);
+    EXPECT_FALSE(Data().gameEnd.won);
+    Play(3);
+    ASSERT_TRUE(state.SaveMatch(u"Evening", ScenarioDesc::PlayerSave));
+    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+
+    // Lost: nothing moves on, and a later start resumes what was saved.
+    RunMissionScript("World_SetGameOver()");
+    EXPECT_FALSE(Data().gameEnd.won);
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+    state.CloseState();
+    state.SetCampaign(campaign);
+    EXPECT_EQ(state.GetScenarioIndex(), 1);
+    ScenarioDesc save;
+    ASSERT_TRUE(state.GetMostRecentSave(save));
+    EXPECT_EQ(save.saveTitle, u"Evening");
+    TakeStartTypes();
+    LoadSave(save);
+    EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
+    EXPECT_LT(Match().GetCurrentFrame(), savedFrame + 20);
+
+    Win();
+    EXPECT_EQ(run.frontEnd.mission, "m3");
+    StartMatch();
+    EXPECT_EQ(state.GetScenarioIndex(), 2);
+    Win();
+    run.RunFrame();
+    EXPECT_EQ(run.frontEnd.campaignEnds, 1);
+    EXPECT_EQ(TakeStartTypes().back(), FrontEnd::BackFromMatch);
+    EXPECT_EQ(state.GetScenarioIndex(), 0);
+    EXPECT_EQ(state.GetMaxMission(), 3);
+}
+
+TEST_F(Matches, AScenarioThatIsGoneLeadsBackToTheMenus)
+{
+    StartSkirmish();
+    Data().gameInfo.scenario.SetPath("data:scenarios\\mp\\gone.sgb");
+    run.app->RequestFrontEndRestart();
+    for (int i = 0; i < 100 && run.frontEnd.startTypes.empty(); ++i)
+    {
+        run.RunFrame();
+    }
+    EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::AfterMatch});
+    EXPECT_EQ(Data().gameEnd.reason, MatchEnd::LoadingFailed);
+    EXPECT_FALSE(Match().IsRunning());
+
+    StartSkirmish(); // and the next one runs
+    Play(1);
+}
+}

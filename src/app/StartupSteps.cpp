@@ -18,6 +18,7 @@
 #include "kits/vault/Services.h"
 #include "match/CampaignManager.h"
 #include "match/CampaignState.h"
+#include "scene/SceneList.h"
 #include "ui/CursorManager.h"
 #include "world/WorldManager.h"
 
@@ -191,7 +192,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
 
     const auto window = std::make_shared<DebugWindow>();
     Add(list, "Render Window", EntryLoadVoid([=] { window->Open(); }), [=] { window->Close(); });
-    AddMissing(list, "Scene");
+    Add(list, "Scene", EntryLoadVoid([] { SceneList::Create(); }), SceneList::Destroy);
     Add(
         list, "MathBox",
         [] {

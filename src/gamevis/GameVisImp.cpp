@@ -14,6 +14,7 @@
 #include "scene/Atmosphere.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
+#include "scene/ShaderStats.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -89,6 +90,7 @@ float GameVisImp::AdvanceClock(float seconds)
 
 void GameVisImp::Update(bool isDrawn, float seconds)
 {
+    ShaderStats::Instance().Update(seconds);
     Viz::Manager* manager = Viz::Manager::Get();
     if (!mView || !mWorld->GetWorld() || !manager)
     {

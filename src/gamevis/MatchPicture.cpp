@@ -24,7 +24,7 @@ struct Visuals
     Visuals()
     {
         ownsLights = LightManager::Create();
-        SceneList::Create();
+        ownsScenes = SceneList::Create();
         Viz::Manager::Create();
         Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
         FoWTexture::Setup();
@@ -39,14 +39,17 @@ struct Visuals
         boxes.reset();
         FoWTexture::Shutdown();
         Viz::Manager::Destroy();
-        SceneList::Destroy();
+        if (ownsScenes)
+        {
+            SceneList::Destroy();
+        }
         if (ownsLights)
         {
             LightManager::Destroy();
         }
     }
 
-    bool ownsLights = false; // false: they were there before the match
+    bool ownsLights = false, ownsScenes = false; // false: they were there before the match
     SceneScenery scenery;
     std::unique_ptr<UnitBoxes> boxes;
 };

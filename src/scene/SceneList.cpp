@@ -15,12 +15,14 @@ std::string GetChannelName(const Scene& scene)
 }
 }
 
-void SceneList::Create()
+bool SceneList::Create()
 {
-    if (!current)
+    if (current)
     {
-        current = std::make_unique<SceneList>();
+        return false;
     }
+    current = std::make_unique<SceneList>();
+    return true;
 }
 
 void SceneList::Destroy()

@@ -12,7 +12,7 @@ class SceneList
 {
 public:
     // From the start of the program to its end.
-    static void Create();
+    static bool Create(); // false when there is one already
     static void Destroy();
     static SceneList* Get(); // null outside
 

@@ -13,6 +13,7 @@
 #include "match/GameObjLoader.h"
 #include "mods/halvorn/Hud.h"
 #include "renderanim/Image.h"
+#include "scene/ShaderStats.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "ui/RenderProxyImp.h"
@@ -154,5 +155,18 @@ TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
     }
     EXPECT_LT(Math::Length(soldier->GetPosition() - goal), before - 3);
     match.GetPicture();
+
+    ShaderStats& statistics = ShaderStats::Instance();
+    statistics.enabled = true;
+    match.RunFrame();
+    match.RunFrame();
+    statistics.enabled = false;
+    match.RunFrame();
+    EXPECT_TRUE(std::any_of(statistics.entries.begin(), statistics.entries.end(),
+                            [](const ShaderStats::Entry& entry) {
+                                return entry.shader == "unit_box" &&
+                                       entry.draws == 2; // all units at once, and once for their shadows
+                            }));
+    statistics.Clear();
 }
 }

@@ -1,6 +1,7 @@
 #include "frontend/core/AppLoadingForm.h"
 
 #include "app/AppConfigFiles.h"
+#include "app/AppNetwork.h"
 #include "app/GameApp.h"
 #include "app/PlayerProfileMan.h"
 #include "frontend/core/LoadResourcesStep.h"
@@ -83,10 +84,11 @@ void AppLoadingForm::BindWidgets()
 void AppLoadingForm::OnActivate(UI::Screen*, bool)
 {
     mProgress.SetProgress(0);
+    mWaitingTime = 0;
     SetupProductLoadingArt(mArt);
 }
 
-void AppLoadingForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
+void AppLoadingForm::OnUpdate(UI::Screen*, float seconds, bool isFirst, bool)
 {
     if (isFirst)
     {
@@ -94,7 +96,12 @@ void AppLoadingForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
     }
     const InitList::LoadResult result = mSteps.Load();
     mProgress.SetProgress(mSteps.LoadProgress());
-    if (result == InitList::Done)
+    if (result != InitList::Done)
+    {
+        return;
+    }
+    mWaitingTime += seconds;
+    if (AppNetwork::Get().GetService() != AppNetwork::Service::Connecting || mWaitingTime > MaxWaitingTime)
     {
         Finish();
     }

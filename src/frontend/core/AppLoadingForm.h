@@ -16,12 +16,15 @@ public:
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
 
 private:
+    static constexpr float MaxWaitingTime = 10; // seconds; a service that doesn't answer holds up nobody
+
     static bool LoadMod();
     static bool BeginModSetup();
     static void SelectPlayerProfile();
     void Finish();
 
     InitList::Manager mSteps{"Front-End Load"};
+    float mWaitingTime = 0; // for the online service, since all is loaded
     UI::ProgressBar mProgress;
     BackgroundArt mArt;
 };

@@ -3,6 +3,7 @@
 #include "app/AppConfigFiles.h"
 #include "app/GameApp.h"
 #include "app/SoundStart.h"
+#include "app/StatsReports.h"
 #include "frontend/core/AppLoadingForm.h"
 #include "frontend/core/AppResolutionPrompt.h"
 #include "frontend/core/AppRestartingForm.h"
@@ -431,6 +432,7 @@ void UIFrontEnd::FinishPerformanceTest()
 
 void UIFrontEnd::EnterMenusByRoute()
 {
+    StatsReports::ReportVersionInfo(*GameAppData::Get());
     EnterFrontEndBackground();
     switch (mRoute)
     {

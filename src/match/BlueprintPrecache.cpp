@@ -15,9 +15,11 @@ constexpr const char* CommonFile = "Data:Game\\precache.lua";
 
 BlueprintPrecache::LoadModel loader = nullptr;
 
+/// The spelling in which all names are compared.
 std::string Lower(std::string text)
 {
     Crt::StrLower(text);
+    std::replace(text.begin(), text.end(), '/', '\\');
     return text;
 }
 
@@ -122,7 +124,7 @@ std::vector<std::string> BlueprintPrecache::ListModels(Request request, const Ga
     {
         if (HasPrefix(Lower(blueprint->GetName()), request.ebpFolders) && CanAppear(*blueprint, info))
         {
-            const std::string model = EntityFactoryImp::ModelPathFor(*blueprint);
+            const std::string model = Lower(EntityFactoryImp::ModelPathFor(*blueprint));
             if (!model.empty() && !HasPrefix(model, request.noPrecacheAbpFolders))
             {
                 models.push_back(model);

@@ -179,6 +179,7 @@ WorldManager::Check WorldManager::CheckScenarioVersion(ScenarioDesc& scenario, b
 
 bool WorldManager::LoadPrecacheData(const ScenarioDesc& scenario)
 {
+    mOpenFile = {}; // a load that was given up has left it in the middle
     try
     {
         Chunky& in = OpenScenarioFile(scenario);

@@ -64,10 +64,14 @@ public:
 
     void Start()
     {
+        FillModSetup();
+        game.StartGameObj(std::make_unique<EchoSynchronization>());
+    }
+    void FillModSetup()
+    {
         ModInterface::i()->SetupBegin(true);
         info.ApplyToModSetup();
         ModInterface::i()->SetupEnd();
-        game.StartGameObj(std::make_unique<EchoSynchronization>());
     }
 
     /// Loads until the mission begins. Answers the number of frames that it took.

@@ -44,6 +44,7 @@ private:
     TempAlias mData{"data", "repository", HVN_TEST_DATA "/../../data", 1, StreamRead};
     TempAlias mDemo{"data", "demo", HVN_DEMO_DATA, 2, StreamRead}; // with the files that are made
     TempAlias mPlayback{"playback", "test", files.path + "/playback"};
+    TempAlias mSave{"save", "matches", files.path + "/save"};
     TempAlias mMap{"data", "test", files.path + "/data"};
 };
 

@@ -99,6 +99,19 @@ void GameObj::RestartMatch()
 
 // A decision ----------------------------------------------------------------------------------------------
 
+static void LogResults(const GameInfo& info)
+{
+    for (const GameInfo::PlayerSlot& slot : info.players)
+    {
+        if (slot.IsPlayer())
+        {
+            const int result = ModInterface::i()->ScoreGet()->GetResult(slot.simPlayerId);
+            dbTimeStampedTracefAux("GAME -- '%s' has %s", slot.name,
+                                   result == int(PlayerResult::Won) ? "won" : "not won");
+        }
+    }
+}
+
 void GameObj::GameOver()
 {
     Data& match = *mData;
@@ -117,6 +130,7 @@ void GameObj::GameOver()
     {
         match.recorder->WriteRecordingFile();
     }
+    LogResults(match.info);
     AppServices::Get().ReportStats();
 
     const int result = ModInterface::i()->ScoreGet()->GetResult(match.localPlayer);

@@ -17,8 +17,9 @@
 #include "net/session/Session.h"
 #include "net/session/SessionManager.h"
 
-// Eight peers, each of which tells all others 200 bytes ten times a second, reliably and in order, over a line that
-// delays by 25 ms and loses 5 %: our sessions and ENet, both over real sockets, every peer polled every 10 ms.
+// Eight peers, each of which tells all others 200 bytes ten times a second, reliably and in order, over a
+// line that delays by 25 ms and loses 5 %: our sessions and ENet, both over real sockets, every peer polled
+// every 10 ms.
 //
 //   p50, p99, max   delay of a message, in ms
 //   core%           processor time of one peer
@@ -28,7 +29,7 @@ namespace
 {
 constexpr int Peers = 8;
 constexpr int MessageSize = 200;
-constexpr int Seconds = 10;
+constexpr int Seconds = 30;
 constexpr std::int64_t Delay = 25'000; // microseconds
 constexpr double Loss = 0.05;
 
@@ -114,7 +115,9 @@ public:
     void Report(benchmark::State& state, std::int64_t processorTime)
     {
         std::sort(mDelays.begin(), mDelays.end());
-        const auto share = [&](double part) { return mDelays.at(static_cast<std::size_t>((mDelays.size() - 1) * part)); };
+        const auto share = [&](double part) {
+            return mDelays.at(static_cast<std::size_t>((mDelays.size() - 1) * part));
+        };
         state.counters["messages"] = static_cast<double>(mDelays.size());
         state.counters["p50"] = share(0.5);
         state.counters["p99"] = share(0.99);
@@ -194,7 +197,8 @@ void Sessions(benchmark::State& state)
     members[0]->session.Host(1, "", {});
     for (int i = 1; i < Peers; ++i)
     {
-        members[i]->session.Connect(1, members[0]->manager.GetTransport().GetLocalAddress().ToString(), {}, {});
+        members[i]->session.Connect(1, members[0]->manager.GetTransport().GetLocalAddress().ToString(), {},
+                                    {});
         for (int tick = 0; tick < 30; ++tick)
         {
             poll();
@@ -261,8 +265,9 @@ void ENet(benchmark::State& state)
         const std::int64_t processorTime = Play(
             [&](int peer) {
                 const ByteVector message = delays.MakeMessage();
-                enet_host_broadcast(hosts[peer], 0,
-                                    enet_packet_create(message.data(), message.size(), ENET_PACKET_FLAG_RELIABLE));
+                enet_host_broadcast(
+                    hosts[peer], 0,
+                    enet_packet_create(message.data(), message.size(), ENET_PACKET_FLAG_RELIABLE));
             },
             poll);
         delays.Report(state, processorTime);

@@ -1,6 +1,7 @@
 #include "kits/host/Sockets.h"
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <charconv>
 #include <csignal>
@@ -253,6 +254,61 @@ int ReceiveFrom(Socket socket, void* data, int size, Address& from)
         return errno == ECONNREFUSED ? Fail(kReset) : FailByErrno();
     from = FromSystem(address);
     return length <= size ? static_cast<int>(length) : Fail(kTooLong);
+}
+
+/// Several datagrams as the system wants them described.
+struct Batch
+{
+    static constexpr std::size_t MaxCount = 16;
+    std::array<mmsghdr, MaxCount> headers;
+    std::array<iovec, MaxCount> places;
+    std::array<sockaddr_in, MaxCount> addresses;
+
+    void Set(std::size_t index, const void* data, std::size_t size)
+    {
+        places[index] = {const_cast<void*>(data), size};
+        headers[index] = {};
+        msghdr& header = headers[index].msg_hdr;
+        header.msg_name = &addresses[index];
+        header.msg_namelen = sizeof addresses[index];
+        header.msg_iov = &places[index];
+        header.msg_iovlen = 1;
+    }
+};
+
+int SendMany(Socket socket, std::span<const Departure> departures)
+{
+    Batch batch;
+    const std::size_t size = std::min(departures.size(), Batch::MaxCount);
+    for (std::size_t i = 0; i < size; ++i)
+    {
+        batch.Set(i, departures[i].datagram.data(), departures[i].datagram.size());
+        batch.addresses[i] = ToSystem(departures[i].to);
+    }
+    const int count = sendmmsg(socket, batch.headers.data(), static_cast<unsigned>(size), MSG_NOSIGNAL);
+    return count >= 0 ? count : FailByErrno();
+}
+
+int ReceiveMany(Socket socket, void* buffers, int size, std::span<Arrival> arrivals)
+{
+    Batch batch;
+    const std::size_t room = std::min(arrivals.size(), Batch::MaxCount);
+    for (std::size_t i = 0; i < room; ++i)
+    {
+        const std::size_t stride = static_cast<std::size_t>(size);
+        batch.Set(i, static_cast<char*>(buffers) + i * stride, stride);
+    }
+    const int count =
+        recvmmsg(socket, batch.headers.data(), static_cast<unsigned>(room), MSG_DONTWAIT, nullptr);
+    if (count < 0)
+        return errno == ECONNREFUSED ? Fail(kReset) : FailByErrno();
+    for (int i = 0; i < count; ++i)
+    {
+        const bool isWhole = !(batch.headers[i].msg_hdr.msg_flags & MSG_TRUNC);
+        arrivals[i] = {FromSystem(batch.addresses[i]),
+                       isWhole ? static_cast<int>(batch.headers[i].msg_len) : -1};
+    }
+    return count;
 }
 
 int Connect(Socket socket, const Address& to)

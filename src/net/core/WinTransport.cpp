@@ -1,5 +1,8 @@
 #include "net/core/WinTransport.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "kits/fault/Fault.h"
 
 namespace Net
@@ -9,7 +12,7 @@ static constexpr int WouldBlock = 10035;
 static constexpr int Interrupted = 10004;
 static constexpr int Reset = 10054; // a peer's port is closed; says nothing about this socket
 static constexpr int MaxLoggedFailures = 16;
-static constexpr int BroadcastPollInterval = 8;
+static constexpr int BroadcastInterval = 8; // calls
 
 /// The format ends in "%d:%s" for the last error's code and name.
 template<class... A> static void TraceError(const char* format, const A&... args)
@@ -200,24 +203,74 @@ Wire::SendResult WinTransport::Send(const Address& to, std::span<const std::uint
     return result;
 }
 
+std::size_t WinTransport::SendMany(std::span<const Outgoing> datagrams)
+{
+    std::size_t done = 0;
+    while (done < datagrams.size())
+    {
+        std::array<sock::Departure, BatchSize> batch;
+        std::size_t size = 0;
+        for (; size < batch.size() && done + size < datagrams.size(); ++size)
+        {
+            const Outgoing& next = datagrams[done + size];
+            if (next.to == GetBroadcastAddress())
+            {
+                break;
+            }
+            batch[size] = {sock::Address(next.to), next.datagram};
+        }
+        const int sent =
+            size > 1 && !mPorts.empty() ? sock::SendMany(mPorts[0].socket, std::span(batch).first(size)) : 0;
+        if (sent > 0)
+        {
+            done += static_cast<std::size_t>(sent);
+        }
+        else if (Send(datagrams[done].to, datagrams[done].datagram) == SendResult::Busy)
+        {
+            break;
+        }
+        else
+        {
+            ++done;
+        }
+    }
+    return done;
+}
+
 bool WinTransport::Receive(Address& from, ByteVector& datagram)
 {
-    ++mReceiveCalls;
-    for (const Port& port : mPorts)
+    while (mNextArrival < mArrivalCount || (!std::exchange(mIsDrained, false) && ReceiveMore()))
     {
-        // Little comes by broadcast: a port for nothing else isn't worth a system call each time.
-        if (&port != &mPorts.front() && mReceiveCalls % BroadcastPollInterval != 0)
+        const int index = mNextArrival++;
+        const sock::Arrival& arrival = mArrivals[index];
+        if (arrival.size >= 0)
         {
-            continue;
+            const auto start = mBuffers.begin() + index * static_cast<std::ptrdiff_t>(MaxReceivedSize);
+            datagram.assign(start, start + arrival.size);
+            from = arrival.from;
+            return true;
         }
-        datagram.resize(MaxReceivedSize);
-        sock::Address sender;
-        const int size = sock::ReceiveFrom(port.socket, datagram.data(), MaxReceivedSize, sender);
-        if (size >= 0)
+    }
+    datagram.clear();
+    return false;
+}
+
+/// Takes what waits at one of the ports.
+bool WinTransport::ReceiveMore()
+{
+    // Little comes by broadcast: a port for nothing else isn't worth a call to the system each time.
+    const bool isBroadcastTurn = ++mReceiveCount % BroadcastInterval == 0;
+    for (std::size_t i = 0; i < (isBroadcastTurn ? mPorts.size() : std::min<std::size_t>(mPorts.size(), 1));
+         ++i)
+    {
+        const Port& port = isBroadcastTurn ? mPorts[mPorts.size() - 1 - i] : mPorts[i];
+        const int count = sock::ReceiveMany(port.socket, mBuffers.data(), MaxReceivedSize, mArrivals);
+        if (count > 0)
         {
             mReceiveFailures = 0;
-            datagram.resize(static_cast<std::size_t>(size));
-            from = sender;
+            mArrivalCount = count;
+            mNextArrival = 0;
+            mIsDrained = &port == &mPorts.front() && count < static_cast<int>(mArrivals.size());
             return true;
         }
         const int error = sock::LastError();
@@ -227,7 +280,6 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
             TraceError("WinTransport - recvfrom %hu failed with %d:%s", port.number);
         }
     }
-    datagram.clear();
     return false;
 }
 

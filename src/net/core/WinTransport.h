@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -22,6 +23,7 @@ public:
     Address GetLocalAddress() const override;
     Address GetBroadcastAddress() const override;
     SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) override;
+    std::size_t SendMany(std::span<const Outgoing> datagrams) override;
     bool Receive(Address& from, ByteVector& datagram) override;
 
 private:
@@ -34,10 +36,19 @@ private:
 
     bool OpenBroadcastPort();
     bool OpenGamePort(std::uint16_t wanted);
+    bool ReceiveMore();
 
     std::vector<Port> mPorts; // that of the game's own traffic first
     std::uint32_t mLocalIp = 0;
-    int mReceiveCalls = 0;
+
+    // What has been taken off a port and not been handed out.
+    static constexpr int BatchSize = 8;
+    ByteVector mBuffers = ByteVector(BatchSize * MaxReceivedSize);
+    std::array<sock::Arrival, BatchSize> mArrivals = {};
+    int mArrivalCount = 0, mNextArrival = 0;
+    bool mIsDrained = false;
+    int mReceiveCount = 0;
+
     int mSendFailures = 0, mReceiveFailures = 0; // in a row
 };
 

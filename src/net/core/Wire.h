@@ -40,6 +40,16 @@ public:
     /// Never waits.
     virtual SendResult Send(const Address& to, std::span<const std::uint8_t> datagram) = 0;
 
+    struct Outgoing
+    {
+        Address to;
+        ByteVector datagram;
+    };
+
+    /// Sends them in order, as far as that goes without waiting. Answers how many are done with, sent or
+    /// lost.
+    virtual std::size_t SendMany(std::span<const Outgoing> datagrams);
+
     /// Takes one datagram that has arrived; false when there is none.
     virtual bool Receive(Address& from, ByteVector& datagram) = 0;
 };

@@ -18,9 +18,10 @@ static constexpr std::uint32_t ResendDelayWithoutPing = 650;
 static constexpr std::uint32_t AckDelay =
     150; // an acknowledgement waits so long for a message to travel with
 
-/// Pieces up to this size are sent twice at once, in different datagrams. They are the commands of the
-/// players: one that gets lost would hold up everybody's match until it is sent again.
-static constexpr std::size_t MaxRepeatedSize = 512;
+/// Pieces up to this size travel three times without being asked for: at once, a moment later, and with the
+/// next message. They are the commands of the players: one that got lost would hold up everybody's match
+/// until it is sent again.
+static constexpr std::size_t MaxCopiedSize = 512;
 
 class Peer::Route : public Transport::ConnectionListener, public SessionMemoryPool
 {
@@ -60,7 +61,10 @@ PeerPayload MakePayload(ByteVector bytes, bool compress)
     payload.opensRoutes =
         type == SessionMessage::Type::RequestJoin || type == SessionMessage::Type::RouteCheck;
     payload.isCompressed = compress && CompressPayload(bytes);
-    payload.bytes = std::move(bytes);
+    if (!bytes.empty())
+    {
+        payload.bytes = std::make_shared<const ByteVector>(std::move(bytes));
+    }
     return payload;
 }
 
@@ -149,12 +153,27 @@ std::uint16_t Peer::GetPing() const
     return ping;
 }
 
+/// Into pieces that fit into one datagram each. `proxyTargets`: 0 when they go directly.
+std::vector<std::span<const std::uint8_t>> Peer::Split(const PeerPayload& payload, std::size_t proxyTargets)
+{
+    std::size_t overhead = PeerHeader::Size;
+    for (; proxyTargets != 0; --proxyTargets)
+    {
+        overhead = ProxyList::GetOverhead(proxyTargets);
+        if (overhead <= Transport::MaxPayload / 2)
+        {
+            break; // with more targets than that, several messages are better than tiny pieces
+        }
+    }
+    return SplitEqually(*payload.bytes, Transport::MaxPayload - overhead);
+}
+
 bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, std::size_t proxyTargets)
 {
     // The host gets what it shall pass on together with its own copy.
     const bool isForHostToo = proxies && isHost && proxyTargets != 0;
     const bool isRelayed = isForHostToo || (proxies && !isHost && !HasOpenRoute());
-    if (isMarkedForDeath || payload.bytes.empty() || (!isRelayed && !HasUsableRoute()))
+    if (isMarkedForDeath || !payload.bytes || (!isRelayed && !HasUsableRoute()))
     {
         return false;
     }
@@ -163,18 +182,10 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
     flags |= isReliable ? PeerHeader::Reliable : 0;
     flags |= mode == SendMode::ReliableSequenced || mode == SendMode::Sequenced ? PeerHeader::Sequenced : 0;
 
-    std::vector<std::span<const std::uint8_t>> pieces = {payload.bytes};
+    std::vector<std::span<const std::uint8_t>> pieces = {*payload.bytes};
     if (isReliable && !payload.opensRoutes) // strangers understand whole messages only
     {
-        std::size_t overhead = PeerHeader::Size;
-        if (isRelayed)
-        {
-            // With very many targets the list is cut into several messages, so that pieces don't get tiny.
-            for (std::size_t targets = std::max<std::size_t>(proxyTargets, 1);
-                 (overhead = ProxyList::GetOverhead(targets)) > Transport::MaxPayload / 2; --targets)
-            {}
-        }
-        pieces = SplitEqually(payload.bytes, Transport::MaxPayload - overhead);
+        pieces = Split(payload, isRelayed ? std::max<std::size_t>(proxyTargets, 1) : 0);
     }
     if (pieces.size() > 1)
     {
@@ -182,40 +193,49 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
     }
 
     const std::uint32_t now = GetElapsedMilliseconds();
-    for (const std::span<const std::uint8_t>& bytes : pieces)
+    TakeLateAlong(now);
+    SendWindow::Piece piece;
+    piece.payload = payload.bytes;
+    piece.mayRelay = proxies && !isHost;
+    piece.opensRoutes = payload.opensRoutes;
+    piece.flushCount = mTransport.GetFlushCount();
+    piece.firstSent = piece.lastSent = now;
+    piece.sendCount = isRelayed || HasOpenRoute() || payload.opensRoutes;
+    for (std::size_t i = 0; i < pieces.size(); ++i)
     {
-        PeerHeader header;
-        header.flags = flags;
-        if (pieces.size() > 1 && &bytes == &pieces.back())
-        {
-            header.flags |= PeerHeader::LastSegment;
-        }
-        header.sequence = mSendWindow.TakeNumber(flags);
-        const bool isSent = isRelayed || HasOpenRoute() || payload.opensRoutes;
+        const bool isLastOfMany = i != 0 && i + 1 == pieces.size();
+        piece.header.flags = flags | (isLastOfMany ? PeerHeader::LastSegment : 0);
+        piece.header.sequence = mSendWindow.TakeNumber(flags);
+        piece.bytes = pieces[i];
+        piece.spareCopies = !isRelayed && pieces[i].size() <= MaxCopiedSize ? 2 : 0;
         if (!isForHostToo)
         {
-            Transmit(header, bytes, payload.opensRoutes);
+            Transmit(piece);
         }
         if (isRelayed)
         {
-            mReceiveWindow.Acknowledge(header);
-            proxies->Add({id, header, {bytes.begin(), bytes.end()}});
+            Relay(piece, *proxies);
         }
         if (isReliable)
         {
-            SendWindow::Piece piece;
-            piece.header = header;
-            piece.bytes.assign(bytes.begin(), bytes.end());
-            piece.mayRelay = proxies && !isHost;
-            piece.opensRoutes = payload.opensRoutes;
-            piece.needsRepeat = !isRelayed && bytes.size() <= MaxRepeatedSize;
-            piece.flushCount = mTransport.GetFlushCount();
-            piece.firstSent = piece.lastSent = now;
-            piece.sendCount = isSent;
-            mSendWindow.Keep(std::move(piece));
+            mSendWindow.Keep(piece);
         }
     }
     return true;
+}
+
+/// When a message goes out anyway, earlier ones whose acknowledgement should have come by now travel with it.
+void Peer::TakeLateAlong(std::uint32_t now)
+{
+    const SendWindow::RoundTrips& trips = mSendWindow.GetRoundTrips();
+    for (SendWindow::Piece& piece : mSendWindow.GetPieces())
+    {
+        if (piece.spareCopies == 1 && now - piece.firstSent > trips.average + 2 * trips.deviation)
+        {
+            --piece.spareCopies;
+            Transmit(piece);
+        }
+    }
 }
 
 void Peer::SendNudge()
@@ -240,19 +260,19 @@ bool Peer::SendRaw(std::span<const std::uint8_t> message)
 }
 
 /// Over every open route. Routes that haven't answered yet get only what may make them answer.
-void Peer::Transmit(PeerHeader& header, std::span<const std::uint8_t> bytes, bool opensRoutes)
+void Peer::Transmit(SendWindow::Piece& piece)
 {
     mPacket.clear();
     for (const auto& route : mRoutes)
     {
         if (route->GetState() == RouteState::Open ||
-            (opensRoutes && route->GetState() == RouteState::Opening))
+            (piece.opensRoutes && route->GetState() == RouteState::Opening))
         {
             if (mPacket.empty())
             {
-                mReceiveWindow.Acknowledge(header);
-                header.Write(mPacket);
-                mPacket.insert(mPacket.end(), bytes.begin(), bytes.end());
+                mReceiveWindow.Acknowledge(piece.header);
+                piece.header.Write(mPacket);
+                mPacket.insert(mPacket.end(), piece.bytes.begin(), piece.bytes.end());
                 mLastSent = GetElapsedMilliseconds();
             }
             mTransport.SendTo(*route, mPacket);
@@ -260,21 +280,26 @@ void Peer::Transmit(PeerHeader& header, std::span<const std::uint8_t> bytes, boo
     }
 }
 
-void Peer::Process(ProxyList& proxies)
+void Peer::Relay(SendWindow::Piece& piece, ProxyList& proxies)
 {
-    const std::uint32_t now = GetElapsedMilliseconds();
-    const std::uint16_t ping = mSendWindow.GetPieces().empty() ? 0 : GetPing();
-    const std::uint32_t timeout = ping != 0 ? ping + ResendDelay : ResendDelayWithoutPing;
+    mReceiveWindow.Acknowledge(piece.header);
+    proxies.Add({id, piece.header, {piece.bytes.begin(), piece.bytes.end()}});
+    mLastSent = GetElapsedMilliseconds();
+}
+
+void Peer::Process(std::uint32_t now, ProxyList& proxies)
+{
     for (SendWindow::Piece& piece : mSendWindow.GetPieces())
     {
-        if (piece.sendCount == 0 ? HasOpenRoute() : now - piece.lastSent > timeout)
+        if (piece.sendCount == 0 ? HasOpenRoute()
+                                 : now - piece.lastSent > ResendDelay && IsOverdue(piece, now))
         {
             Resend(piece, now, proxies);
         }
-        else if (piece.needsRepeat && piece.flushCount != mTransport.GetFlushCount())
+        else if (piece.spareCopies == 2 && piece.flushCount != mTransport.GetFlushCount())
         {
-            piece.needsRepeat = false;
-            Transmit(piece.header, piece.bytes, piece.opensRoutes);
+            --piece.spareCopies;
+            Transmit(piece);
         }
     }
     if (mReceiveWindow.OwesAcknowledgement() && now - mLastSent > AckDelay)
@@ -283,15 +308,20 @@ void Peer::Process(ProxyList& proxies)
     }
 }
 
+bool Peer::IsOverdue(const SendWindow::Piece& piece, std::uint32_t now) const
+{
+    const std::uint16_t ping = GetPing();
+    return now - piece.lastSent > (ping != 0 ? ping + ResendDelay : ResendDelayWithoutPing);
+}
+
 void Peer::Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies)
 {
-    Transmit(piece.header, piece.bytes, piece.opensRoutes);
+    Transmit(piece);
     if (piece.mayRelay && !HasOpenRoute())
     {
-        mReceiveWindow.Acknowledge(piece.header);
-        proxies.Add({id, piece.header, piece.bytes});
+        Relay(piece, proxies);
     }
-    piece.needsRepeat = false;
+    piece.spareCopies = 0;
     piece.lastSent = now;
     ++mResendCount;
     if ((++piece.sendCount & 15) == 15)
@@ -306,17 +336,15 @@ void Peer::SendAcknowledgements(ProxyList& proxies)
 {
     do
     {
-        PeerHeader header;
-        header.flags = PeerHeader::AckOnly;
+        SendWindow::Piece piece;
+        piece.header.flags = PeerHeader::AckOnly;
         if (HasOpenRoute())
         {
-            Transmit(header, {}, false);
+            Transmit(piece);
         }
         else
         {
-            mReceiveWindow.Acknowledge(header);
-            proxies.Add({id, header, {}});
-            mLastSent = GetElapsedMilliseconds();
+            Relay(piece, proxies);
         }
     } while (mReceiveWindow.OwesAcknowledgement());
 }

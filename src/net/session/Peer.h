@@ -29,7 +29,7 @@ enum class SendMode : std::uint8_t
 /// A message made ready once, for any number of peers.
 struct PeerPayload
 {
-    ByteVector bytes; // empty: it couldn't be written
+    std::shared_ptr<const ByteVector> bytes; // none: it couldn't be written
     bool isCompressed = false;
     bool opensRoutes = false;
 };
@@ -95,8 +95,8 @@ public:
     /// Without header and number.
     bool SendRaw(std::span<const std::uint8_t> message);
 
-    /// Once a tick: repeats what wasn't acknowledged and acknowledges what came.
-    void Process(ProxyList& proxies);
+    /// Once a tick: repeats what wasn't acknowledged and acknowledges what came. `now`: the network clock.
+    void Process(std::uint32_t now, ProxyList& proxies);
 
     /// Takes a packet that comes from this peer, directly or through the host.
     void ProcessIncomingPacket(std::span<const std::uint8_t> packet);
@@ -108,7 +108,12 @@ public:
 private:
     class Route;
 
-    void Transmit(PeerHeader& header, std::span<const std::uint8_t> bytes, bool opensRoutes);
+    static std::vector<std::span<const std::uint8_t>> Split(const PeerPayload& payload,
+                                                            std::size_t proxyTargets);
+    void TakeLateAlong(std::uint32_t now);
+    void Transmit(SendWindow::Piece& piece);
+    void Relay(SendWindow::Piece& piece, ProxyList& proxies);
+    bool IsOverdue(const SendWindow::Piece& piece, std::uint32_t now) const;
     void Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies);
     void SendAcknowledgements(ProxyList& proxies);
 

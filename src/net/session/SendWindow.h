@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <span>
 #include <vector>
 
 #include "net/session/PeerHeader.h"
@@ -16,11 +18,12 @@ public:
     struct Piece
     {
         PeerHeader header;
-        ByteVector bytes;
-        bool mayRelay = false;    // through the host, while there is no direct route
-        bool opensRoutes = false; // goes to addresses that haven't answered yet, too
-        bool needsRepeat = false; // a second copy goes out right after the first
-        unsigned flushCount = 0;  // of the transport, when the piece was queued
+        std::shared_ptr<const ByteVector> payload; // which other pieces and peers may share
+        std::span<const std::uint8_t> bytes;       // the part of it that this piece carries
+        bool mayRelay = false;                     // through the host, while there is no direct route
+        bool opensRoutes = false;                  // goes to addresses that haven't answered yet, too
+        int spareCopies = 0;                       // that still go out before anybody asks for them
+        unsigned flushCount = 0;                   // of the transport, when the piece was queued
         std::uint32_t firstSent = 0, lastSent = 0;
         unsigned sendCount = 0;
     };

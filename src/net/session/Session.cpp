@@ -275,7 +275,7 @@ void Session::Process()
 {
     ScopedLock lock;
     mNow = GetSteadySeconds();
-    if (IsHost())
+    if (mLocalPeer && mLocalPeer->isHost)
     {
         static const ByteVector hidden;
         mBroadcastListener.UpdateHost(mSessionId, mIsVisible ? mSessionData : hidden);
@@ -318,12 +318,13 @@ void Session::PollPeers()
         mLocalPeer = nullptr;
         mPeers.clear();
     }
+    const std::uint32_t now = GetElapsedMilliseconds();
     // What a peer says can add others to the list, and mark some for death.
     for (std::size_t i = 0; i < mPeers.size() && mLocalPeer && !mLocalPeer->isMarkedForDeath; ++i)
     {
         if (!mPeers[i]->isMarkedForDeath)
         {
-            mPeers[i]->Process(mProxies);
+            mPeers[i]->Process(now, mProxies);
             PollMessages(*mPeers[i]);
         }
     }

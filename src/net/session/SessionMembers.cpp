@@ -88,8 +88,12 @@ void Session::On(Peer& sender, SessionMessage::GameVoiceMessage& message)
 
 void Session::ProcessOutgoingProxyMessages()
 {
+    if (mProxies.IsEmpty())
+    {
+        return;
+    }
     Peer* host = FindHost();
-    if (mProxies.IsEmpty() || !host || host->isLocal)
+    if (!host || host->isLocal)
     {
         mProxies.Clear();
         return;

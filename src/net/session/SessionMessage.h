@@ -304,23 +304,6 @@ private:
     bool mIsGood;
 };
 
-/// Appends the message to the packet. False, and nothing is appended, when a text or block is longer than
-/// 65535 bytes.
-template<class Message> bool Write(const Message& message, ByteVector& packet)
-{
-    FieldWriter writer(Message::Kind, packet);
-    Message::Fields(message, writer);
-    return writer.Finish();
-}
-
-/// False when the packet isn't exactly one message of this type; what the fields then hold is of no use.
-template<class Message> bool Read(Message& message, std::span<const std::uint8_t> packet)
-{
-    FieldReader reader(Message::Kind, packet);
-    Message::Fields(message, reader);
-    return reader.Finish();
-}
-
 /// Bytes of the message in a packet.
 template<class Message> std::size_t GetSize(const Message& message)
 {
@@ -336,6 +319,24 @@ template<class Message> std::size_t GetSize(const Message& message)
         }
     });
     return size;
+}
+
+/// Appends the message to the packet. False, and nothing is appended, when a text or block is longer than
+/// 65535 bytes.
+template<class Message> bool Write(const Message& message, ByteVector& packet)
+{
+    packet.reserve(packet.size() + GetSize(message));
+    FieldWriter writer(Message::Kind, packet);
+    Message::Fields(message, writer);
+    return writer.Finish();
+}
+
+/// False when the packet isn't exactly one message of this type; what the fields then hold is of no use.
+template<class Message> bool Read(Message& message, std::span<const std::uint8_t> packet)
+{
+    FieldReader reader(Message::Kind, packet);
+    Message::Fields(message, reader);
+    return reader.Finish();
 }
 
 /// Reads whichever message it is. False when it is none of these, or damaged.

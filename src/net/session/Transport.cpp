@@ -19,6 +19,7 @@ static constexpr std::uint8_t CloseFlag = 0x02;
 static constexpr std::uint8_t NoticeFlag = 0x04;
 
 static constexpr int MaxReceivedAtOnce = 500;
+static constexpr std::size_t MaxBuffers = 32;
 static constexpr std::size_t MaxOutgoing = 4096; // datagrams; more than a wire that is busy for long deserves
 static constexpr int MaxBusyStrangers = 32;      // each may hold half a megabyte
 static constexpr std::int64_t SilenceSeconds = 12;
@@ -151,11 +152,30 @@ void Transport::RemoveUnroutedListener(UnroutedListener& listener)
 
 // Sending
 
-ByteVector Transport::MakeDatagram(Nonce nonce, std::size_t room)
+ByteVector Transport::TakeBuffer()
 {
-    ByteVector datagram;
-    datagram.reserve(HeaderSize + room);
-    datagram.insert(datagram.end(), std::begin(Magic), std::end(Magic));
+    if (mBuffers.empty())
+    {
+        return {};
+    }
+    ByteVector buffer = std::move(mBuffers.back());
+    mBuffers.pop_back();
+    return buffer;
+}
+
+void Transport::GiveBack(ByteVector& buffer)
+{
+    if (mBuffers.size() < MaxBuffers && buffer.capacity() <= Wire::MaxReceivedSize)
+    {
+        mBuffers.push_back(std::move(buffer));
+    }
+}
+
+ByteVector Transport::MakeDatagram(Nonce nonce)
+{
+    ByteVector datagram = TakeBuffer();
+    datagram.reserve(Wire::MaxDatagramSize);
+    datagram.assign(std::begin(Magic), std::end(Magic));
     datagram.insert(datagram.end(), {Version, nonce.flags, nonce.from, nonce.to});
     return datagram;
 }
@@ -179,7 +199,7 @@ void Transport::Queue(Connection& connection, Nonce nonce, std::span<const std::
             return;
         }
     }
-    connection.sending.push_back(MakeDatagram(nonce, LengthSize + message.size()));
+    connection.sending.push_back(MakeDatagram(nonce));
     AppendMessage(connection.sending.back(), message);
 }
 
@@ -239,7 +259,7 @@ void Transport::SendTo(const ConnectionListener& channel, std::span<const std::u
 void Transport::SendToAddress(const Address& to, std::span<const std::uint8_t> message)
 {
     ForEachPart(message, [&](std::span<const std::uint8_t> part) {
-        ByteVector datagram = MakeDatagram({0, 0, 0}, LengthSize + part.size());
+        ByteVector datagram = MakeDatagram({0, 0, 0});
         AppendMessage(datagram, part);
         mOutgoing.push_back({to, std::move(datagram)});
     });
@@ -257,59 +277,59 @@ Wire::SendResult Transport::SendRaw(const Address& to, std::span<const std::uint
 
 void Transport::Flush()
 {
-    for (auto& [address, connection] : mConnections)
+    mBusyStrangers = 0;
+    for (auto entry = mConnections.begin(); entry != mConnections.end();)
     {
+        Connection& connection = entry->second;
         for (ByteVector& datagram : connection.sending)
         {
-            mOutgoing.push_back({address, std::move(datagram)});
+            mOutgoing.push_back({connection.address, std::move(datagram)});
         }
         connection.sending.clear();
+        entry = IsForgettable(connection) ? mConnections.erase(entry) : std::next(entry);
     }
-    ForgetStrangers();
 
-    while (!mOutgoing.empty())
+    std::size_t done = mWire->SendMany(mOutgoing);
+    for (std::size_t i = 0; i < done; ++i)
     {
-        const Outgoing& next = mOutgoing.front();
-        const Wire::SendResult result = mWire->Send(next.to, next.datagram);
-        if (result == Wire::SendResult::Busy)
+        if (mOutgoing[i].to != GetBroadcastAddress())
         {
-            break;
+            mStatistics.CountSent(mOutgoing[i].datagram.size());
         }
-        if (result == Wire::SendResult::Sent && next.to != GetBroadcastAddress())
-        {
-            mStatistics.CountSent(next.datagram.size());
-        }
-        mOutgoing.pop_front();
+        GiveBack(mOutgoing[i].datagram);
     }
-    while (mOutgoing.size() > MaxOutgoing)
-    {
-        mOutgoing.pop_front();
-    }
+    done = std::max(done, mOutgoing.size() - std::min(mOutgoing.size(), MaxOutgoing));
+    mOutgoing.erase(mOutgoing.begin(), mOutgoing.begin() + static_cast<std::ptrdiff_t>(done));
     mStatistics.CountUnsent(mOutgoing.size());
     ++mFlushCount;
 }
 
-void Transport::ForgetStrangers()
+/// Strangers are forgotten as soon as they have been heard and answered, unless a long message is under way.
+bool Transport::IsForgettable(const Connection& connection)
 {
-    mBusyStrangers = 0;
-    std::erase_if(mConnections, [this](const auto& entry) {
-        const Connection& connection = entry.second;
-        const bool isBusy = connection.fragments.IsBusy() && mNow - connection.lastReceived < SilenceSeconds;
-        mBusyStrangers += connection.channels == 0 && isBusy;
-        return connection.channels == 0 && connection.arrived.empty() && !isBusy;
-    });
+    if (connection.channels != 0 || !connection.arrived.empty())
+    {
+        return false;
+    }
+    const bool isBusy = connection.fragments.IsBusy() && mNow - connection.lastReceived < SilenceSeconds;
+    mBusyStrangers += isBusy;
+    return !isBusy;
 }
 
 // Receiving
 
 void Transport::PollReceive()
 {
-    const std::uint32_t stamp = GetElapsedMilliseconds();
-    mNow = GetSteadySeconds();
     Address from;
+    std::uint32_t stamp = 0;
     for (int i = 0; i < MaxReceivedAtOnce && mWire->Receive(from, mReceiveBuffer); ++i)
     {
+        stamp = i == 0 ? GetElapsedMilliseconds() : stamp;
         Receive(from, mReceiveBuffer, stamp);
+        if (mReceiveBuffer.capacity() == 0)
+        {
+            mReceiveBuffer = TakeBuffer();
+        }
     }
     if (mEventHandler)
     {
@@ -317,6 +337,7 @@ void Transport::PollReceive()
     }
 }
 
+/// Takes the datagram over when it is to be dispatched.
 void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t stamp)
 {
     if (datagram.size() < sizeof Magic || !std::equal(std::begin(Magic), std::end(Magic), datagram.begin()))
@@ -339,12 +360,13 @@ void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t
     }
     Connection& connection = mConnections.try_emplace(from, from).first->second;
     connection.lastReceived = mNow;
-    connection.arrived.push_back({datagram, stamp});
+    connection.arrived.push_back({std::move(datagram), stamp});
 }
 
 void Transport::Update()
 {
-    mStatistics.Update(GetSteadySeconds());
+    mNow = GetSteadySeconds();
+    mStatistics.Update(mNow);
     PollReceive();
     // Listeners may open and close channels meanwhile. That adds connections but deletes none.
     for (auto& [address, connection] : mConnections)
@@ -360,10 +382,12 @@ void Transport::Dispatch(Connection& connection)
     {
         SetStates(connection, ConnectionListener::State::TimedOut);
     }
-    for (const Arrived& arrived : std::exchange(connection.arrived, {}))
+    for (std::size_t i = 0; i < connection.arrived.size(); ++i)
     {
-        DispatchDatagram(connection, arrived);
+        DispatchDatagram(connection, connection.arrived[i]);
+        GiveBack(connection.arrived[i].datagram);
     }
+    connection.arrived.clear();
     const bool isSilent = mNow - connection.lastReceived > SuspiciousSeconds;
     if (connection.channels != 0 && mNow - connection.lastPinged > (isSilent ? 0 : PingSeconds) &&
         connection.address != GetLocalAddress())

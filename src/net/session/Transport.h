@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <memory>
 #include <span>
@@ -142,17 +141,14 @@ private:
         ByteVector datagram;
         std::uint32_t stamp; // milliseconds
     };
-    struct Outgoing
-    {
-        Address to;
-        ByteVector datagram;
-    };
 
-    static ByteVector MakeDatagram(Nonce nonce, std::size_t room = 0);
+    ByteVector TakeBuffer();
+    void GiveBack(ByteVector& buffer);
+    ByteVector MakeDatagram(Nonce nonce);
     static void AppendMessage(ByteVector& datagram, std::span<const std::uint8_t> message);
 
     void Queue(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message);
-    void ForgetStrangers();
+    bool IsForgettable(const Connection& connection);
     bool QueueNotice(Connection& connection, ChannelId from, ChannelId to);
     void Receive(const Address& from, ByteVector& datagram, std::uint32_t stamp);
 
@@ -175,10 +171,11 @@ private:
     int mBusyStrangers = 0; // in the middle of a long message
     std::array<ConnectionListener*, 256> mChannels = {}; // by id; the first is never used
     std::vector<UnroutedListener*> mUnroutedListeners;
-    std::deque<Outgoing> mOutgoing;
+    std::vector<Wire::Outgoing> mOutgoing;
     ByteVector mReceiveBuffer;
+    std::vector<ByteVector> mBuffers; // of datagrams that are done with, to be filled again
     TrafficStatistics mStatistics;
-    std::int64_t mNow = 0; // seconds
+    std::int64_t mNow = 0; // seconds, at the last update
     unsigned mFlushCount = 0;
     ChannelId mLastId = 0;
 };

@@ -47,6 +47,34 @@ struct Game
     ~Game() { sock::Close(socket); }
 };
 
+TEST(Datagrams, TravelManyAtOnce)
+{
+    sock::Socket receiver = sock::Create(false), sender = sock::Create(false);
+    ASSERT_TRUE(sock::Bind(receiver, 0, false));
+    sock::Address address;
+    ASSERT_TRUE(sock::GetLocal(receiver, address));
+    address.ip = kLoopback;
+    std::vector<sock::Departure> departures;
+    for (const std::string_view text : {"one", "much too long", "three", "four"})
+    {
+        departures.push_back({address, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}});
+    }
+    EXPECT_EQ(sock::SendMany(sender, departures), 4);
+    WaitFor(receiver, POLLIN);
+    char buffers[3][5];
+    sock::Arrival arrivals[3];
+    ASSERT_EQ(sock::ReceiveMany(receiver, buffers, 5, arrivals), 3);
+    EXPECT_EQ(std::string(buffers[0], arrivals[0].size), "one");
+    EXPECT_EQ(arrivals[1].size, -1);
+    EXPECT_EQ(std::string(buffers[2], arrivals[2].size), "three");
+    EXPECT_EQ(arrivals[2].from.ip, kLoopback);
+    EXPECT_EQ(sock::ReceiveMany(receiver, buffers, 5, arrivals), 1);
+    EXPECT_EQ(sock::ReceiveMany(receiver, buffers, 5, arrivals), -1);
+    EXPECT_EQ(sock::LastError(), 10035);
+    sock::Close(receiver);
+    sock::Close(sender);
+}
+
 TEST(TwoGamesOnOneMachine, BothHearBroadcastsAndTheFirstKeepsItsOwnTraffic)
 {
     Game first(0);

@@ -1,0 +1,16 @@
+#include "net/core/Wire.h"
+
+namespace Net
+{
+
+std::size_t Wire::SendMany(std::span<const Outgoing> datagrams)
+{
+    std::size_t done = 0;
+    while (done < datagrams.size() && Send(datagrams[done].to, datagrams[done].datagram) != SendResult::Busy)
+    {
+        ++done;
+    }
+    return done;
+}
+
+}

@@ -251,7 +251,7 @@ private:
     void GameOver();
     void EndForLocalPlayer(int killReason, std::uint32_t endReason);
     void LeaveSession(Departure reason);
-    void EndAfterError(const char* text);
+    void PauseAfterError(bool& isShown, int notice);
     void LogMissionEnd();
 
     std::unique_ptr<Data> mData;

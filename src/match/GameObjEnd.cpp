@@ -240,32 +240,28 @@ void GameObj::OnOutOfSync(std::uint32_t frame, StationId station, bool isInitial
 
 // Errors of scripts ---------------------------------------------------------------------------------------
 
-/// Who writes scripts can look around in the match; a player can't go on.
-void GameObj::EndAfterError(const char* text)
+/// The match stands still, so that the player notices; then he may go on or leave. Others who play along are
+/// not kept waiting.
+void GameObj::PauseAfterError(bool& isShown, int notice)
 {
+    RequestPause(true, true);
+    if (mData->ui && !std::exchange(isShown, true))
+    {
+        mData->ui->ShowHudMessage(Localizer::GetString(notice).c_str());
+    }
     if (IsPlayback() && Plat::Options::Exist("replayvalidation"))
     {
         OnPlaybackOver();
-    }
-    else if (!Plat::Options::Exist("dev") && !Plat::Options::Exist("mod"))
-    {
-        dbFatalfAux("%s", text);
     }
 }
 
 void GameObj::OnFatalVeskError(const char* text)
 {
-    Data& match = *mData;
     dbTimeStampedTracefAux("GameObj::OnFatalVeskError: %s", text);
-    SetPaused(true, true);
-    if (match.ui && !std::exchange(match.isScriptErrorShown, true))
-    {
-        match.ui->ShowHudMessage(Localizer::GetString(1754).c_str());
-    }
     const std::string warning = Fault::Format("\n*FATAL VESK ERROR: %s\n", text);
     dbWarningfAux(dbChannel("VESK"), "%s", warning);
     OnVeskWarning(warning.c_str());
-    EndAfterError("FATAL VESK ERROR!");
+    PauseAfterError(mData->isScriptErrorShown, 1754);
 }
 
 void GameObj::OnVeskWarning(const char* text)
@@ -278,11 +274,5 @@ void GameObj::OnVeskWarning(const char* text)
 
 void GameObj::OnFatalAIError()
 {
-    Data& match = *mData;
-    SetPaused(true, true);
-    if (match.ui && !std::exchange(match.isAIErrorShown, true))
-    {
-        match.ui->ShowHudMessage(Localizer::GetString(1757).c_str());
-    }
-    EndAfterError("FATAL AI ERROR!");
+    PauseAfterError(mData->isAIErrorShown, 1757);
 }

@@ -169,3 +169,12 @@ void GameVisImp::EnableNightFlares(float, float minInterval, float maxInterval)
         mFlares->SetInterval(minInterval, maxInterval);
     }
 }
+
+void GameVisImp::DisableNightFlares()
+{
+    if (mFlares)
+    {
+        mFlares->Extinguish();
+        mFlares.reset();
+    }
+}

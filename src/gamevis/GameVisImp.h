@@ -23,6 +23,8 @@ public:
     void SaveFades(Chunky& out) override;
     void LoadFades(Chunky& in) override;
     void EnableNightFlares(float unused, float minInterval, float maxInterval) override;
+    void DisableNightFlares() override;
+    GameView* GetView() override { return mView.get(); }
 
     /// Seconds of simulated time, as far as they are shown.
     float GetVisualTime() const { return mVisualTime; }

@@ -60,6 +60,13 @@ void NightFlares::Update(float seconds)
     }
 }
 
+void NightFlares::Extinguish()
+{
+    std::fill(std::begin(mFlares), std::end(mFlares), Flare());
+    mAtmosphere.SetAmbientCoefficients(mBase);
+    mAtmosphere.ApplyCurrentSettings();
+}
+
 void NightFlares::Light()
 {
     Flare* flare =

@@ -19,6 +19,7 @@ public:
     /// Seconds from one to the next.
     void SetInterval(float minimum, float maximum);
     void Update(float seconds);
+    void Extinguish(); // all of them, at once
 
 private:
     struct Flare

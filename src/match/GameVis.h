@@ -2,10 +2,9 @@
 
 #include <memory>
 
-#include "kits/calc/Types.h"
-
 class Chunky;
 class GameObj;
+class GameView;
 class GEWorld;
 
 /// The picture of a running match, from its start to its end. It turns the 8 frames a second of the
@@ -30,10 +29,6 @@ public:
     // pictures of things first take over where these stand now; after that players may leave the match.
     virtual void UpdateAnimators(float /*simSeconds*/) {}
     virtual void OnSimulated() {}
-
-    /// Colours the whole screen over so many seconds, at once for 0. False where there is no picture.
-    virtual bool FadeScreen(MathPrim::PackedColour, float /*seconds*/) { return false; }
-    virtual bool IsScreenFading() const { return false; }
 
     // Cinematics of the match.
 
@@ -65,6 +60,11 @@ public:
     virtual void LoadFades(Chunky&) {}
 
     virtual void EnableNightFlares(float /*unused*/, float /*minInterval*/, float /*maxInterval*/) {}
+    virtual void DisableNightFlares() {}
+
+    /// Scenes, atmosphere, fades and cards, for scripts. Changes of settings replace it. Null without a
+    /// picture.
+    virtual GameView* GetView() { return nullptr; }
 
     using Factory = std::unique_ptr<GameVis> (*)(GameObj&);
 

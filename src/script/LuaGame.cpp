@@ -14,30 +14,40 @@
 #include "match/GameVis.h"
 #include "match/MatchEnd.h"
 #include "match/MatchUI.h"
+#include "scene/GameView.h"
+#include "scene/ScreenFade.h"
 
 namespace
 {
+ScreenFade* FindFade()
+{
+    GameObj* match = GameObj::Get();
+    GameView* view = match && match->GetVis() ? match->GetVis()->GetView() : nullptr;
+    return view ? view->GetScreenFade() : nullptr;
+}
+
 class ScreenFadeWaitObject final : public VeskEventSystem::WaitObject
 {
 public:
     bool IsDone() override
     {
-        const GameObj* match = GameObj::Get();
-        return !match || !match->GetVis() || !match->GetVis()->IsScreenFading();
+        const ScreenFade* fade = FindFade(); // settings of the picture replace it
+        return !fade || fade->layers[ScreenFade::ScriptLayer].remaining <= 0;
     }
     void Skip() override {}
 };
 
-void FadeScreen(GameObj& match, World& world, float red, float green, float blue, float alpha, float seconds)
+void FadeScreen(GameObj&, World& world, float red, float green, float blue, float alpha, float seconds)
 {
-    const MathPrim::PackedColour colour = MathPrim::Colour::FromFloats(red, green, blue, alpha);
-    if (match.GetVis() && match.GetVis()->FadeScreen(colour, seconds > 0 ? seconds : 0))
+    if (ScreenFade* fade = FindFade())
     {
+        fade->SetColour(MathPrim::Colour::FromFloats(red, green, blue, alpha), ScreenFade::ScriptLayer,
+                        seconds);
         world.GetSimManager().GetVesk()->GetEventSystem()->AddWaitObject(new ScreenFadeWaitObject);
     }
 }
 
-/// What the HUD or the view is asked for; nothing happens without one.
+/// Nothing happens where nothing is shown.
 template<class Function> auto WithInterface(Function function)
 {
     return [=](GameObj& match) {

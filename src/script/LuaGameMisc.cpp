@@ -1,9 +1,6 @@
 #include "script/LuaGameMisc.h"
 
 #include "app/GameAppData.h"
-#include "kits/calc/Camera.h"
-#include "kits/pack/HostInterfaces.h"
-#include "kits/world/LuaTraits.h"
 #include "match/AppServices.h"
 #include "match/GameInfo.h"
 #include "match/GameObj.h"
@@ -43,12 +40,6 @@ void SetProfileVariable(const char* key, const char* value)
         PlayerProfileMan::Get()->SaveProfile();
     }
 }
-
-bool IsOnScreen(GameObj& match, Math::Vector3f place)
-{
-    CameraInterface* camera = match.GetView().camera;
-    return camera && camera->GetWorldCamera()->frustum.ContainsPoint(place);
-}
 }
 
 bool LuaGameMisc::RegisterFunctions(LuaConfig& state)
@@ -59,11 +50,7 @@ bool LuaGameMisc::RegisterFunctions(LuaConfig& state)
     }
     if (IsDeveloperMode())
     {
-        BindMatch(state, "Misc_GetCameraPos", [](GameObj& match) {
-            CameraInterface* camera = match.GetView().camera;
-            return AnswerHere("Misc_GetCameraPos", camera ? camera->GetPosition() : Math::Vector3f{},
-                              Math::Vector3f{});
-        });
+        BindDeveloperView(state);
     }
     Bind(state, "Misc_DetectMouseInput", [] {
         const GameAppData* app = GameAppData::Get();
@@ -80,12 +67,11 @@ bool LuaGameMisc::RegisterFunctions(LuaConfig& state)
               [](GameObj& match) { return int(match.GetInfo().campaignDifficulty); });
     Bind(state, "PlayerProfile_GetVar", [this](const char* key) { return GetProfileVariable(key); });
     Bind(state, "PlayerProfile_SetVar", SetProfileVariable);
-    BindMatch(state, "Misc_IsPosOnScreen", [](GameObj& match, Math::Vector3f place) {
-        return AnswerHere("Misc_IsPosOnScreen", IsOnScreen(match, place), false);
-    });
     BindMatch(state, "Misc_EnablePerformanceTest",
               [](GameObj& match, bool on) { match.GetPerformanceRecorder().SetPerformanceTest(on); });
     BindMatch(state, "Misc_AbortToFE", [](GameObj& match) { match.LeaveGame(GameObj::StopGame); });
+    BindView(state);
+    BindFogOfWar(state);
     return true;
 }
 

@@ -66,7 +66,6 @@ void TerrainMeshBuilder::BuildChunkMesh(TerrainParts& parts, ChunkRenderRecord& 
     }
     builder.AddSkirts(grid, rect, GetLongestSide(parts));
     Build(chunk.mesh, parts, rect);
-    chunk.lightContext.Reset();
 }
 
 void TerrainMeshBuilder::BuildWaterMesh(TerrainParts& parts, ChunkRenderRecord& chunk)
@@ -118,7 +117,6 @@ void TerrainMeshBuilder::BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& n
         }
     });
     Build(node.record->water, parts, rect);
-    node.record->lightContext.Reset();
 }
 
 void TerrainMeshBuilder::BuildAll(TerrainParts& parts)

@@ -4,7 +4,6 @@
 #include "world/GEWorld.h"
 
 static WorldScenery* installed = nullptr;
-static WorldScenery::TerrainFiles terrainFiles{};
 
 WorldScenery& WorldScenery::Get()
 {
@@ -17,22 +16,7 @@ void WorldScenery::Install(WorldScenery* scenery)
     installed = scenery;
 }
 
-void WorldScenery::InstallTerrain(const TerrainFiles& files)
+std::unique_ptr<SimTerrain> WorldScenery::LoadTerrain(Chunky&, GEWorld& world)
 {
-    terrainFiles = files;
-}
-
-std::unique_ptr<SimTerrain> WorldScenery::LoadTerrain(Chunky& in, GEWorld& world)
-{
-    std::unique_ptr<SimTerrain> terrain = terrainFiles.load ? terrainFiles.load(in) : nullptr;
-    return terrain ? std::move(terrain)
-                   : std::make_unique<FlatGround>(world.GetMapSizeX(), world.GetMapSizeZ());
-}
-
-void WorldScenery::SaveTerrain(Chunky& out, SimTerrain& terrain)
-{
-    if (terrainFiles.save)
-    {
-        terrainFiles.save(out, terrain);
-    }
+    return std::make_unique<FlatGround>(world.GetMapSizeX(), world.GetMapSizeZ());
 }

@@ -1,5 +1,6 @@
 #include "MatchRun.h"
 #include "ScriptState.h"
+#include "scene/FogOfWar.h"
 
 #include <gtest/gtest.h>
 
@@ -23,6 +24,14 @@ constexpr const char* matchCalls[] = {
     "Game_GetSPDifficulty()",
     "Misc_IsPosOnScreen({0, 0, 0})",
     "Misc_EnablePerformanceTest(false)",
+    "Misc_EnableNightFlares(0, 1, 2)",
+    "Misc_DisableNightFlares()",
+    "Misc_SetAmbientFXVisibility(true)",
+    "Misc_ScreenFadeStart('art\\\\ui\\\\missing', 0, 1, 2)",
+    "Misc_ScreenFadeChange(1, 1, 0, 2)",
+    "Misc_ScreenFadeRemove(1)",
+    "Game_TriggerLightning()",
+    "RainSplashes_ReLoadConfig()",
     "Vesk_PlayNIS('m1_intro')",
     "Vesk_PlayNIS2('m1_intro', 'm1_outro')",
     "Vesk_SetSimRate(4)",
@@ -96,6 +105,32 @@ TEST(MatchFunctions, SteerTheMatch)
     EXPECT_EQ(run.GetMatch().GetLocalPlayerId(), 1001u);
 }
 
+TEST(MatchFunctions, ChangeThePictureOfACampaign)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1"));
+    const std::pair<const char*, const char*> answers[] = {
+        {"Misc_ScreenFadeStart('art\\\\ui\\\\missing', 0, 1, 2)", "0"},
+        {"Misc_ScreenFadeStart('art\\\\ui\\\\missingui', 0, 1, 2)", "1"},
+        {"Misc_ScreenFadeChange(1, 1, 0, 1)", "1"},
+        {"Misc_ScreenFadeRemove(1) or Misc_ScreenFadeChange(1, 1, 0, 1)", "0"},
+        {"FOW_SetVisibleIntensity(300) or FOW_GetVisibleIntensity()", "44"},
+        {"FOW_Toggle() or FOW_IsTintEnabled()", "false"},
+        {"FOW_EnableTint(true) or FOW_IsTintEnabled()", "true"},
+    };
+    for (const auto& [expression, answer] : answers)
+    {
+        EXPECT_EQ(run.Ask(expression), std::string(answer) + '\n') << expression;
+    }
+    EXPECT_NE(run.Run("Game_LoadAtmosphere('data:none.lua', 1)")
+                  .find("Game_LoadAtmosphere: file not found: data:none.lua"),
+              std::string::npos);
+
+    ASSERT_TRUE(run.StartSkirmish());
+    EXPECT_EQ(run.Ask("FOW_SetVisibleIntensity(7) or FOW_GetVisibleIntensity()"), "44\n");
+    FogOfWarSettings::Get() = FogOfWarSettings();
+}
+
 TEST(MatchFunctions, KeepTextsInThePlayersProfile)
 {
     MatchRun run;
@@ -138,19 +173,62 @@ TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
     EXPECT_EQ(play(true), play(false));
 }
 
+TEST(MissionScripts, WaitForAFade)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1"));
+    LuaConfig& state = run.GetMissionScript();
+    run.Run("Vesk_DoString([[Event_Start(function() local start = World_GetGameTime() "
+            "Game_ScreenFade(0, 0, 0, 1, 2) waited = World_GetGameTime() - start end)]])");
+    run.Play(10);
+    EXPECT_EQ(state.GetType("waited"), LuaConfig::Nil);
+    run.Play(10);
+    double seconds = 0;
+    EXPECT_TRUE(state.GetNumber("waited", seconds));
+    EXPECT_NEAR(seconds, 2, 0.25);
+}
+
+TEST(MissionScripts, EndWithTheirErrorsAndTheMatchCanGoOn)
+{
+    const std::pair<const char*, const char*> mistakes[] = {
+        {"Vesk_AwardMedal(7)",
+         ":2: Invalid parameter 1 (type expected=Medal, received=number) in function Vesk_AwardMedal"},
+        {"Vesk_AwardMedal('medalbps\\\\none')",
+         ":2: Vesk_AwardMedal: medal 'medalbps\\none' could not be awarded."},
+        {"Game_SetPlayerTeam(5, 1)", ":2: Game_SetPlayerTeam: there is no player 5"},
+        {"Loc_FormatTime(1, 2)",
+         ":2: Invalid parameter 3 (type expected=bool, received=no value) in function Loc_FormatTime"},
+    };
+    MatchRun run({}); // for players
+    ASSERT_TRUE(run.StartMission("m1"));
+    for (const auto& [mistake, text] : mistakes)
+    {
+        run.GetMissionScript().RunString(
+            std::string("Event_Start(function()\n") + mistake + "\nreached = true end)", false);
+        run.Play(3);
+        EXPECT_TRUE(run->log.Contains(text)) << mistake;
+        EXPECT_TRUE(run.GetMatch().IsPaused()) << "so that the player notices";
+        run.GetMatch().SetPaused(false, true);
+    }
+    EXPECT_EQ(run.GetMissionScript().GetType("reached"), LuaConfig::Nil);
+    const std::uint32_t frame = run.GetMatch().GetCurrentFrame();
+    run.Play(5);
+    EXPECT_EQ(run.GetMatch().GetCurrentFrame(), frame + 5);
+}
+
 // What is true on one machine only must not reach a simulation that others share.
 TEST(MissionScripts, LearnAboutTheirMachineInCampaignsOnly)
 {
     MatchRun run;
-    const auto askMission = [] {
-        LuaConfig& state = *World::Current()->GetSimManager().GetVesk()->GetState();
+    const auto askMission = [&run] {
+        LuaConfig& state = run.GetMissionScript();
         state.RunString("answer = Misc_IsDevMode() and Misc_IsCommandLineOptionSet('dev')", false);
         return state.GetBoolean("answer", false);
     };
     ASSERT_TRUE(run.StartMission("m1"));
     EXPECT_TRUE(askMission());
     EXPECT_EQ(run.Run("Vesk_DoString('answer = false')"), "");
-    EXPECT_FALSE(World::Current()->GetSimManager().GetVesk()->GetState()->GetBoolean("answer", true));
+    EXPECT_FALSE(run.GetMissionScript().GetBoolean("answer", true));
 
     ASSERT_TRUE(run.StartSkirmish());
     EXPECT_FALSE(askMission());

@@ -6,6 +6,7 @@
 #include "../kits/vault/TempFolder.h"
 
 #include "app/GameAppData.h"
+#include "gamevis/MatchPicture.h"
 #include "kits/script/LuaBinding.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
@@ -14,16 +15,19 @@
 #include "script/Libraries.h"
 #include "world/WorldManager.h"
 
-/// The program without display or sound, for developers, with a new player. One frame of the program is one
+/// The program without display or sound, and with a new player. One frame of the program is one
 /// of the simulation.
 class MatchRun
 {
 public:
-    MatchRun()
+    explicit MatchRun(std::initializer_list<const char*> options = {"dev"})
     {
         setenv("XDG_DATA_HOME", mUser.path.c_str(), 1);
         GameLua::RegisterLibraries();
-        mRun.emplace(std::initializer_list<const char*>{"dev", "pressanykey", "fastload"});
+        MatchPicture::Register();
+        mRun.emplace(options);
+        Plat::Options::Set("pressanykey");
+        Plat::Options::Set("fastload");
         mRun->frontEnd.isLoadingMod = true;
         EXPECT_TRUE(mRun->Start());
         PlayerProfileMan::Get()->CreateProfile(u"Anton");
@@ -93,6 +97,8 @@ public:
         }
         return GetMatch().IsMatchOver();
     }
+
+    LuaConfig& GetMissionScript() { return *World::Current()->GetSimManager().GetVesk()->GetState(); }
 
     /// What the console prints, errors included.
     std::string Run(const std::string& code)

@@ -1,0 +1,197 @@
+// What missions and developers do with the picture of the world.
+
+#include "app/GameAppData.h"
+#include "kits/calc/Camera.h"
+#include "kits/fault/Fault.h"
+#include "kits/pack/HostInterfaces.h"
+#include "kits/vault/FilePath.h"
+#include "kits/world/LuaTraits.h"
+#include "match/GameObj.h"
+#include "match/GameVis.h"
+#include "scene/Atmosphere.h"
+#include "scene/FogOfWar.h"
+#include "scene/GameView.h"
+#include "scene/RainSplashes.h"
+#include "scene/SceneList.h"
+#include "scene/ScreenFade.h"
+#include "scene/SuperScreenshot.h"
+#include "scene/WorldScene.h"
+#include "script/LuaGameMisc.h"
+
+namespace
+{
+/// For functions f(GameVis&, ...): nothing happens where there is no picture.
+template<class R, class... A> auto OnPicture(R (*function)(GameVis&, A...))
+{
+    return [function](GameObj& match, A... arguments) -> R {
+        return match.GetVis() ? function(*match.GetVis(), arguments...) : R();
+    };
+}
+
+/// The same for f(GameView&, ...).
+template<class R, class... A> auto OnView(R (*function)(GameView&, A...))
+{
+    return [function](GameObj& match, A... arguments) -> R {
+        GameView* view = match.GetVis() ? match.GetVis()->GetView() : nullptr;
+        return view ? function(*view, arguments...) : R();
+    };
+}
+
+// Cards ---------------------------------------------------------------------------------------------------
+
+ScreenFade::CardRecord MakeCard(const char* image, float from, float to, float seconds)
+{
+    ScreenFade::CardRecord card;
+    Fault::FormatTo(card.texture, std::size(card.texture), "%s", image);
+    card.startAlpha = from;
+    card.endAlpha = to;
+    card.seconds = seconds;
+    return card;
+}
+
+unsigned long AddCard(GameView& view, const char* image, float from, float to, float seconds)
+{
+    return view.GetScreenFade()->AddCard(MakeCard(image, from, to, seconds));
+}
+
+unsigned long ChangeCard(GameView& view, unsigned long card, float from, float to, float seconds)
+{
+    return view.GetScreenFade()->UpdateCard(std::uint32_t(card), MakeCard("", from, to, seconds));
+}
+
+void RemoveCard(GameView& view, unsigned long card)
+{
+    view.GetScreenFade()->RemoveCard(std::uint32_t(card));
+}
+
+// Weather -------------------------------------------------------------------------------------------------
+
+void LoadAtmosphere(GameView& view, const char* file, float seconds)
+{
+    ra::Atmosphere* atmosphere = view.GetAtmosphere();
+    if (FilePath::GetFileType(file) != FilePlain)
+    {
+        LuaBinding::RaiseError("Game_LoadAtmosphere: file not found: %s", file);
+    }
+    if (atmosphere && !atmosphere->Load(file, seconds))
+    {
+        LuaBinding::RaiseError("Game_LoadAtmosphere: the file has errors: %s", file);
+    }
+}
+
+void TriggerLightning(GameView& view)
+{
+    if (view.GetAtmosphere())
+    {
+        view.GetAtmosphere()->lightningTrigger = true;
+    }
+}
+
+// Fog of war ----------------------------------------------------------------------------------------------
+
+/// What others see in a match against them isn't for scripts to change.
+bool MayChangeFog()
+{
+    if (!GameObj::Get())
+    {
+        LuaBinding::RaiseError("GameObj not valid");
+    }
+    return GameObj::Get()->IsCampaign();
+}
+
+template<std::uint8_t FogOfWarSettings::*member> void SetIntensity(int value)
+{
+    if (MayChangeFog())
+    {
+        FogOfWarSettings::Get().*member = std::uint8_t(value);
+    }
+}
+
+template<std::uint8_t FogOfWarSettings::*member> int GetIntensity()
+{
+    return FogOfWarSettings::Get().*member;
+}
+
+void EnableTint(bool on)
+{
+    if (MayChangeFog())
+    {
+        FogOfWarSettings::Get().tint = on;
+    }
+}
+
+// For developers ------------------------------------------------------------------------------------------
+
+/// With the next frame that is drawn.
+void TakeSuperScreenshot()
+{
+    static bool isWanted = false;
+    SceneList* scenes = SceneList::Get();
+    if (!scenes || !scenes->FindScene("WorldScene"))
+    {
+        return;
+    }
+    isWanted = true;
+    scenes->AddPostRender([] {
+        auto* scene = dynamic_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"));
+        if (std::exchange(isWanted, false) && scene && scene->active)
+        {
+            SuperScreenshot::Capture(*scene,
+                                     Fault::Format("Super%u", GameAppData::Get()->renderedFrames).c_str());
+        }
+    });
+}
+}
+
+void LuaGameMisc::BindView(LuaConfig& state)
+{
+    BindMatch(state, "Misc_EnableNightFlares",
+              OnPicture(+[](GameVis& picture, float unused, float minimum, float maximum) {
+                  picture.EnableNightFlares(unused, minimum, maximum);
+              }));
+    BindMatch(state, "Misc_DisableNightFlares",
+              OnPicture(+[](GameVis& picture) { picture.DisableNightFlares(); }));
+    BindMatch(state, "Misc_SetAmbientFXVisibility",
+              OnView(+[](GameView& view, bool on) { view.SetAmbientEffectsVisible(on); }));
+    BindMatch(state, "Game_LoadAtmosphere", OnView(LoadAtmosphere));
+    BindMatch(state, "Game_TriggerLightning", OnView(TriggerLightning));
+    BindMatch(state, "RainSplashes_ReLoadConfig",
+              OnView(+[](GameView& view) { view.GetRainSplashes().ReloadConfig(); }));
+    BindMatch(state, "Misc_ScreenFadeStart", OnView(AddCard));
+    BindMatch(state, "Misc_ScreenFadeRemove", OnView(RemoveCard));
+    BindMatch(state, "Misc_ScreenFadeChange", OnView(ChangeCard));
+    BindMatch(state, "Misc_IsPosOnScreen", [](GameObj& match, Math::Vector3f place) {
+        CameraInterface* camera = match.GetView().camera;
+        const bool isSeen = camera && camera->GetWorldCamera()->frustum.ContainsPoint(place);
+        return AnswerHere("Misc_IsPosOnScreen", isSeen, false);
+    });
+}
+
+void LuaGameMisc::BindFogOfWar(LuaConfig& state)
+{
+    using Fog = FogOfWarSettings;
+    Bind(state, "FOW_Toggle", [] { EnableTint(!Fog::Get().tint); });
+    Bind(state, "FOW_EnableTint", EnableTint);
+    Bind(state, "FOW_IsTintEnabled", [] { return Fog::Get().tint; });
+    Bind(state, "FOW_SetVisibleIntensity", SetIntensity<&Fog::visible>);
+    Bind(state, "FOW_SetVisitedIntensity", SetIntensity<&Fog::visited>);
+    Bind(state, "FOW_SetUnknownIntensity", SetIntensity<&Fog::unknown>);
+    Bind(state, "FOW_SetOutsideIntensity", SetIntensity<&Fog::outside>);
+    Bind(state, "FOW_GetVisibleIntensity", GetIntensity<&Fog::visible>);
+    Bind(state, "FOW_GetVisitedIntensity", GetIntensity<&Fog::visited>);
+    Bind(state, "FOW_GetUnknownIntensity", GetIntensity<&Fog::unknown>);
+    Bind(state, "FOW_GetOutsideIntensity", GetIntensity<&Fog::outside>);
+}
+
+void LuaGameMisc::BindDeveloperView(LuaConfig& state)
+{
+    BindMatch(state, "Misc_GetCameraPos", [](GameObj& match) {
+        CameraInterface* camera = match.GetView().camera;
+        return AnswerHere("Misc_GetCameraPos", camera ? camera->GetPosition() : Math::Vector3f{},
+                          Math::Vector3f{});
+    });
+    Bind(state, "Misc_SuperScreenshot", TakeSuperScreenshot);
+    Bind(state, "Misc_SetSuperScreenshotSize", [](unsigned tiles) { SuperScreenshot::tiles = tiles; });
+    Bind(state, "Misc_GetDesignerSplatsVisibility", [] { return GameView::designerSplats; });
+    Bind(state, "Misc_SetDesignerSplatsVisibility", [](bool on) { GameView::designerSplats = on; });
+}

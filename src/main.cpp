@@ -8,12 +8,14 @@
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
 #include "script/Libraries.h"
+#include "terrain/TerrainIO.h"
 
 int main()
 {
     MiniDmpSender sender("Ostra", "Hvn", "0.0.0.0", nullptr, 0);
     dbSetSender(&sender);
     RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+    Dirt::TerrainIO::Register();
     GameUI::Register();
     MatchPicture::Register();
     GameLua::RegisterLibraries();

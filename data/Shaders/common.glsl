@@ -167,6 +167,27 @@ float sunlightAt(vec3 place)
 }
 #endif
 
+//@group grass
+
+#ifdef USE_GRASS
+float grassNoise(vec2 p)
+{
+    vec2 cell = floor(p), f = smoothstep(0.0, 1.0, p - cell);
+    vec4 corners = fract(sin(vec4(dot(cell, vec2(127.1, 311.7)), dot(cell + vec2(1, 0), vec2(127.1, 311.7)),
+                                  dot(cell + vec2(0, 1), vec2(127.1, 311.7)), dot(cell + vec2(1, 1), vec2(127.1, 311.7)))) *
+                         43758.5453);
+    return mix(mix(corners.x, corners.y, f.x), mix(corners.z, corners.w, f.x), f.y);
+}
+
+// Grass and earth in patches, so that one sees how fast the camera moves.
+vec3 grassColour(vec2 p)
+{
+    float patches = grassNoise(p * 0.06) * 0.6 + grassNoise(p * 0.23) * 0.3 + grassNoise(p * 1.1) * 0.1;
+    vec3 colour = mix(vec3(0.30, 0.36, 0.17), vec3(0.47, 0.41, 0.28), smoothstep(0.45, 0.62, patches));
+    return colour * (0.85 + 0.3 * grassNoise(p * 2.7));
+}
+#endif
+
 #ifdef FRAGMENT
 #define VARYING in
 

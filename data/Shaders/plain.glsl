@@ -2,7 +2,7 @@
 
 //@shader plain_ground
 //@vertex 0 3
-//@use lights haze shadows fogofwar
+//@use lights haze shadows fogofwar grass
 
 //@shader unit_box
 //@vertex 0 3 14 15 16 17 18
@@ -33,29 +33,10 @@ vec4 vertex()
 #endif
 
 #ifdef FRAGMENT
-#ifdef SHADER_plain_ground
-float noise(vec2 p)
-{
-    vec2 cell = floor(p), f = smoothstep(0.0, 1.0, p - cell);
-    vec4 corners = fract(sin(vec4(dot(cell, vec2(127.1, 311.7)), dot(cell + vec2(1, 0), vec2(127.1, 311.7)),
-                                  dot(cell + vec2(0, 1), vec2(127.1, 311.7)), dot(cell + vec2(1, 1), vec2(127.1, 311.7)))) *
-                         43758.5453);
-    return mix(mix(corners.x, corners.y, f.x), mix(corners.z, corners.w, f.x), f.y);
-}
-
-// Grass and earth in patches, so that one sees how fast the camera moves.
-vec3 groundColour(vec2 p)
-{
-    float patches = noise(p * 0.06) * 0.6 + noise(p * 0.23) * 0.3 + noise(p * 1.1) * 0.1;
-    vec3 colour = mix(vec3(0.30, 0.36, 0.17), vec3(0.47, 0.41, 0.28), smoothstep(0.45, 0.62, patches));
-    return colour * (0.85 + 0.3 * noise(p * 2.7));
-}
-#endif
-
 vec4 fragment()
 {
 #ifdef SHADER_plain_ground
-    vec3 colour = groundColour(place.xz);
+    vec3 colour = grassColour(place.xz);
 #else
     vec3 colour = tint.rgb;
 #endif

@@ -13,6 +13,7 @@
 #include "scene/SceneList.h"
 #include "scene/SceneScenery.h"
 #include "scene/UnitBoxes.h"
+#include "terrain/TerrainVisual.h"
 #include "viz/Manager.h"
 #include "world/SimInterfaceImp.h"
 
@@ -27,6 +28,7 @@ struct Visuals
         ownsScenes = SceneList::Create();
         Viz::Manager::Create();
         Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
+        RegisterTerrainVisualFactories(*Viz::Manager::Get());
         FoWTexture::Setup();
         boxes = std::make_unique<UnitBoxes>();
         SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());

@@ -16,7 +16,7 @@ constexpr uint32_t ManagerChunk = dbChannel("TCHM"), DataChunk = dbChannel("DATA
                    WaterChunk = dbChannel("WCNK"), GrassChunk = dbChannel("GRAS"),
                    HeightsChunk = dbChannel("HITE");
 
-void Save(Chunky& out, const ChunkRenderRecord& chunk)
+void Save(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
 {
     out.WriteFolderChunk(RecordChunk, 2001);
     out.WriteDataChunk(DataChunk, 2000);
@@ -27,7 +27,7 @@ void Save(Chunky& out, const ChunkRenderRecord& chunk)
     out.WriteFolderChunk(PartsChunk, 2008);
     out.WriteFolderChunk(WaterChunk, 1001);
     out.WriteDataChunk(DataChunk, 1000);
-    out.WriteBool(chunk.water != nullptr);
+    out.WriteBool(hasWater);
     out.PopChunk();
     out.PopChunk();
 
@@ -131,7 +131,7 @@ void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
             out.PopChunk();
             if (chunk)
             {
-                Save(out, *chunk);
+                Save(out, *chunk, parts.heightManager->water.Find(column, row) != nullptr);
             }
         }
     }

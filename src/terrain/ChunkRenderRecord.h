@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "kits/calc/Types.h"
+#include "terrain/LightContext.h"
 #include "terrain/TerrainMesh.h"
 
 namespace Dirt
@@ -14,5 +15,6 @@ struct ChunkRenderRecord
     std::unique_ptr<TerrainMesh> mesh;
     std::unique_ptr<TerrainMesh> water; // null when dry
     float waterLevel = 0;               // the height that most of the water has
+    LightContext lightContext;
 };
 }

@@ -6,6 +6,8 @@
 #include "kits/calc/Vector.h"
 #include "terrain/TerrainLod.h"
 #include "terrain/TerrainMeshBuilder.h"
+#include "terrain/TerrainRenderer.h"
+#include "viz/View.h"
 
 namespace Dirt
 {
@@ -225,10 +227,29 @@ bool Terrain::IsAboveGround(const Math::Vector3f& point) const
 
 // Pictures --------------------------------------------------------------------------------------------------
 
-void Terrain::BuildChunks(const MathPrim::Camera& camera, const MathPrim::Frustum& frustum,
-                          float viewportHeight, bool)
+void Terrain::PrepareView(const Viz::View& view, float viewportHeight)
 {
-    FindVisibleAreas(mParts, camera, frustum, viewportHeight / camera.aspect, forceFullDetail, mVisibleAreas);
+    const MathPrim::Camera& camera = view.GetCamera();
+    FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportHeight / camera.aspect, forceFullDetail,
+                     mVisibleAreas);
+}
+
+void Terrain::Render(const Viz::View&)
+{
+    if (!mRenderer)
+    {
+        mRenderer = std::make_unique<TerrainRenderer>(mParts);
+    }
+    mRenderer->Render(mVisibleAreas, nullptr);
+    mParts.statistics.Submit();
+}
+
+void Terrain::RenderWater(const Viz::View& view)
+{
+    if (mRenderer)
+    {
+        mRenderer->RenderWater(mVisibleAreas, view.GetFrustum());
+    }
 }
 
 float Terrain::GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const

@@ -3,15 +3,18 @@
 #include <memory>
 #include <vector>
 
+#include "kits/world/SimTerrain.h"
 #include "terrain/TerrainParts.h"
-#include "terrain/TerrainVis.h"
 #include "terrain/VisibleAreas.h"
+#include "viz/Ground.h"
 
 namespace Dirt
 {
+class TerrainRenderer;
+
 /// The ground of a map: answers the simulation, draws itself. TerrainIO makes it from a file. Main thread
 /// only.
-class Terrain : public TerrainVis
+class Terrain : public SimTerrain, public Viz::Ground
 {
 public:
     Terrain();
@@ -61,11 +64,14 @@ public:
     void IgnorePosition(const Math::Vector3f&) override {}
     bool IsReady() const override { return true; }
 
-    void BuildChunks(const MathPrim::Camera& camera, const MathPrim::Frustum& frustum, float viewportHeight,
-                     bool advance) override;
+    void PrepareView(const Viz::View& view, float viewportHeight) override;
     float GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const override;
 
-    /// As of the last BuildChunks.
+    // Draw what PrepareView has chosen.
+    void Render(const Viz::View& view);
+    void RenderWater(const Viz::View& view);
+
+    /// As of the last PrepareView.
     const std::vector<VisibleArea>& GetVisibleAreas() const { return mVisibleAreas; }
 
     bool forceFullDetail = false; // draw single chunks at any distance
@@ -76,5 +82,6 @@ private:
 
     TerrainParts mParts;
     std::vector<VisibleArea> mVisibleAreas;
+    std::unique_ptr<TerrainRenderer> mRenderer; // from the first picture on
 };
 }

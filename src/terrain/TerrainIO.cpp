@@ -7,6 +7,7 @@
 #include "terrain/HeightGridChunk.h"
 #include "terrain/Terrain.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "world/WorldScenery.h"
 
 namespace Dirt
 {
@@ -219,6 +220,17 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
     savePart("HeightManager", SaveHeights);
     savePart("TChunkManagerIO", ChunkRecordChunk::SaveAll);
     out.PopChunk();
+}
+
+void TerrainIO::Register()
+{
+    WorldScenery::InstallTerrain({[](Chunky& in) -> std::unique_ptr<SimTerrain> { return Load(in); },
+                                  [](Chunky& out, const SimTerrain& ground) {
+                                      if (const auto* terrain = dynamic_cast<const Terrain*>(&ground))
+                                      {
+                                          Save(out, *terrain);
+                                      }
+                                  }});
 }
 
 std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)

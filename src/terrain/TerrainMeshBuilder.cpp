@@ -66,6 +66,7 @@ void TerrainMeshBuilder::BuildChunkMesh(TerrainParts& parts, ChunkRenderRecord& 
     }
     builder.AddSkirts(grid, rect, GetLongestSide(parts));
     Build(chunk.mesh, parts, rect);
+    chunk.lightContext.Reset();
 }
 
 void TerrainMeshBuilder::BuildWaterMesh(TerrainParts& parts, ChunkRenderRecord& chunk)
@@ -117,6 +118,7 @@ void TerrainMeshBuilder::BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& n
         }
     });
     Build(node.record->water, parts, rect);
+    node.record->lightContext.Reset();
 }
 
 void TerrainMeshBuilder::BuildAll(TerrainParts& parts)

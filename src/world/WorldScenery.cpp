@@ -4,6 +4,7 @@
 #include "world/GEWorld.h"
 
 static WorldScenery* installed = nullptr;
+static WorldScenery::TerrainFiles terrainFiles{};
 
 WorldScenery& WorldScenery::Get()
 {
@@ -16,7 +17,22 @@ void WorldScenery::Install(WorldScenery* scenery)
     installed = scenery;
 }
 
-std::unique_ptr<SimTerrain> WorldScenery::LoadTerrain(Chunky&, GEWorld& world)
+void WorldScenery::InstallTerrain(const TerrainFiles& files)
 {
-    return std::make_unique<FlatGround>(world.GetMapSizeX(), world.GetMapSizeZ());
+    terrainFiles = files;
+}
+
+std::unique_ptr<SimTerrain> WorldScenery::LoadTerrain(Chunky& in, GEWorld& world)
+{
+    std::unique_ptr<SimTerrain> terrain = terrainFiles.load ? terrainFiles.load(in) : nullptr;
+    return terrain ? std::move(terrain)
+                   : std::make_unique<FlatGround>(world.GetMapSizeX(), world.GetMapSizeZ());
+}
+
+void WorldScenery::SaveTerrain(Chunky& out, SimTerrain& terrain)
+{
+    if (terrainFiles.save)
+    {
+        terrainFiles.save(out, terrain);
+    }
 }

@@ -18,7 +18,7 @@ class Atmosphere;
 /// parts. The layers above make all that; the program installs an object of a derived class that reaches
 /// them.
 ///
-/// This class itself is a world for a match without display: flat ground and nothing to see.
+/// This class itself is a world for a match without display: ground and nothing else to see.
 ///
 /// Each Load is called where its Save wrote, and may find nothing there: scenarios may come from programs
 /// that lacked a part. What it leaves unread is passed over.
@@ -31,6 +31,15 @@ public:
 
     /// Null takes the present one out. The caller keeps it.
     static void Install(WorldScenery* scenery);
+
+    /// How ground is kept in files. Without it all worlds are level. Installed once and for all: the
+    /// simulation stands on the same ground, seen or unseen.
+    struct TerrainFiles
+    {
+        std::unique_ptr<SimTerrain> (*load)(Chunky& in); // null when the file has none
+        void (*save)(Chunky& out, const SimTerrain& terrain);
+    };
+    static void InstallTerrain(const TerrainFiles& files);
 
     /// The blueprints that the pictures of a scenario need, to be loaded before it.
     virtual void SavePrecache(Chunky&) {}
@@ -48,9 +57,9 @@ public:
     /// The world has just got its weather: joins it to the weather questions of the mod and to the materials.
     virtual void OnAtmosphereSet(GEWorld&) {}
 
-    /// Never null.
+    /// Never null. Here: the ground that the file brings along, or level ground without any.
     virtual std::unique_ptr<SimTerrain> LoadTerrain(Chunky& in, GEWorld& world);
-    virtual void SaveTerrain(Chunky&, SimTerrain&) {}
+    virtual void SaveTerrain(Chunky& out, SimTerrain& terrain);
 
     /// The world has just got its terrain. Gives the terrain's materials for the mod, or null.
     virtual void* OnTerrainSet(GEWorld&) { return nullptr; }

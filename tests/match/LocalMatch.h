@@ -10,6 +10,7 @@
 #include "match/PlaybackSynchronization.h"
 #include "match/SimulationController.h"
 #include "mods/halvorn/Library.h"
+#include "terrain/TerrainIO.h"
 #include "world/WorldManager.h"
 
 /// The game's data and its mod, a folder for replays, and the file of one map.
@@ -27,6 +28,7 @@ private:
     TestGame()
     {
         RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+        Dirt::TerrainIO::Register();
         ModInterface::Create(u"english");
         if (!ModInterface::i()->Initialize(u"OstraHvn", {}, false))
             dbFatalfAux("no test mod");

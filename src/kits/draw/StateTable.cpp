@@ -77,6 +77,7 @@ const Entry Entries[] = {
     {"splat_specular", nullptr},
     {"scarring", nullptr},
     {"nospecular", nullptr},
+    {"plainground", nullptr},
     {"shells", nullptr},
     {"camouflage", nullptr},
     {"highlight", nullptr},

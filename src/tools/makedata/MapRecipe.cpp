@@ -1,11 +1,20 @@
 #include "tools/makedata/MapRecipe.h"
 
+#include "kits/calc/Exact.h"
+#include "kits/calc/Vector.h"
 #include "tools/makedata/Paint.h"
+
+// Whoever builds the game gets the same maps: peers compare them.
 
 namespace
 {
 constexpr float Diagonal = 0.70710678f;
 constexpr float RiverHalfWidth = 9, FordLength = 22, IslandRadius = 10, CampRadius = 26;
+
+float Distance(float x, float z)
+{
+    return Math::Length(Math::Vector2f{x, z});
+}
 
 float Ease(float from, float to, float value)
 {
@@ -22,7 +31,7 @@ float GetEvenNoise(float x, float z, uint32_t seed, int octaves)
 bool IsNear(std::span<const Math::Vector2f> places, const Math::Vector2f& place, float distance)
 {
     return std::any_of(places.begin(), places.end(), [&](const Math::Vector2f& other) {
-        return std::hypot(other.x - place.x, other.y - place.y) < distance;
+        return Distance(other.x - place.x, other.y - place.y) < distance;
     });
 }
 
@@ -65,33 +74,34 @@ std::span<const MapRecipe> MapRecipe::GetAll()
 float MapRecipe::GetRiverDistance(float x, float z) const
 {
     const float across = (x + z) * Diagonal, along = (x - z) * Diagonal;
-    return std::abs(across - 13 * std::sin(along * 0.034f + 0.002f * float(seed % 7) * along));
+    return std::abs(across - 13 * Calc::Sinf(along * 0.034f + 0.002f * float(seed % 7) * along));
 }
 
 float MapRecipe::GetRoadDistance(float x, float z) const
 {
     const float across = (x - z) * Diagonal, along = (x + z) * Diagonal;
-    return std::abs(across - 12 * std::sin(along * 0.05f));
+    return std::abs(across - 12 * Calc::Sinf(along * 0.05f));
 }
 
 float MapRecipe::GetHeight(float x, float z) const
 {
     // two waves that cross, with a little roughness
     const float turn = float(seed % 10) * 0.002f;
-    float height = 6.5f + 2.8f * std::cos(0.05f * x + (0.02f + turn) * z) +
-                   2.2f * std::cos((0.03f + turn) * x - 0.055f * z) +
+    float height = 6.5f + 2.8f * Calc::Cosf(0.05f * x + (0.02f + turn) * z) +
+                   2.2f * Calc::Cosf((0.03f + turn) * x - 0.055f * z) +
                    2 * GetEvenNoise(x * 0.05f, z * 0.05f, seed, 2);
     for (const Math::Vector2f& start : GetStarts())
     {
         height +=
-            (5 - height) * Ease(CampRadius * 2.2f, CampRadius * 0.8f, std::hypot(x - start.x, z - start.y));
+            (5 - height) * Ease(CampRadius * 2.2f, CampRadius * 0.8f, Distance(x - start.x, z - start.y));
     }
 
-    const float middle = std::hypot(x, z), river = GetRiverDistance(x, z);
+    const float middle = Distance(x, z), river = GetRiverDistance(x, z);
     const float ford = Ease(FordLength * 1.5f, FordLength, middle);
     const float bed = -2.6f + 2.3f * ford;
     height = bed + (height - bed) * Ease(RiverHalfWidth * 0.5f, RiverHalfWidth * 3.2f, river);
-    return std::max(height, 1.2f * Ease(IslandRadius * 1.5f, IslandRadius * 0.7f, middle) - 0.5f);
+    height = std::max(height, 1.2f * Ease(IslandRadius * 1.5f, IslandRadius * 0.7f, middle) - 0.5f);
+    return WaterHeight + height;
 }
 
 float MapRecipe::GetDirt(float x, float z) const
@@ -102,7 +112,7 @@ float MapRecipe::GetDirt(float x, float z) const
     {
         for (const Math::Vector2f& place : places)
         {
-            dirt = std::max(dirt, Ease(16, 6, std::hypot(x - place.x, z - place.y)));
+            dirt = std::max(dirt, Ease(16, 6, Distance(x - place.x, z - place.y)));
         }
     }
     return dirt;
@@ -110,7 +120,7 @@ float MapRecipe::GetDirt(float x, float z) const
 
 float MapRecipe::GetSand(float x, float z) const
 {
-    return Ease(1.8f, 0.7f, GetHeight(x, z));
+    return Ease(1.8f, 0.7f, GetHeight(x, z) - WaterHeight);
 }
 
 std::span<const Math::Vector2f> MapRecipe::GetStarts() const

@@ -16,7 +16,7 @@ struct MapRecipe
     bool village; // missions have one, skirmish maps don't
 
     static constexpr float Size = 256; // of a side
-    static constexpr float WaterHeight = 0;
+    static constexpr float WaterHeight = 6; // ground is nowhere below 0: that would be water, too
     static constexpr float SafeMargin = 12; // nothing is placed nearer to the border
 
     static std::span<const MapRecipe> GetAll();

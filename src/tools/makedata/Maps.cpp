@@ -8,9 +8,10 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/Library.h"
+#include "terrain/Terrain.h"
+#include "terrain/TerrainIO.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/MapRecipe.h"
-#include "world/FlatGround.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
 #include "world/WorldManager.h"
@@ -32,6 +33,7 @@ public:
             throw std::runtime_error("the mod can't be opened");
         }
         WorldManager::Create();
+        Dirt::TerrainIO::Register();
     }
     ~Mod()
     {
@@ -50,6 +52,35 @@ public:
         return *ModInterface::i()->SimInterface()->GetWorld();
     }
 };
+
+std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
+{
+    constexpr uint32_t verts = uint32_t(MapRecipe::Size) + 1, chunks = uint32_t(MapRecipe::Size) / 32;
+    auto terrain = Dirt::Terrain::Create(verts, verts, 1, chunks, chunks);
+    const Dirt::TerrainLayout& layout = terrain->GetParts().layout;
+    Dirt::HeightManager& heights = *terrain->GetParts().heightManager;
+    for (int y = 0; y < int(verts); ++y)
+    {
+        for (int x = 0; x < int(verts); ++x)
+        {
+            const Math::Vector2f place = layout.VertexToWorld(x, y);
+            heights.grid.SetHeightAt(x, y, map.GetHeight(place.x, place.y));
+        }
+    }
+    for (int i = 0; i < int(chunks * chunks); ++i)
+    {
+        const int column = i % int(chunks), row = i / int(chunks);
+        if (heights.grid.GetRange(layout.GetChunkRect(column, row)).min < MapRecipe::WaterHeight)
+        {
+            const uint32_t side = uint32_t(layout.chunkVerts);
+            heights.water.Set(
+                column, row,
+                std::make_unique<Dirt::HeightGrid>(side, side, layout.spacing, MapRecipe::WaterHeight));
+        }
+    }
+    terrain->Rebuild();
+    return terrain;
+}
 
 void Place(World& world, const char* blueprint, std::span<const Math::Vector2f> places)
 {
@@ -96,7 +127,7 @@ void WriteMap(const MapRecipe& map)
     World& world = Mod::MakeWorld();
     constexpr uint32_t size = uint32_t(MapRecipe::Size);
     GEWorld scene(&world, {size, size});
-    scene.SetTerrain(std::make_unique<FlatGround>(MapRecipe::Size, MapRecipe::Size));
+    scene.SetTerrain(MakeTerrain(map));
     for (uint32_t i = 0; i < PlayerCount; ++i)
     {
         world.GetPlayerManager().AddPlayer(

@@ -1,10 +1,14 @@
 // The demo's scenarios as the tool has written them.
 #include "../../world/TestGame.h"
+#include "terrain/TerrainIO.h"
 
 namespace
 {
 class DemoMaps : public Game
 {
+protected:
+    DemoMaps() { Dirt::TerrainIO::Register(); }
+
 private:
     TempAlias mDemo{"data", "demo", HVN_DEMO_DATA, 5, StreamRead};
 };

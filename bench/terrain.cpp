@@ -1,0 +1,90 @@
+// What the ground costs on a map of 1024 x 1024 cells.
+#include <benchmark/benchmark.h>
+
+#include "../tests/terrain/TestLand.h"
+#include "kits/calc/Vector.h"
+#include "viz/View.h"
+
+namespace
+{
+Dirt::Terrain& GetLand()
+{
+    static const std::unique_ptr<Dirt::Terrain> terrain = TestLand::Make(1025, 1025, 32, 32);
+    return *terrain;
+}
+
+void GroundHeight(benchmark::State& state)
+{
+    const SimTerrain& terrain = GetLand();
+    uint32_t random = 1;
+    for (auto _ : state)
+    {
+        random = random * 1664525 + 1013904223;
+        const float x = float(random >> 22) - 511.7f, z = float(random >> 12 & 1023) - 511.3f;
+        benchmark::DoNotOptimize(terrain.GetHeight(x, z));
+    }
+    state.SetItemsProcessed(int64_t(state.iterations()));
+}
+BENCHMARK(GroundHeight);
+
+void SurfaceHeight(benchmark::State& state)
+{
+    const SimTerrain& terrain = GetLand();
+    uint32_t random = 1;
+    for (auto _ : state)
+    {
+        random = random * 1664525 + 1013904223;
+        const float x = float(random >> 22) - 511.7f, z = float(random >> 12 & 1023) - 511.3f;
+        benchmark::DoNotOptimize(terrain.GetSurfaceHeight(x, z));
+    }
+    state.SetItemsProcessed(int64_t(state.iterations()));
+}
+BENCHMARK(SurfaceHeight);
+
+void TraceRay(benchmark::State& state)
+{
+    const SimTerrain& terrain = GetLand();
+    float angle = 0;
+    for (auto _ : state)
+    {
+        angle += 0.1f;
+        benchmark::DoNotOptimize(
+            terrain.TraceRayResult({0, 60, 0}, {std::cos(angle), -0.2f, std::sin(angle)}, true, 0));
+    }
+}
+BENCHMARK(TraceRay);
+
+/// A camera that flies over the map and turns.
+void ChooseVisibleGround(benchmark::State& state)
+{
+    Dirt::Terrain& terrain = GetLand();
+    Viz::View view;
+    MathPrim::Camera camera;
+    camera.SetClipPlanes(1, 3000);
+    float angle = 0;
+    size_t most = 0;
+    for (auto _ : state)
+    {
+        angle += 0.01f;
+        const Math::Vector3f eye{300 * std::cos(angle / 3), 50, 300 * std::sin(angle / 3)};
+        const Math::Vector3f target = eye + Math::Vector3f{std::cos(angle), -0.5f, std::sin(angle)};
+        camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, target, {0, 1, 0})));
+        view.SetCamera(camera);
+        terrain.PrepareView(view, 1080);
+        most = std::max(most, terrain.GetVisibleAreas().size());
+    }
+    state.counters["pieces"] = double(most);
+}
+BENCHMARK(ChooseVisibleGround);
+
+/// What loading a map costs that brings no levels along.
+void BuildLevelsAndMeshes(benchmark::State& state)
+{
+    Dirt::Terrain& terrain = GetLand();
+    for (auto _ : state)
+    {
+        terrain.Rebuild();
+    }
+}
+BENCHMARK(BuildLevelsAndMeshes)->Unit(benchmark::kMillisecond);
+}

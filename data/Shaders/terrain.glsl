@@ -1,0 +1,94 @@
+// Ground and water.
+
+//@vertex 0 3 8
+//@use lights haze shadows fogofwar
+
+//@shader terrainbasemesh
+//@use grass
+//@param texture diffuseTexture = white clamp
+//@param texture specularTexture = normal clamp
+//@param vec4 diffuseOffsetScale = 0 0 1 1
+//@option nospecular plainground
+
+//@shader terrainwater
+//@param engine texture WaterReflection_NormalMap
+//@param engine texture WaterReflection_ColourWindTexture
+
+VARYING vec3 place;
+VARYING vec3 direction;
+VARYING vec2 uv;
+
+#ifdef VERTEX
+vec4 vertex()
+{
+    place = position.xyz;
+    direction = normal.xyz * 2.0 - 1.0;
+    vec4 bytes = round(texCoord0 * 255.0); // 16 bits for each coordinate, the high byte first
+    uv = (bytes.xz * 256.0 + bytes.yw) / 65535.0;
+#ifdef SHADER_terrainbasemesh
+    uv = diffuseOffsetScale.xy + diffuseOffsetScale.zw * uv;
+#endif
+    return project(vec4(place, 1.0));
+}
+#endif
+
+#ifdef FRAGMENT
+// From the eye, of unit length.
+vec3 wayOfSight()
+{
+    vec3 seen = (worldToView * vec4(place, 1.0)).xyz;
+    return normalize(transpose(mat3(worldToView)) * seen);
+}
+
+#ifdef SHADER_terrainbasemesh
+vec4 fragment()
+{
+    vec3 up = normalize(direction);
+    float shadow = sunlightAt(place);
+#ifdef PLAINGROUND_ON
+    vec3 colour = grassColour(place.xz) * lightOn(place, up, shadow);
+#elif defined(NOSPECULAR_ON)
+    vec3 colour = texture(diffuseTexture, uv).rgb * lightOn(place, up, shadow);
+#else
+    // the picture's x and y run with the world's x and z
+    vec4 surface = texture(specularTexture, uv);
+    vec3 bump = surface.xyz * 2.0 - 1.0;
+    vec3 along = normalize(vec3(up.y, -up.x, 0.0));
+    up = normalize(along * bump.x + cross(along, up) * bump.y + up * bump.z);
+    vec3 colour = texture(diffuseTexture, uv).rgb * lightOn(place, up, shadow);
+    float gloss = pow(max(dot(reflect(wayOfSight(), up), -DirLight0_Dir), 0.0), 24.0);
+    colour += DirLight0_Diffuse.rgb * surface.a * gloss * shadow;
+#endif
+    colour *= 1.0 - hiddenAt(place);
+    return vec4(throughHaze(colour, place), 1.0);
+}
+#endif
+
+#ifdef SHADER_terrainwater
+uniform vec4 WaterReflection_SurfaceOffset; // of the two layers of waves
+uniform float WaterReflection_SurfaceBumpiness;
+
+vec2 waveAt(vec2 at)
+{
+    return texture(WaterReflection_NormalMap, at).ag * 2.0 - 1.0;
+}
+
+vec4 fragment()
+{
+    vec2 waves = waveAt(place.xz * 0.09 + WaterReflection_SurfaceOffset.xy) +
+                 waveAt(place.zx * 0.04 + WaterReflection_SurfaceOffset.zw);
+    vec3 up = normalize(vec3(waves.x, 8.0 / max(WaterReflection_SurfaceBumpiness, 0.01), waves.y));
+    vec3 sight = wayOfSight();
+    float shadow = sunlightAt(place);
+    vec3 light = lightOn(place, up, shadow);
+
+    vec3 deep = texture(WaterReflection_ColourWindTexture, place.xz * 0.01).rgb * light;
+    vec3 sky = vec3(0.62, 0.70, 0.78) * light;
+    float mirrored = 0.04 + 0.96 * pow(1.0 - max(-dot(sight, up), 0.0), 5.0);
+    float glitter = pow(max(dot(reflect(sight, up), -DirLight0_Dir), 0.0), 200.0) * shadow;
+    vec3 colour = mix(deep, sky, mirrored) + DirLight0_Diffuse.rgb * glitter;
+    colour *= 1.0 - hiddenAt(place);
+    return vec4(throughHaze(colour, place), mix(0.78, 1.0, mirrored));
+}
+#endif
+#endif

@@ -1,0 +1,155 @@
+#include <gtest/gtest.h>
+
+#include "../kits/vault/TempFolder.h"
+#include "TestLand.h"
+#include "kits/calc/Vector.h"
+#include "kits/core/Inv.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/Format.h"
+#include "kits/host/Window.h"
+#include "renderanim/Image.h"
+#include "renderanim/LightManager.h"
+#include "terrain/DebugSwitches.h"
+#include "terrain/WaterSurfaceSettings.h"
+#include "viz/View.h"
+
+/// Ground under an evening sun, on the offscreen display.
+class Picture : public testing::Test
+{
+protected:
+    static constexpr int Width = 800, Height = 450;
+    static constexpr uint32_t Nothing = 0xFFFF00FF; // what shows where nothing was drawn
+
+    Picture()
+    {
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
+        static const bool hasWindow = Plat::Window::Setup();
+        EXPECT_TRUE(hasWindow);
+        sp::Device::InspectDevices({});
+        EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().front(), "data:Shaders", {}));
+        device = sp::Device::Instance();
+        EXPECT_TRUE(device->SetMode({.width = Width, .height = Height}));
+        LightManager::Create();
+        WaterSurfaceSettings::Create();
+        ra::LightInfo sun{};
+        sun.type = ra::LightInfo::Directional;
+        sun.orientation = MathPrim::QuaternionFromMatrix3(Matrix3::FromDirection({0.7f, -0.6f, 0.3f}));
+        sun.colour = {1, 0.95f, 0.85f, 1};
+        LightManager::Instance()->AddLight(sun);
+        ra::LightInfo sky{};
+        sky.type = ra::LightInfo::Harmonics;
+        sky.harmonics.assign(9, {0, 0, 0});
+        sky.harmonics[0] = {0.9f, 1.0f, 1.2f};
+        LightManager::Instance()->AddLight(sky);
+        LightManager::Instance()->ProcessPendingLights();
+        camera.SetAspect(float(Height) / Width);
+        camera.SetClipPlanes(0.5f, 2000);
+    }
+    ~Picture() override
+    {
+        WaterSurfaceSettings::Destroy();
+        LightManager::Destroy();
+        Inv::Shutdown();
+        sp::Device::Shutdown();
+    }
+
+    void Draw(Dirt::Terrain& terrain, const Math::Vector3f& eye, const Math::Vector3f& target)
+    {
+        camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, target, {0, 1, 0})));
+        view.SetCamera(camera);
+        terrain.PrepareView(view, Height);
+        LightManager::Instance()->NextFrame();
+        ASSERT_TRUE(device->BeginFrame());
+        device->Clear(15, Nothing, 1, 0);
+        sp::Scene scene;
+        scene.SetViewMatrix(camera.view);
+        scene.SetProjection(camera.projection);
+        scene.Begin();
+        device->ResetFrameStats();
+        terrain.Render(view);
+        terrain.RenderWater(view);
+        device->GetFrameStats(cost);
+        scene.End();
+        int width = 0, height = 0;
+        ASSERT_TRUE(device->ReadBackBuffer(pixels, width, height));
+        device->EndFrame();
+        Keep();
+    }
+
+    /// For looking at: into the folder that the environment names.
+    void Keep() const
+    {
+        if (const char* folder = std::getenv("HVN_PICTURES"))
+        {
+            ColourImage image{Width, Height};
+            std::copy(pixels.begin(), pixels.end(), image.data);
+            const TempAlias out("pictures", "out", folder, 0, 0);
+            static int number = 0;
+            Image::Save(Fault::Format("pictures:ground_%02d.tga", number++).c_str(), image);
+        }
+    }
+
+    int CountHoles() const { return int(std::count(pixels.begin(), pixels.end(), Nothing)); }
+
+    const TempAlias data{"data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead};
+    sp::Device* device = nullptr;
+    MathPrim::Camera camera;
+    Viz::View view;
+    sp::FrameStats cost{};
+    std::vector<uint32_t> pixels;
+};
+
+TEST_F(Picture, GroundAndWaterFromSeveralPlaces)
+{
+    const auto terrain = TestLand::Make(257, 257, 8, 8);
+    Draw(*terrain, {40, 30, -60}, {0, 5, 0});
+    EXPECT_GT(CountHoles(), 0) << "the sky";
+    EXPECT_LT(CountHoles(), Width * Height / 2);
+    Draw(*terrain, {0, 220, -1}, {0, 0, 0});
+    Dirt::DebugSwitches::SetSwitch("wireframe", true);
+    Draw(*terrain, {0, 220, -1}, {0, 0, 0});
+    Draw(*terrain, {40, 30, -60}, {0, 5, 0});
+    Dirt::DebugSwitches::SetSwitch("wireframe", false);
+    EXPECT_GT(CountHoles(), Width * Height / 4);
+}
+
+/// Land as rough as can be, seen from above at a slant: each gap between pieces of different detail would
+/// show what lies behind.
+TEST_F(Picture, NoGapsBetweenPiecesOfDifferentDetail)
+{
+    const auto terrain = TestLand::Make(513, 513, 16, 16);
+    Dirt::HeightGrid& grid = terrain->GetParts().heightManager->grid;
+    uint32_t random = 1;
+    for (float& height : grid.GetHeights())
+    {
+        random = random * 1664525 + 1013904223;
+        height = height * 2 + (random >> 20) % 40 * 0.02f + (random >> 27 == 0 ? 6.0f : 0);
+    }
+    terrain->Rebuild();
+    Dirt::DebugSwitches::SetSwitch("nowater", true);
+    std::set<int> details;
+    for (int i = 0; i < 12; ++i)
+    {
+        const float angle = float(i) * 0.6f, distance = 20 + 12 * float(i);
+        const Math::Vector3f eye{distance * std::cos(angle), 60 + 12 * float(i), distance * std::sin(angle)};
+        Draw(*terrain, eye, {0, 5, 0});
+        EXPECT_EQ(CountHoles(), 0) << i;
+        for (const Dirt::VisibleArea& area : terrain->GetVisibleAreas())
+        {
+            details.insert(area.node->depth);
+        }
+    }
+    Dirt::DebugSwitches::SetSwitch("nowater", false);
+    EXPECT_GE(details.size(), 3u);
+}
+
+TEST_F(Picture, LargeMapsCostNoMoreDraws)
+{
+    for (const uint32_t chunks : {8u, 32u})
+    {
+        const auto terrain = TestLand::Make(chunks * 32 + 1, chunks * 32 + 1, chunks, chunks);
+        Draw(*terrain, {0, 60, -120}, {0, 0, 0});
+        EXPECT_GT(cost.calls, 4u);
+        EXPECT_LT(cost.calls, 30u) << chunks;
+    }
+}

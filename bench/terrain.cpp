@@ -1,4 +1,6 @@
 // What the ground costs on a map of 1024 x 1024 cells.
+#include <ctime>
+
 #include <benchmark/benchmark.h>
 
 #include "../tests/terrain/TestLand.h"
@@ -54,6 +56,14 @@ void TraceRay(benchmark::State& state)
 }
 BENCHMARK(TraceRay);
 
+/// Without what other programs take.
+double GetThreadSeconds()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
 /// A camera that flies over the map and turns.
 void ChooseVisibleGround(benchmark::State& state)
 {
@@ -63,6 +73,8 @@ void ChooseVisibleGround(benchmark::State& state)
     camera.SetClipPlanes(1, 3000);
     float angle = 0;
     size_t most = 0;
+    double longest = 0;
+    terrain.Rebuild();
     for (auto _ : state)
     {
         angle += 0.01f;
@@ -70,10 +82,13 @@ void ChooseVisibleGround(benchmark::State& state)
         const Math::Vector3f target = eye + Math::Vector3f{std::cos(angle), -0.5f, std::sin(angle)};
         camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, target, {0, 1, 0})));
         view.SetCamera(camera);
+        const double start = GetThreadSeconds();
         terrain.PrepareView(view, 1080);
+        longest = std::max(longest, GetThreadSeconds() - start);
         most = std::max(most, terrain.GetVisibleAreas().size());
     }
     state.counters["pieces"] = double(most);
+    state.counters["longest_ms"] = longest * 1000;
 }
 BENCHMARK(ChooseVisibleGround);
 

@@ -15,6 +15,7 @@
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
+#include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -116,6 +117,11 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     if (mFlares)
     {
         mFlares->Update(visualStep);
+    }
+    const ra::Atmosphere* atmosphere = mWorld->GetAtmosphere();
+    if (WaterSurfaceSettings* water = WaterSurfaceSettings::Get(); water && atmosphere)
+    {
+        water->Update(visualStep, atmosphere->current.windAngle, atmosphere->current.windSpeed);
     }
     manager->Traverse(visualStep);
     UpdateCamera(0); // what it follows has moved

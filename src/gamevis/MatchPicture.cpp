@@ -14,6 +14,7 @@
 #include "scene/SceneScenery.h"
 #include "scene/UnitBoxes.h"
 #include "terrain/TerrainVisual.h"
+#include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
 #include "world/SimInterfaceImp.h"
 
@@ -30,6 +31,7 @@ struct Visuals
         Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
         RegisterTerrainVisualFactories(*Viz::Manager::Get());
         FoWTexture::Setup();
+        WaterSurfaceSettings::Create();
         boxes = std::make_unique<UnitBoxes>();
         SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());
         WorldScenery::Install(&scenery);
@@ -39,6 +41,7 @@ struct Visuals
         WorldScenery::Install(nullptr);
         SimInterfaceImp::Instance().SetAnimatorFactory(nullptr);
         boxes.reset();
+        WaterSurfaceSettings::Destroy();
         FoWTexture::Shutdown();
         Viz::Manager::Destroy();
         if (ownsScenes)

@@ -130,8 +130,11 @@ void TerrainMeshBuilder::BuildAll(TerrainParts& parts)
         MathPrim::BoundingBox& box = chunks.quadtree.FindLeaf(chunk.column, chunk.row)->bounds;
         box.min.y = chunk.mesh->GetBounds().min.y;
         box.max.y = chunk.mesh->GetBounds().max.y;
-        chunks.quadtree.MarkDirty(chunk.column, chunk.row);
     });
     chunks.quadtree.UpdateHeights();
+    for (ChunkQuadtreeNode* node : chunks.quadtree.GetNodes())
+    {
+        BuildNodeMesh(parts, *node); // now rather than when the camera first sees it
+    }
 }
 }

@@ -15,7 +15,7 @@ void BuildWaterMesh(TerrainParts& parts, ChunkRenderRecord& chunk);
 /// A square of chunks in one piece. Leaves the node without a mesh where that can't be.
 void BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& node);
 
-/// All chunks, and how high the squares reach that they form.
+/// All chunks, and the squares that they form.
 void BuildAll(TerrainParts& parts);
 }
 }

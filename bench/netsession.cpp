@@ -23,7 +23,6 @@
 //
 //   p50, p99, max   delay of a message, in ms
 //   core%           processor time of one peer
-//   KB/s            what one peer sends
 
 namespace
 {

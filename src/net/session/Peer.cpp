@@ -15,12 +15,11 @@ using RouteState = Transport::ConnectionListener::State;
 // Milliseconds
 static constexpr std::uint32_t ResendDelay = 250; // on top of the way there and back
 static constexpr std::uint32_t ResendDelayWithoutPing = 650;
-static constexpr std::uint32_t AckDelay =
-    150; // an acknowledgement waits so long for a message to travel with
+static constexpr std::uint32_t AckDelay = 150; // perhaps a message goes out with which it can travel
 
-/// Pieces up to this size travel three times without being asked for: at once, a moment later, and with the
-/// next message. They are the commands of the players: one that got lost would hold up everybody's match
-/// until it is sent again.
+/// Pieces up to this size are sent again a moment later, and once more with another message when they seem to
+/// be lost all the same. They are the commands of the players: one that is missing holds up everybody's
+/// match.
 static constexpr std::size_t MaxCopiedSize = 512;
 
 class Peer::Route : public Transport::ConnectionListener, public SessionMemoryPool
@@ -71,15 +70,29 @@ PeerPayload MakePayload(ByteVector bytes, bool compress)
 Peer::Peer(Transport& transport) : mTransport(transport) {}
 Peer::~Peer() = default;
 
+Peer::Route* Peer::FindRoute(const Address& address) const
+{
+    const auto found = std::find_if(mRoutes.begin(), mRoutes.end(),
+                                    [&](const auto& route) { return route->GetAddress() == address; });
+    return found == mRoutes.end() ? nullptr : found->get();
+}
+
 void Peer::AllocateRoute(const Address& address)
 {
-    mRoutes.push_back(std::make_unique<Route>(*this, address));
+    auto route = std::make_unique<Route>(*this, address);
+    if (route->GetState() == RouteState::Opening)
+    {
+        mRoutes.push_back(std::move(route));
+    }
 }
 
 void Peer::AllocateLocalRoute()
 {
     AllocateRoute(mTransport.GetLocalAddress());
-    mTransport.AcceptChannel(*mRoutes.back(), mRoutes.back()->GetId(), false);
+    if (!mRoutes.empty())
+    {
+        mTransport.AcceptChannel(*mRoutes.back(), mRoutes.back()->GetId(), false);
+    }
 }
 
 void Peer::AcceptRoute(const Address& address, Transport::ChannelId remoteId)
@@ -88,26 +101,23 @@ void Peer::AcceptRoute(const Address& address, Transport::ChannelId remoteId)
     {
         AllocateRoute(address);
     }
-    Route& route = **std::find_if(mRoutes.begin(), mRoutes.end(),
-                                  [&](const auto& candidate) { return candidate->GetAddress() == address; });
+    Route* route = FindRoute(address);
+    if (!route)
+    {
+        return;
+    }
     const char* outcome = "cant accept";
     if (remoteId == 0)
     {
         outcome = "pending accept of";
     }
-    else if (route.GetState() == RouteState::Opening)
+    else if (route->GetState() == RouteState::Opening)
     {
-        mTransport.AcceptChannel(route, remoteId);
+        mTransport.AcceptChannel(*route, remoteId);
         outcome = "accepted";
     }
-    dbTimeStampedTracefAux("Peer::AcceptRoute - %s route %u<>%u %s for peerID:%u", outcome, route.GetId(),
+    dbTimeStampedTracefAux("Peer::AcceptRoute - %s route %u<>%u %s for peerID:%u", outcome, route->GetId(),
                            remoteId, address.ToString(), id);
-}
-
-bool Peer::HasRoute(const Address& address) const
-{
-    return std::any_of(mRoutes.begin(), mRoutes.end(),
-                       [&](const auto& route) { return route->GetAddress() == address; });
 }
 
 bool Peer::HasOpenRoute() const

@@ -59,21 +59,21 @@ public:
     PeerId id = 0;
     bool isLocal = false;
     bool isHost = false;
-    bool isPending = true;    // the feature that owns the session hasn't accepted it yet
-    bool isApplicant = false; // it asked to join, and nobody has let it in yet
-    bool isMarkedForDeath =
-        false;               // gone; it stays until its farewell event is taken, and gets nothing any more
-    std::string addressList; // as it announced them
+    bool isPending = true;         // the feature that owns the session hasn't accepted it yet
+    bool isApplicant = false;      // it asked to join, and nobody has let it in yet
+    bool isMarkedForDeath = false; // gone: it gets nothing any more and is not heard
+    std::string addressList;       // as it announced them
     ByteVector customData;
 
     // Routes: addresses under which it may be reached.
 
+    /// Does nothing when the transport has no channel left.
     void AllocateRoute(const Address& address);
     /// From this machine to itself.
     void AllocateLocalRoute();
     /// It can be reached there. `remoteId`: its end of the channel, or 0 while that isn't known.
     void AcceptRoute(const Address& address, Transport::ChannelId remoteId);
-    bool HasRoute(const Address& address) const;
+    bool HasRoute(const Address& address) const { return FindRoute(address); }
     /// At least one route works.
     bool HasOpenRoute() const;
     /// To any port of that machine.
@@ -108,6 +108,7 @@ public:
 private:
     class Route;
 
+    Route* FindRoute(const Address& address) const;
     static std::vector<std::span<const std::uint8_t>> Split(const PeerPayload& payload,
                                                             std::size_t proxyTargets);
     void TakeLateAlong(std::uint32_t now);

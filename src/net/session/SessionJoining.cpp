@@ -6,15 +6,11 @@
 #include "net/session/Compression.h"
 #include "net/session/Session.h"
 
-/// How a peer joins:
-///
-/// 1. It sends a join request to the addresses of the host, who gives it an id and asks the feature whether
-/// it may
-///    come in.
-/// 2. The host tells it who it is itself, who the host is, and who else is there; and tells the others of it.
-/// 3. Every two peers send route checks to all addresses that they know of each other. One that arrives opens
-/// a
-///    route; until then the host passes on what they say.
+// How a peer joins: it sends a request to the addresses of the host, who gives it an id and asks the feature
+// whether it may come in. Then the host tells it who it is itself, who the host is and who else is there, and
+// tells the others of it. Every two peers send route checks to all addresses that they know of each other:
+// one that arrives opens a route. Until then the host passes on what they say.
+
 namespace Net
 {
 
@@ -76,8 +72,7 @@ void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteI
 void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
                             SessionMessage::RequestJoinMessage& request)
 {
-    // Requests are repeated until they are answered, so most of those that are passed over come again and
-    // again.
+    // A request is repeated until it is answered: what is passed over now comes again.
     if (!mLocalPeer->isHost || request.sessionId != mSessionId || remoteId == 0 ||
         std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& peer) { return peer->HasRoute(from); }) ||
         std::count_if(mPeers.begin(), mPeers.end(), [](const auto& peer) { return peer->isApplicant; }) >=
@@ -92,6 +87,12 @@ void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
     }
     Peer& peer = *mPeers.emplace_back(std::make_unique<Peer>(mTransport));
     peer.id = id;
+    AcceptRoute(peer, from, remoteId);
+    if (!peer.HasOpenRoute())
+    {
+        mPeers.pop_back(); // the transport has no channel left
+        return;
+    }
     peer.isApplicant = true;
     peer.customData = std::move(request.customData);
     // Behind a router it can't know the address under which others see it, but we do.
@@ -104,7 +105,6 @@ void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
             CheckAddress(address);
         }
     }
-    AcceptRoute(peer, from, remoteId);
     dbTimeStampedTracefAux("Session - generating NewPeerAcceptedEventEx for peer %u@%s", id, from.ToString());
     mEvents.push_back(NewPeerAcceptedEventEx{{id, false, false}, peer.customData});
 }
@@ -148,7 +148,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
     SessionOperationInfo refusal;
     const bool isAccepted = !mCallback || mCallback->ValidateCustomData(event.customData, refusal);
     Peer* peer = FindPeer(event.peer.id);
-    if (!peer)
+    if (!peer || !mLocalPeer)
     {
         return false; // gone in the meantime
     }

@@ -6,7 +6,8 @@
 #include "net/core/Lock.h"
 #include "net/session/Session.h"
 
-/// What the peers of a session tell each other, how they leave, and who is the host after the host.
+// What the peers of a session tell each other, how they leave, and who is the host after the host.
+
 namespace Net
 {
 

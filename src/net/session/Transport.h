@@ -166,9 +166,8 @@ private:
 
     std::unique_ptr<Wire> mWire;
     EventHandler* mEventHandler = nullptr;
-    std::map<Address, Connection>
-        mConnections;       // machines with channels, and strangers who have just been heard
-    int mBusyStrangers = 0; // in the middle of a long message
+    std::map<Address, Connection> mConnections;          // with channels, or just heard
+    int mBusyStrangers = 0;                              // in the middle of a long message
     std::array<ConnectionListener*, 256> mChannels = {}; // by id; the first is never used
     std::vector<UnroutedListener*> mUnroutedListeners;
     std::vector<Wire::Outgoing> mOutgoing;

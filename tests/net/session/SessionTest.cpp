@@ -296,3 +296,28 @@ TEST(Sessions, CarryLargeMessagesOverABadLine)
     EXPECT_EQ(received[0].payload, big);
     EXPECT_FALSE(party[1].SendData(SendMode::Reliable, 1, 7, ByteVector(65'536)));
 }
+
+TEST(Sessions, RefuseJoinersWithoutAFreeChannel)
+{
+    struct Line : Transport::ConnectionListener
+    {
+        void OnPacket(std::span<const std::uint8_t>) override {}
+    };
+    LanParty party(2);
+    party.Host();
+    Transport& transport = party.At(0).manager.GetTransport();
+    std::vector<Line> lines(254);
+    for (Line& line : lines)
+    {
+        EXPECT_TRUE(transport.Open(line, party.GetAddress(1)));
+    }
+    party.Join(1);
+    party.Run(2000);
+    EXPECT_EQ(party[1].GetState(), State::Connecting);
+    EXPECT_EQ(party.At(0).Events<NewPeerAcceptedEventEx>().size(), 1u);
+    for (Line& line : lines)
+    {
+        transport.Close(line);
+    }
+    EXPECT_EQ(party[0].GetState(), State::Connected);
+}

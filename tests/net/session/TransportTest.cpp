@@ -293,3 +293,41 @@ TEST_F(TransportTest, LeavesForeignDatagramsToTheirHandler)
     EXPECT_EQ(ear.heard, std::vector<ByteVector>{{9}});
     a.SetEventHandler(nullptr);
 }
+
+TEST_F(TransportTest, KeepsTheOrderWhileTheWireIsBusy)
+{
+    struct BusyWire : Wire
+    {
+        std::vector<ByteVector>& sent;
+        int room = 1;
+
+        explicit BusyWire(std::vector<ByteVector>& target) : sent(target) {}
+        Address GetLocalAddress() const override { return sock::Address{1, 1}; }
+        Address GetBroadcastAddress() const override { return sock::Address{2, 1}; }
+        SendResult Send(const Address&, std::span<const std::uint8_t> datagram) override
+        {
+            if (room == 0)
+            {
+                return SendResult::Busy;
+            }
+            --room;
+            sent.emplace_back(datagram.begin() + 10, datagram.end());
+            return SendResult::Sent;
+        }
+        bool Receive(Address&, ByteVector&) override { return false; }
+    };
+    std::vector<ByteVector> sent;
+    auto wire = std::make_unique<BusyWire>(sent);
+    BusyWire& busy = *wire;
+    Transport transport(std::move(wire));
+    for (std::uint8_t i = 1; i <= 3; ++i)
+    {
+        transport.SendToAddress(sock::Address{3, 1}, ByteVector{i});
+    }
+    transport.Flush();
+    EXPECT_EQ(sent, (std::vector<ByteVector>{{1}}));
+    busy.room = 5;
+    transport.SendToAddress(sock::Address{3, 1}, ByteVector{4});
+    transport.Flush();
+    EXPECT_EQ(sent, (std::vector<ByteVector>{{1}, {2}, {3}, {4}}));
+}

@@ -261,6 +261,8 @@ public:
         game.StartGameObj(std::make_unique<EchoSynchronization>(), std::make_unique<NotedPeers>(notes));
     }
 
+    ~PeerMatch() { game.ShutdownGameObj(false); } // while there are notes to take
+
     void Begin()
     {
         notes.isAnyLoading = false;

@@ -256,6 +256,12 @@ std::u16string GameApp::GetPlayerName() const
     return profiles && profiles->GetCurrent() ? profiles->GetCurrent()->name : std::u16string();
 }
 
+const GameApp::KeyCombinations* GameApp::FindKeyBindings(int command) const
+{
+    const auto found = mData->inputActions.find(command);
+    return found == mData->inputActions.end() ? nullptr : &found->second;
+}
+
 LuaConfig* GameApp::GetProfileConfig()
 {
     PlayerProfileMan* profiles = PlayerProfileMan::Get();

@@ -76,7 +76,7 @@ public:
     void RequestFrontEndRestart();
 
     /// Goes on with the campaign: with a mission that the menus have chosen, or after a won one.
-    void CheckCounterAttack();
+    void CheckCounterAttack() override;
 
     // Replays and saved games.
 
@@ -125,6 +125,7 @@ public:
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
     bool IsUiShown() const override { return mData->renderUi; }
     LuaConfig* GetProfileConfig() override;
+    const KeyCombinations* FindKeyBindings(int command) const override;
 
 private:
     friend class StartupSteps;

@@ -148,3 +148,14 @@ TEST(Sound, FitsTheMachine)
         EXPECT_EQ(choice.reverbChannels, test.reverbChannels) << test.machine.memoryMB;
     }
 }
+
+TEST(GameApp, TellsTheHudWhichKeysItsCommandsHave)
+{
+    RunningApp run;
+    ASSERT_TRUE(run.Start());
+    constexpr int menu = 0, unknown = 1000;
+    const AppServices::KeyCombinations* keys = AppServices::Get().FindKeyBindings(menu);
+    ASSERT_TRUE(keys);
+    EXPECT_EQ(*keys, AppServices::KeyCombinations{{Plat::Key_Escape}});
+    EXPECT_FALSE(AppServices::Get().FindKeyBindings(unknown));
+}

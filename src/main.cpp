@@ -6,6 +6,7 @@
 #include "gamevis/MatchPicture.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
+#include "match/GameObjChat.h"
 #include "mods/halvorn/Library.h"
 #include "script/Libraries.h"
 #include "terrain/TerrainIO.h"
@@ -18,10 +19,4 @@ int main()
     Dirt::TerrainIO::Register();
     GameUI::Register();
     MatchPicture::Register();
-    GameLua::RegisterLibraries();
-
-    GameApp application;
-    application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
-                             std::make_unique<ScriptedFrontEnd2Factory>());
-    return RunApplicationGuarded();
-}
+    GameObjChat::Register();

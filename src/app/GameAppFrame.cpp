@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "app/AppNetwork.h"
 #include "app/Console.h"
 #include "app/GameApp.h"
 #include "app/ImeDrawing.h"
@@ -85,6 +86,7 @@ void GameApp::UpdateNetwork(float frameTime)
 {
     Net::NetworkManager& network = *Net::NetworkManager::Get();
     network.Update();
+    AppNetwork::Get().Update();
     const Net::MessageInterface::Counters& messages = network.GetMessageInterface()->GetCounters();
     mData->netStats->Update(frameTime, {messages.bytesSent, messages.bytesReceived, messages.messagesSent,
                                         messages.messagesReceived});

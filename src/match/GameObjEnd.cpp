@@ -206,8 +206,19 @@ void GameObj::LeaveSession(Departure reason)
     }
 }
 
+/// Of a networked match only the station whose world differs must leave it; the others go on without.
 void GameObj::OnSyncError(std::uint32_t frame, StationId station)
 {
+    if (IsMultiplayer() && mData->peers && station != mData->peers->GetLocalStation())
+    {
+        const int slot = mData->info.FindPlayerById(station);
+        dbTimeStampedTracefAux("GAME -- the world of station [%I64x], player \"%S\", differs since frame %d; "
+                               "it must leave",
+                               std::uint64_t(station),
+                               slot < 0 ? u"" : mData->info.GetPlayer(std::uint32_t(slot)).name, frame);
+        RecordAnnouncedReason(station, int(Departure::OutOfSync));
+        return;
+    }
     OnOutOfSync(frame, station, mData->isSyncErrorInitial);
 }
 

@@ -7,6 +7,7 @@
 #include "net/core/StationId.h"
 
 class MessageInterface;
+class PeerLink;
 
 /// Why a station leaves, as it tells the others.
 enum class Departure : std::uint32_t
@@ -49,6 +50,7 @@ public:
     // The connection.
 
     virtual bool IsConnected() const = 0;
+    virtual StationId GetLocalStation() const = 0;
     virtual void SendDepartureNotice(Departure reason) = 0;
     virtual void Disconnect() = 0;
 
@@ -57,6 +59,9 @@ public:
 
     /// Asks a team mate who vanished without a word whether he is still there.
     virtual void PingTeamMate(std::uint64_t userId) = 0;
+
+    /// Through which whatever belongs to the match talks to the other stations; may be null.
+    virtual PeerLink* GetLink() { return nullptr; }
 
     /// Through which the HUDs of the players talk; may be null.
     virtual MessageInterface* GetMessages() = 0;

@@ -201,6 +201,13 @@ void SimulationController::SubmitChecksum()
 {
     CRCBlockManager* blocks = CRCBlockManager::Instance();
     const std::uint32_t checksum = blocks ? blocks->CreateCRCBlock() : 0;
+    constexpr std::uint32_t logged = 80; // frames, 10 seconds
+    const World* world = World::Current();
+    if (mSynchronization->GetKind() == SynchronizationInterface::Network && world &&
+        world->GetCurrentFrame() % logged == 0)
+    {
+        dbTimeStampedTracefAux("Network - frame [%d] checksum [%08X]", world->GetCurrentFrame(), checksum);
+    }
     mSynchronization->SubmitChecksum(checksum ? checksum : NoChecksum);
 }
 

@@ -105,6 +105,56 @@ void ScriptedFrontEnd2::Update(bool, float)
     {
         GameApp::Get()->Quit(mExitCode);
     }
+    else if (mIsInLobby && mNetwork)
+    {
+        UpdateLobby();
+    }
+}
+
+void ScriptedFrontEnd2::UpdateLobby()
+{
+    constexpr float interval = 0.25f; // seconds
+    if (mNetwork->HasFailed())
+    {
+        RequestExit(NoConnection);
+        return;
+    }
+    if (!mNetwork->IsConnected() || mLobbyTimer.PeekDeltaTime() < interval)
+    {
+        return;
+    }
+    mLobbyTimer.Reset();
+    mPhase = Phase::Connect;
+    if (!CallHook("SCRIPT_Connect", nullptr))
+    {
+        dbTimeStampedTracefAux("SFE -- 'SCRIPT_Connect' failure (%s)", mScriptPath);
+        RequestExit(ConnectFailed);
+        return;
+    }
+    GameInfo& info = GetInfo();
+    if (mNetwork->TakeSetup(info))
+    {
+        StartMatch();
+        return;
+    }
+    if (!std::exchange(mIsStartWanted, false))
+    {
+        return;
+    }
+    if (!mNetwork->AssignPlayers(info))
+    {
+        dbTimeStampedTracefAux("SFE -- more players than the scenario has room for");
+        RequestExit(SetupInvalid);
+        return;
+    }
+    info.AssignTeams();
+    if (std::int32_t reason = 0;
+        !info.Validate(true, reason, false) || !info.ValidateWithMod(reason) || !mNetwork->SendSetup(info))
+    {
+        RequestExit(SetupInvalid);
+        return;
+    }
+    StartMatch();
 }
 
 void ScriptedFrontEnd2::RequestExit(int exitCode)

@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "app/FrontEnd.h"
+#include "frontend/core/DirectMatch.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Time.h"
 #include "kits/script/LuaBinding.h"
 #include "match/GameInfo.h"
 
@@ -18,6 +20,9 @@
 ///     function SCRIPT_Before() SetGameSkirmishMP("2p_demo") return true end   -- which match
 ///     function SCRIPT_Connect() ... SetPlayerReady(0) end                     -- who plays
 ///     function SCRIPT_GameStart() end                                         -- may be left out
+///
+/// In a networked match SCRIPT_Connect runs again and again until the host calls StartMultiplayer: see
+/// docs/network.md.
 ///
 /// What goes wrong ends the program, and its exit code tells what: see ExitCode. The functions of the script
 /// stand in ScriptedFrontEnd2Functions.cpp.
@@ -46,6 +51,7 @@ public:
         NothingSetUp = -7,  // no kind of game was chosen, or no scenario
         ConnectFailed = -8, // SCRIPT_Connect is missing or has failed
         SetupInvalid = -9,
+        NoConnection = -10, // the network match can't be hosted or joined, or its host has gone
         StartInvalid = -14, // SCRIPT_GameStart has spoilt the setup
         ModSetupFailed = -18,
         TeamsInvalid = -20
@@ -74,6 +80,9 @@ private:
     bool RunBefore();
     bool OnConnect();
     void StartMatch();
+
+    /// Once in a while until a networked match begins.
+    void UpdateLobby();
 
     /// Runs a function of the script. False when there is none or when it fails; with an answer to give, also
     /// when it gives none.
@@ -151,6 +160,9 @@ private:
     bool mIsExitRequested = false;
     int mExitCode = Finished;
     bool mIsInLobby = false; // a networked match is being set up
+    std::unique_ptr<DirectMatch> mNetwork;
+    Plat::Timer mLobbyTimer;
+    bool mIsStartWanted = false; // the script of the host has asked for it
     bool mIsModSetupOpen = false;
     std::string mText;
 };

@@ -318,7 +318,12 @@ void ScriptedFrontEnd2::SetUpHost(const char* scenarioName, const char* sessionN
         RaiseScriptError("game has already been setup\n");
     }
     SetUpMap(GameInfo::Multiplayer, *scenario, ToWide(sessionName), u"host");
+    mNetwork = std::make_unique<DirectMatch>();
     mIsInLobby = true;
+    if (!mNetwork->Host())
+    {
+        RaiseScriptError("could not host session '%s'", sessionName);
+    }
 }
 
 /// By the recording's name or by its path.
@@ -618,7 +623,7 @@ void ScriptedFrontEnd2::RegisterPlayerQueries()
     });
 }
 
-// Networked matches: scripts can describe them, but have no lobby to meet other players in ----------------
+// Networked matches, without a lobby ----------------------------------------------------------------------
 
 void ScriptedFrontEnd2::RegisterNetworkFunctions()
 {
@@ -643,36 +648,52 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("invalid ip parameter");
         }
-        if (!mIsInLobby) // nobody will ever connect
+        RequireBefore();
+        GetInfo().gameType = GameInfo::Multiplayer;
+        mNetwork = std::make_unique<DirectMatch>();
+        mIsInLobby = true;
+        if (!mNetwork->Join(address))
         {
-            RaiseScriptError("no session to look for at '%s'", address);
+            RaiseScriptError("could not look for a game at '%s'", address);
         }
         dbTimeStampedTracefAux("SFE -- Looking for game with ip '%s'", address);
     });
     Bind("StartMultiplayer", [this] {
         dbTimeStampedTracefAux("ScriptedFrontEnd2::StartMultiplayer");
         RequireConnect();
-        RaiseScriptError(IsNetworkSetup() ? "can only be called by the host"
-                                          : "can only be called in a network game");
+        if (!IsNetworkSetup())
+        {
+            RaiseScriptError("can only be called in a network game");
+        }
+        if (!mNetwork || !mNetwork->IsHost())
+        {
+            RaiseScriptError("can only be called by the host");
+        }
+        mIsStartWanted = true;
     });
     Bind("IsNetwork", [] { return IsNetworkSetup(); });
-    Bind("IsHost", [] { return false; });
-    Bind("IsRemote", [] { return true; });
+    Bind("IsHost", [this] { return mNetwork && mNetwork->IsHost(); });
+    Bind("IsRemote", [this] { return !mNetwork || !mNetwork->IsHost(); });
     Bind("GetClientCount", [this] {
         RequireAfterBefore();
         if (!IsNetworkSetup())
         {
             RaiseScriptError("not a network game");
         }
-        dbTimeStampedTracefAux("ScriptedFrontEnd2::GetClientCount - client count ( %d )", 0);
-        return 0;
+        const int count = mNetwork ? mNetwork->GetClientCount() : 0;
+        dbTimeStampedTracefAux("ScriptedFrontEnd2::GetClientCount - client count ( %d )", count);
+        return count;
     });
-    Bind("AllPlayersReady", [] {
+    Bind("AllPlayersReady", [this] {
         dbTimeStampedTracefAux("ScriptedFrontEnd2::AllPlayersReady ");
-        return false;
+        return mNetwork && mNetwork->AreAllReady();
     });
-    Bind("UpdateLocalPlayerAndReadyUp", [](const char*, const char*, int) {
+    Bind("UpdateLocalPlayerAndReadyUp", [this](const char* name, const char* race, int team) {
         dbTimeStampedTracefAux("ScriptedFrontEnd2::UpdateLocalPlayerAndReadyUp");
+        if (mNetwork && mNetwork->IsConnected())
+        {
+            mNetwork->Introduce({ToWide(name), race, std::uint32_t(team)});
+        }
     });
 
     using Text = const char*;

@@ -64,6 +64,7 @@ std::span<const MapRecipe> MapRecipe::GetAll()
 {
     static constexpr MapRecipe maps[] = {
         {"Scenarios\\MP\\2p_demo", "Two Banks", 11, false},
+        {"Scenarios\\MP\\4p_demo", "Four Camps", 17, false, 4},
         {"Scenarios\\SP\\m1", "Village on the Ostra", 23, true},
         {"Scenarios\\SP\\m2", "Their Last Stores", 37, true},
         {"Scenarios\\SP\\m3", "What Is Left", 53, true},
@@ -125,8 +126,8 @@ float MapRecipe::GetSand(float x, float z) const
 
 std::span<const Math::Vector2f> MapRecipe::GetStarts() const
 {
-    static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}};
-    return places;
+    static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}, {-96, -20}, {96, 20}};
+    return std::span(places).first(players);
 }
 
 std::span<const Math::Vector2f> MapRecipe::GetSupplyPoints() const

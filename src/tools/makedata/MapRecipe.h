@@ -14,6 +14,7 @@ struct MapRecipe
     const char* name;
     uint32_t seed;
     bool village; // missions have one, skirmish maps don't
+    uint32_t players = 2;
 
     static constexpr float Size = 256; // of a side
     static constexpr float WaterHeight = 6; // ground is nowhere below 0: that would be water, too
@@ -31,7 +32,7 @@ struct MapRecipe
     float GetDirt(float x, float z) const;
     float GetSand(float x, float z) const;
 
-    std::span<const Math::Vector2f> GetStarts() const; // of player 1 and 2
+    std::span<const Math::Vector2f> GetStarts() const; // of player 1, 2, ...
     std::span<const Math::Vector2f> GetSupplyPoints() const;
     std::vector<Math::Vector2f> GetRocks() const;
     std::span<const Math::Vector2f> GetHouses() const;

@@ -18,8 +18,6 @@
 
 namespace
 {
-constexpr uint32_t PlayerCount = 2;
-
 /// The mod is open while this lives.
 class Mod
 {
@@ -128,7 +126,7 @@ void WriteMap(const MapRecipe& map)
     constexpr uint32_t size = uint32_t(MapRecipe::Size);
     GEWorld scene(&world, {size, size});
     scene.SetTerrain(MakeTerrain(map));
-    for (uint32_t i = 0; i < PlayerCount; ++i)
+    for (uint32_t i = 0; i < map.players; ++i)
     {
         world.GetPlayerManager().AddPlayer(
             ModInterface::i()->SimInterface()->CreatePlayerObject(Player::Base_PlayerID + i));

@@ -115,7 +115,7 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
              "Invalid parameter 2 (type expected=int, received=number) in function SetAutoTeams"},
             {"GetMPScenarioName(-1)", "invalid scenario index (-1)"},
             {"SetPlayerProfile('nobody')", "requested profile doesn't exists 'nobody'"},
-            {"SetGameJoinIP('10.0.0.1')", "no session to look for"},
+            {"SetGameJoinIP('')", "invalid ip parameter"},
             {"SetGamePlayback('never recorded')", "unable to find playback file (never recorded)"},
             {"AddWinCondition('annihilation')", "the scenario must be set"},
             {"GetCampaignScenarioCount('HVN')", "3"},

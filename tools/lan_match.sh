@@ -23,6 +23,7 @@ end() {
     rm -rf "$work"
 }
 trap end EXIT
+trap 'exit 1' INT TERM
 
 # Sets `address` and `enter`, the command that runs something on machine $1.
 add_machine() {

@@ -103,10 +103,13 @@ SynchronizationInterface::Result P2PNetworkSynchronization::GetSyncCommand(SyncC
     }
     if (!mConsolidations.empty())
     {
-        dbTimeStampedTracefAux("Cannot simulate, consolidations in progress... not empty");
-        for (const Consolidation& consolidation : mConsolidations)
+        if (IsNews(Consolidating))
         {
-            consolidation.Dump();
+            dbTimeStampedTracefAux("Cannot simulate, consolidations in progress... not empty");
+            for (const Consolidation& consolidation : mConsolidations)
+            {
+                consolidation.Dump();
+            }
         }
         return Waiting;
     }
@@ -128,6 +131,12 @@ SynchronizationInterface::Result P2PNetworkSynchronization::GetSyncCommand(SyncC
     return Ready;
 }
 
+/// The log tells once for each frame why it has to wait, not at every attempt.
+bool P2PNetworkSynchronization::IsNews(WaitReason reason)
+{
+    return std::exchange(mToldFrames[reason], mCurrentFrame) != mCurrentFrame;
+}
+
 /// Stations that are gone leave here, as soon as their commands are used up.
 bool P2PNetworkSynchronization::IsFrameReady()
 {
@@ -136,7 +145,7 @@ bool P2PNetworkSynchronization::IsFrameReady()
     {
         stations.push_back(station);
     }
-    bool isReady = true;
+    bool isReady = true, isNews = false;
     for (const StationId station : stations)
     {
         const ReceiveQueue* queue = FindQueue(station);
@@ -162,9 +171,13 @@ bool P2PNetworkSynchronization::IsFrameReady()
             mPeers.erase(station);
             continue;
         }
+        isNews = isNews || (isReady && IsNews(MissingCommand));
         isReady = false;
-        dbTimeStampedTracefAux("We do not have a sync command for peer=%I64x, currentframe=%d",
-                               Number(station), mCurrentFrame);
+        if (isNews)
+        {
+            dbTimeStampedTracefAux("We do not have a sync command for peer=%I64x, currentframe=%d",
+                                   Number(station), mCurrentFrame);
+        }
         if (!mLink.HasStation(station))
         {
             OnDestroyedPeerEvent(station);

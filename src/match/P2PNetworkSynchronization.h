@@ -1,7 +1,9 @@
 #pragma once
 
+#include <array>
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -52,6 +54,14 @@ private:
     void OnConsolidationSyncCmd(PeerLink::Payload payload);
 
     // The next frame.
+    enum WaitReason
+    {
+        NotSending,
+        Consolidating,
+        MissingCommand,
+        WaitReasonCount
+    };
+    bool IsNews(WaitReason reason);
     bool IsFrameReady();
     void WatchLag(StationId station);
     void CheckChecksums();
@@ -76,7 +86,8 @@ private:
     std::map<StationId, ReceiveQueue> mPeers;
     std::vector<Consolidation> mConsolidations;
     std::vector<DroppedPeer> mDroppedPeers;
-    std::uint32_t mCurrentFrame = 0; // the last one that was ready
+    std::uint32_t mCurrentFrame = 0;                                       // the last one that was ready
+    std::array<std::optional<std::uint32_t>, WaitReasonCount> mToldFrames; // in the log
 
     std::deque<std::uint32_t> mChecksums; // for the next local commands
     bool mIsPrimed = false;

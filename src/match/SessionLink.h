@@ -16,7 +16,7 @@ public:
 
     bool Host(std::uint64_t sessionId);
 
-    /// address: of the host, "10.0.0.1:6112".
+    /// address: of the host, as Net::Address writes it.
     bool Join(std::uint64_t sessionId, const std::string& address);
 
     /// The attempt to host or join is over, and it failed.

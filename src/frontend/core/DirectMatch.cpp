@@ -80,7 +80,8 @@ bool DirectMatch::Host()
 
 bool DirectMatch::Join(const std::string& address)
 {
-    return mLink.Join(SessionId, address);
+    const bool hasPort = address.find(':') != std::string::npos;
+    return mLink.Join(SessionId, "WINaddr:" + address + (hasPort ? ";" : ":6112;"));
 }
 
 // Who is there --------------------------------------------------------------------------------------------

@@ -30,7 +30,7 @@ public:
 
     bool Host();
 
-    /// "10.0.0.1:6112"
+    /// "10.0.0.1:6200", or "10.0.0.1" with the usual port
     bool Join(const std::string& address);
 
     void Update() override { mLink.Update(); }

@@ -73,10 +73,13 @@ bool P2PNetworkSynchronization::SendSyncCommand(SyncCommand& command)
 {
     if (!mConsolidations.empty())
     {
-        dbTimeStampedTracefAux(
-            "P2PNetworkSynchronization::SendSyncCommand - there are (%d) consolidations in "
-            "progress, not sending any sync commands.",
-            mConsolidations.size());
+        if (IsNews(NotSending))
+        {
+            dbTimeStampedTracefAux(
+                "P2PNetworkSynchronization::SendSyncCommand - there are (%d) consolidations in "
+                "progress, not sending any sync commands.",
+                mConsolidations.size());
+        }
         return false;
     }
     if (mChecksums.empty())

@@ -20,3 +20,10 @@ int main()
     GameUI::Register();
     MatchPicture::Register();
     GameObjChat::Register();
+    GameLua::RegisterLibraries();
+
+    GameApp application;
+    application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
+                             std::make_unique<ScriptedFrontEnd2Factory>());
+    return RunApplicationGuarded();
+}

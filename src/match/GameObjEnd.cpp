@@ -209,7 +209,7 @@ void GameObj::LeaveSession(Departure reason)
 /// Of a networked match only the station whose world differs must leave it; the others go on without.
 void GameObj::OnSyncError(std::uint32_t frame, StationId station)
 {
-    if (IsMultiplayer() && mData->peers && station != mData->peers->GetLocalStation())
+    if (IsMultiplayer() && station != mData->info.localStationId)
     {
         const int slot = mData->info.FindPlayerById(station);
         dbTimeStampedTracefAux("GAME -- the world of station [%I64x], player \"%S\", differs since frame %d; "

@@ -50,7 +50,6 @@ public:
     // The connection.
 
     virtual bool IsConnected() const = 0;
-    virtual StationId GetLocalStation() const = 0;
     virtual void SendDepartureNotice(Departure reason) = 0;
     virtual void Disconnect() = 0;
 

@@ -27,7 +27,6 @@ public:
     void VoteToKick(StationId station) override { mLag.VoteToKickPlayer(station, true); }
 
     bool IsConnected() const override { return mLink.IsConnected(); }
-    StationId GetLocalStation() const override { return mLink.GetLocalStation(); }
     void SendDepartureNotice(Departure reason) override { mMessages.SendDepartureNotice(reason); }
     void Disconnect() override { mLink.Disconnect(); }
     std::vector<StationId> GetStations() const override { return mLink.GetStations(); }

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "kits/vault/FilePath.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "match/AppData.h"
@@ -136,6 +137,32 @@ TEST_F(Matches, ASkirmishStartsAgainIsSavedAndLeadsBack)
     run.RunFrame();
 
     LoadSave(save); // now from the menus
+    EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
+}
+
+TEST_F(Matches, TheCommandLineNamesASavedGameForTheFirstStart)
+{
+    StartSkirmish();
+    Play(3);
+    ScenarioDesc save;
+    ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
+    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+
+    std::string path = Fault::ToNarrow(save.filePath);
+    ASSERT_TRUE(FilePath::ConvertFromAlias(path));
+    Plat::Options::Set("load", (path + ".gone").c_str());
+    EXPECT_EQ(run.app->LoadFromCommandLine(), GameApp::LoadFailed);
+    EXPECT_EQ(run.app->LoadFromCommandLine(), GameApp::NothingToLoad);
+
+    Data().loadOptionPending = true; // as in a new process
+    Plat::Options::Set("load", path.c_str());
+    ModInterface::i()->SetupBegin(true);
+    ASSERT_EQ(run.app->LoadFromCommandLine(), GameApp::LoadStarted);
+    ModInterface::i()->SetupEnd();
+    run.RunFrame();
+    Load();
     EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
 }
 

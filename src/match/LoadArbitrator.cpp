@@ -91,6 +91,11 @@ void LoadArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, Peer
         in.ReadFloat(progress) && in.ReadU32(checksum))
     {
         UpdateLoadProgress(sender, userId, progress, checksum);
+        // Who is done and still tells so waits for somebody: perhaps he began too late to hear of this machine.
+        if (checksum != 0 && mDoneChecksum != 0 && sender != mLink.GetLocalStation())
+        {
+            ResendLoadingDone();
+        }
     }
 }
 

@@ -95,7 +95,6 @@ int RunApplication()
         dbTimeStampedTracefAux("APP -- The Application Failed to Initialize the Platform");
         return platformFailed;
     }
-    Plat::Window::ProcessMessages(); // a signal during the start is not lost
     const MessageThread messages;
     Plat::Window::ProcessMessages(); // whoever wants us to end is heard from now on
     if (const int code = application.Init())

@@ -96,12 +96,6 @@ public:
     /// over.
     void LeaveGame(LeaveKind kind);
 
-    // The buttons of the menus: LeaveGame, remembering what the player wants when the match is only over
-    // later.
-    void Quit();
-    void Stop();
-    void Restart(); // not in networked matches
-
     // The same without any more ado, as after the end of a match.
     void StopMatch();
     void RestartMatch();

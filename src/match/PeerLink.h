@@ -20,8 +20,8 @@ public:
     enum class Cause
     {
         ConnectionLost = 1,
-        Left = 2,
-        Kicked = 3
+        Kicked = 3,
+        Left = 4
     };
 
     /// Hears from its construction to its destruction. Listeners may come and go while one is called.

@@ -2,15 +2,48 @@
 
 #include "kits/fault/Fault.h"
 
-using Net::SendMode;
+namespace
+{
+// What the machines of a match talk about: the lobby, the load, the lock-step, the chat, and the rest.
+constexpr std::uint32_t Channels[] = {dbChannel("LOBY"), dbChannel("GOBJ"), dbChannel("SYNC"),
+                                      dbChannel("GMCC"), dbChannel("MODM")};
+}
 
-SessionLink::SessionLink(Net::SessionManager& manager, const std::string& version)
-    : mVersion(version.begin(), version.end()), mSession(manager, this)
-{}
+SessionLink::SessionLink(Net::SessionManager& manager, Net::MessageInternal& messages,
+                         const std::string& version)
+    : mMessages(messages), mVersion(version.begin(), version.end()), mSession(manager, this)
+{
+    for (const std::uint32_t channel : Channels)
+    {
+        mMessages.CreateChannel(channel, true, true);
+    }
+    mMessages.SetMatchSession(&mSession);
+}
+
+SessionLink::~SessionLink()
+{
+    mMessages.SetMatchSession(nullptr);
+    for (const std::uint32_t channel : Channels)
+    {
+        mMessages.DestroyChannel(channel);
+    }
+}
 
 bool SessionLink::Host(std::uint64_t sessionId)
 {
     return mSession.Host(sessionId, "", mVersion);
+}
+
+void SessionLink::Show(const std::string& name)
+{
+    mSession.SetSessionData({reinterpret_cast<const std::uint8_t*>(name.data()), name.size()});
+    mSession.SetVisible(true);
+}
+
+void SessionLink::Close()
+{
+    mIsClosed = true;
+    mSession.SetVisible(false);
 }
 
 bool SessionLink::Join(std::uint64_t sessionId, const std::string& address)
@@ -37,14 +70,12 @@ bool SessionLink::ValidateCustomData(const ByteVector& customData, Net::SessionO
 
 bool SessionLink::SendToAll(std::uint32_t channel, Payload payload)
 {
-    constexpr Net::PeerId everybody = 0;
-    return mSession.SendData(SendMode::ReliableSequenced, everybody, channel, payload);
+    return mMessages.SendToAllOnSession(mSession, channel, payload);
 }
 
 bool SessionLink::SendTo(StationId station, std::uint32_t channel, Payload payload)
 {
-    return HasStation(station) &&
-           mSession.SendData(SendMode::ReliableSequenced, Net::PeerId(station), channel, payload);
+    return HasStation(station) && mMessages.SendToPeerOnSession(mSession, channel, payload, station);
 }
 
 void SessionLink::Kick(StationId station, const std::string& reason)
@@ -93,9 +124,18 @@ void SessionLink::On(const Net::PeerDisconnectionEvent& event)
 
 void SessionLink::On(const Net::GameDataReceivedEvent& event)
 {
-    if (!event.sender.isLocal)
+    if (!event.sender.isLocal && mMessages.Deliver(event))
     {
         TellMessage(event.channel, StationId(event.sender.id), event.payload);
+    }
+}
+
+void SessionLink::On(const Net::SessionFoundEvent& event)
+{
+    const std::string name(event.sessionData.begin(), event.sessionData.end());
+    if (!mWantedName.empty() && name == mWantedName && Join(event.sessionId, event.address))
+    {
+        mWantedName.clear();
     }
 }
 

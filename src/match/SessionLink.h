@@ -1,6 +1,7 @@
 #pragma once
 
 #include "match/PeerLink.h"
+#include "net/features/MessageInternal.h"
 #include "net/session/Session.h"
 
 /// A networked match over a game session. Somebody hosts it, the others join; when the host goes, another
@@ -8,23 +9,31 @@
 class SessionLink : public PeerLink, private Net::Session::ConnectionCallback
 {
 public:
-    /// The manager must outlive it. Only those who come with the same version are let in.
-    SessionLink(Net::SessionManager& manager, const std::string& version);
+    /// Both must outlive it. Its messages are those of the network's channels, and counted there. Only those
+    /// who come with the same version are let in.
+    SessionLink(Net::SessionManager& manager, Net::MessageInternal& messages, const std::string& version);
+    ~SessionLink() override;
 
     /// Takes over what the session has to tell, and tells the listeners. Once per frame.
     void Update();
 
     bool Host(std::uint64_t sessionId);
 
+    /// From now on the local network can find the hosted session under this name, until it is closed.
+    void Show(const std::string& name);
+
     /// address: of the host, as Net::Address writes it.
     bool Join(std::uint64_t sessionId, const std::string& address);
+
+    /// Joins as soon as the local network shows a session of this name.
+    void JoinWhenFound(const std::string& name) { mWantedName = name; }
 
     /// The attempt to host or join is over, and it failed.
     bool HasFailed() const { return mHasFailed; }
     bool IsHost() const { return mSession.IsHost(); }
 
     /// Nobody else may join.
-    void Close() { mIsClosed = true; }
+    void Close();
 
     bool IsConnected() const override { return mLocalStation != StationId::None; }
     StationId GetLocalStation() const override { return mLocalStation; }
@@ -43,12 +52,14 @@ private:
     void On(const Net::GameDataReceivedEvent& event);
     void On(const Net::PeerHostMigrationEvent& event);
     void On(const Net::ConnectionEvent& event);
+    void On(const Net::SessionFoundEvent& event);
     void On(const Net::GameVoiceReceivedEvent&) {}
-    void On(const Net::SessionFoundEvent&) {}
 
+    Net::MessageInternal& mMessages;
     const ByteVector mVersion;
     Net::Session mSession;
     StationId mLocalStation = StationId::None; // as long as the session lasts
     std::vector<StationId> mStations;
+    std::string mWantedName; // empty: none
     bool mHasFailed = false, mIsClosed = false;
 };

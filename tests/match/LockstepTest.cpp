@@ -16,7 +16,7 @@ class Station
 public:
     Station(std::unique_ptr<Net::Wire> wire, int index)
         : index(index), address(wire->GetLocalAddress()),
-          manager(std::move(wire), Net::SessionManager::Ticks::ByCaller), link(manager, "test")
+          manager(std::move(wire), Net::SessionManager::Ticks::ByCaller), link(manager, messages, "test")
     {}
 
     void StartMatch(const GameInfo& info)
@@ -49,6 +49,7 @@ public:
     const int index;
     const Net::Address address;
     Net::SessionManager manager;
+    Net::MessageInternal messages;
     SessionLink link;
     std::unique_ptr<LocalMatch> match;
     std::vector<std::uint32_t> checksums; // [0] belongs to frame 1

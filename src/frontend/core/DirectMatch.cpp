@@ -3,6 +3,7 @@
 #include "app/StatsReports.h"
 #include "kits/calc/ByteBuffer.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Time.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "kits/vault/ByteStream.h"
@@ -56,13 +57,19 @@ private:
             mMatch.OnSetup(in);
         }
     }
-    void OnStationLeft(StationId station, bool, PeerLink::Cause) override { mMatch.mPlayers.erase(station); }
+    void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause) override
+    {
+        mMatch.mPlayers.erase(station);
+        mMatch.mHasFailed = mMatch.mHasFailed || isLocal || (station == mMatch.mHost && !mMatch.mSetup);
+    }
 
     DirectMatch& mMatch;
 };
 
 DirectMatch::DirectMatch()
-    : mLink(*Net::NetworkManager::Get()->GetSessionManager(), GetVersion()),
+    : mLink(*Net::NetworkManager::Get()->GetSessionManager(),
+            static_cast<Net::MessageInternal&>(*Net::NetworkManager::Get()->GetMessageInterface()),
+            GetVersion()),
       mListener(std::make_unique<Listener>(*this))
 {
     AppNetwork::Register(this);
@@ -73,15 +80,40 @@ DirectMatch::~DirectMatch()
     AppNetwork::Register(nullptr);
 }
 
-bool DirectMatch::Host()
+bool DirectMatch::Host(const std::string& name)
 {
-    return mLink.Host(SessionId);
+    if (!mLink.Host(SessionId))
+    {
+        return false;
+    }
+    mLink.Show(name);
+    return true;
 }
 
 bool DirectMatch::Join(const std::string& address)
 {
     const bool hasPort = address.find(':') != std::string::npos;
     return mLink.Join(SessionId, "WINaddr:" + address + (hasPort ? ";" : ":6112;"));
+}
+
+void DirectMatch::JoinByName(const std::string& name, int seconds)
+{
+    mLink.JoinWhenFound(name);
+    mSearchEnd = Plat::Time::GetSeconds() + seconds;
+}
+
+void DirectMatch::Update()
+{
+    mLink.Update();
+    if (mHost == StationId::None && mLink.IsConnected())
+    {
+        mHost = mLink.GetHost();
+        mSearchEnd = INT64_MAX;
+    }
+    if (Plat::Time::GetSeconds() > mSearchEnd)
+    {
+        mHasFailed = true;
+    }
 }
 
 // Who is there --------------------------------------------------------------------------------------------

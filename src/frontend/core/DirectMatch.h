@@ -10,8 +10,9 @@
 
 struct GameInfo;
 
-/// A networked match without a lobby: one machine hosts, the others join at its address, everybody introduces
-/// his player, and the host begins when he likes. It is the application's network while it lives.
+/// A networked match without a lobby: one machine hosts, the others join at its address or, on the same
+/// network, by the match's name; everybody introduces his player, and the host begins when he likes. It is
+/// the application's network while it lives.
 class DirectMatch final : public AppNetwork
 {
 public:
@@ -28,15 +29,20 @@ public:
     DirectMatch();
     ~DirectMatch() override;
 
-    bool Host();
+    bool Host(const std::string& name);
 
     /// "10.0.0.1:6200", or "10.0.0.1" with the usual port
     bool Join(const std::string& address);
 
-    void Update() override { mLink.Update(); }
+    /// Gives up after so many seconds.
+    void JoinByName(const std::string& name, int seconds);
+
+    void Update() override;
     bool IsHost() const { return mLink.IsHost(); }
     bool IsConnected() const { return mLink.IsConnected(); }
-    bool HasFailed() const { return mLink.HasFailed(); }
+
+    /// There is no such match, or its host has gone before it began.
+    bool HasFailed() const { return mHasFailed || mLink.HasFailed(); }
 
     /// Tells the others who plays here.
     void Introduce(const Player& player);
@@ -67,4 +73,7 @@ private:
     std::unique_ptr<Listener> mListener;
     std::map<StationId, Player> mPlayers; // who have introduced themselves
     std::unique_ptr<GameInfo> mSetup;     // from the host, until it is taken
+    StationId mHost = StationId::None;    // who can begin
+    std::int64_t mSearchEnd = INT64_MAX;  // seconds
+    bool mHasFailed = false;
 };

@@ -116,6 +116,7 @@ void ScriptedFrontEnd2::UpdateLobby()
     constexpr float interval = 0.25f; // seconds
     if (mNetwork->HasFailed())
     {
+        dbTimeStampedTracefAux("SFE -- there is no such networked match, or its host has gone");
         RequestExit(NoConnection);
         return;
     }

@@ -49,9 +49,9 @@ public:
         BeforeRefused = -5,    // it answered false
         NoProfile = -6,
         NothingSetUp = -7,  // no kind of game was chosen, or no scenario
+        NoConnection = -7,  // the networked match can't be hosted or found, or its host has gone
         ConnectFailed = -8, // SCRIPT_Connect is missing or has failed
         SetupInvalid = -9,
-        NoConnection = -10, // the network match can't be hosted or joined, or its host has gone
         StartInvalid = -14, // SCRIPT_GameStart has spoilt the setup
         ModSetupFailed = -18,
         TeamsInvalid = -20

@@ -320,7 +320,7 @@ void ScriptedFrontEnd2::SetUpHost(const char* scenarioName, const char* sessionN
     SetUpMap(GameInfo::Multiplayer, *scenario, ToWide(sessionName), u"host");
     mNetwork = std::make_unique<DirectMatch>();
     mIsInLobby = true;
-    if (!mNetwork->Host())
+    if (!mNetwork->Host(sessionName))
     {
         RaiseScriptError("could not host session '%s'", sessionName);
     }
@@ -639,7 +639,10 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("invalid wait parameter (%d)", wait);
         }
+        RequireBefore();
         GetInfo().gameType = GameInfo::Multiplayer;
+        mNetwork = std::make_unique<DirectMatch>();
+        mNetwork->JoinByName(session, wait);
         mIsInLobby = true;
         dbTimeStampedTracefAux("SFE -- Looking for session '%s'", session);
     });

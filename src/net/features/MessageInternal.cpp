@@ -99,13 +99,13 @@ bool MessageInternal::Send(Session& session, std::uint32_t channel, Payload payl
     return true;
 }
 
-void MessageInternal::Deliver(const GameDataReceivedEvent& data)
+bool MessageInternal::Deliver(const GameDataReceivedEvent& data)
 {
     const auto found = mChannels.find(data.channel);
     if (found == mChannels.end())
     {
         dbTimeStampedTracefAux("Received a message for an unknown channel %08x", data.channel);
-        return;
+        return false;
     }
     ++mCounters.messagesReceived;
     mCounters.bytesReceived += static_cast<std::uint32_t>(data.payload.size()) + ChannelSize;
@@ -114,6 +114,7 @@ void MessageInternal::Deliver(const GameDataReceivedEvent& data)
     event.reliable = found->second.isReliable;
     event.sequenced = found->second.isSequenced;
     DispatchEvent(event);
+    return true;
 }
 
 }

@@ -32,8 +32,8 @@ public:
     bool SendToHostOnSession(Session& session, std::uint32_t channel, Payload payload);
 
     /// Called with the game data of a session by whoever takes its events. The listeners have heard it when
-    /// this returns.
-    void Deliver(const GameDataReceivedEvent& data);
+    /// this returns. False: it came on no channel of ours.
+    bool Deliver(const GameDataReceivedEvent& data);
 
 private:
     struct Channel

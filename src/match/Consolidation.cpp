@@ -38,17 +38,29 @@ bool Consolidation::IsDone() const
         dbTimeStampedTracefAux("Consolidation - no voter, consolidation done");
         return true;
     }
-    const std::uint32_t wanted = GetLowestVote();
+    const std::uint32_t lowest = GetLowestVote();
+    std::uint32_t highest = 0;
     for (const auto& [voter, frame] : mVotes)
     {
-        if (frame != wanted || frame == NotVoted)
-        {
-            dbTimeStampedTracefAux("Consolidation - station, id= [%I64x] not done, vote by station, id= "
-                                   "[%I64x], is for [%d], another one for [%d], [%d] total voters.",
-                                   std::uint64_t(mDeparted), std::uint64_t(voter), frame, wanted,
-                                   mVotes.size());
-            return false;
-        }
+        highest = frame == NotVoted ? highest : std::max(highest, frame);
+    }
+    if (lowest != highest)
+    {
+        dbTimeStampedTracefAux(
+            "Consolidation - station, id= [%I64x] is not done, lowest [%u] highest [%u],[%d] "
+            "total voters.",
+            std::uint64_t(mDeparted), lowest, highest, mVotes.size());
+        return false;
+    }
+    const auto silent =
+        std::find_if(mVotes.begin(), mVotes.end(), [](const auto& vote) { return vote.second == NotVoted; });
+    if (silent != mVotes.end())
+    {
+        dbTimeStampedTracefAux(
+            "Consolidation - station, id= [%I64x] not done, vote by station, id= [%I64x], is "
+            "for [%u], highest [%u], [%d] total voters.",
+            std::uint64_t(mDeparted), std::uint64_t(silent->first), NotVoted, highest, mVotes.size());
+        return false;
     }
     return true;
 }

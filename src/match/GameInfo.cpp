@@ -108,6 +108,12 @@ int GameInfo::FindPlayerById(StationId station) const
                     [=](const PlayerSlot& slot) { return slot.IsHuman() && slot.stationId == station; });
 }
 
+const GameInfo::PlayerSlot* GameInfo::FindHuman(StationId station) const
+{
+    const int slot = FindPlayerById(station);
+    return slot < 0 ? nullptr : &players[std::size_t(slot)];
+}
+
 int GameInfo::FindPlayerByKey(std::uint32_t simPlayerId) const
 {
     return FindSlot(players, [=](const PlayerSlot& slot) { return slot.simPlayerId == simPlayerId; });

@@ -141,6 +141,9 @@ struct GameInfo
     void SetPlayerCount(std::uint32_t count);
     void OpenSlot(std::uint32_t index); // past the end: nothing happens
 
+    /// Who plays on the station; null: nobody.
+    const PlayerSlot* FindHuman(StationId station) const;
+
     // Index of a slot, or -1.
     int FindPlayerById(StationId station) const; // the first human of that station
     int FindPlayerByKey(std::uint32_t simPlayerId) const;

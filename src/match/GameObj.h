@@ -153,7 +153,7 @@ public:
 
     // Peers of a networked match ----------------------------------------------------------------------------
 
-    /// cause: 1 the connection broke, 3 the station left on purpose, others.
+    /// cause: 1 the connection broke, 3 the host has sent the station away, others.
     void OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause);
     void OnLocalStationDisconnected();
     void DropLocalPlayer(int reason);
@@ -165,9 +165,10 @@ public:
     /// The next Update disconnects and leaves.
     void RequestKickOut();
 
+    // Who holds up everybody can be voted out; see MatchPeers. 0 and nothing where there are no peers.
     int GetLagVoteState(StationId station) const;
     int CountKickVotes(StationId station) const;
-    void VoteToKick(StationId station);
+    void VoteToKick(StationId station, bool kick);
     bool IsPeerWaiting(StationId station) const; // the next frame waits for his orders
     std::optional<float> GetPeerLoadProgress(std::uint64_t userId) const;
 

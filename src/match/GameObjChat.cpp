@@ -188,16 +188,20 @@ void GameObjChat::Publish(const ChatLine& line)
 /// The dead see everything, and only they hear the dead.
 bool GameObjChat::IsVisible(const ChatLine& line) const
 {
-    if (line.kind == System || line.kind == Whisper || line.kind == ServiceNotice || IsDead(mPlayer))
+    if (line.kind == System || line.kind == Whisper || line.kind == ServiceNotice)
     {
-        return line.kind != -1;
+        return true;
     }
-    if (line.kind != FromPlayer || IsDead(std::uint32_t(line.senderId)) || line.subkind < ToAll ||
-        line.subkind > WhisperReceived)
+    const bool isLocalDead = IsDead(mPlayer);
+    if (line.kind == FromNobody || IsDead(std::uint32_t(line.senderId)))
+    {
+        return isLocalDead;
+    }
+    if (line.kind != FromPlayer || line.subkind < ToAll || line.subkind > WhisperReceived)
     {
         return false;
     }
-    return line.subkind != ToTeam ||
+    return line.subkind != ToTeam || isLocalDead ||
            ModInterface::i()->SimInterface()->ArePlayersAllied(std::uint32_t(line.senderId), mPlayer);
 }
 

@@ -541,11 +541,11 @@ int GameObj::CountKickVotes(StationId station) const
     return mData->peers ? mData->peers->CountKickVotes(station) : 0;
 }
 
-void GameObj::VoteToKick(StationId station)
+void GameObj::VoteToKick(StationId station, bool kick)
 {
     if (mData->peers)
     {
-        mData->peers->VoteToKick(station);
+        mData->peers->VoteToKick(station, kick);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "match/GameInfo.h"
 #include "match/GameObj.h"
 #include "match/MatchChat.h"
+#include "match/MatchUI.h"
 #include "match/ModMessageController.h"
 #include "match/PerformanceRecorder.h"
 #include "match/SyncMessages.h"
@@ -17,6 +18,13 @@ constexpr float KickDelay = 8;                 // seconds
 constexpr float SharePassed = 0.5f;            // of the stations
 constexpr std::int64_t RecentSeconds = 120;    // complaints are forgotten then
 constexpr std::int64_t NoticeIntervalStep = 5; // seconds
+
+/// For the log; empty when nobody plays there.
+std::u16string GetName(const GameObj& match, StationId station)
+{
+    const GameInfo::PlayerSlot* player = match.GetInfo().FindHuman(station);
+    return player ? player->name : u"";
+}
 }
 
 LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
@@ -34,8 +42,8 @@ LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
 void LagArbitrator::VoteToKickPlayer(StationId target, bool kick)
 {
     dbTimeStampedTracefAux(
-        "LagArbitrator::VoteToKickPlayer - local player has voted to kick player [%I64x] - %s",
-        std::uint64_t(target), kick ? "yes" : "no");
+        "LagArbitrator::VoteToKickPlayer - local player has voted to kick player [%ws] - %s",
+        GetName(mMatch, target), kick ? "yes" : "no");
     ByteBuffer message;
     message.WriteU32(ModMessageController::KickVote);
     message.WriteU64(std::uint64_t(target));
@@ -66,8 +74,9 @@ void LagArbitrator::CountVote(StationId voter, StationId target, bool kick)
         return;
     }
     mVotes[target][voter] = kick;
-    dbTimeStampedTracefAux("Player with station id [%I64x] vote on, [%d] players voted to kick out of [%d].",
-                           std::uint64_t(target), CountVotes(target), mLink.GetStations().size());
+    dbTimeStampedTracefAux("Player with station id [%ws] vote on, [%d] players voted to kick out of [%d].",
+                           GetName(mMatch, target), CountVotes(target), mLink.GetStations().size());
+    RefreshForm();
     if (!HasVotePassed(target))
     {
         return;
@@ -81,6 +90,14 @@ void LagArbitrator::CountVote(StationId voter, StationId target, bool kick)
     const SyncMessage::DropRequestMessage request{SyncMessage::DropRequestMessage::Lagging,
                                                   mMatch.GetCurrentFrame()};
     mLink.SendTo(target, SyncMessage::Channel, request.Write());
+}
+
+void LagArbitrator::RefreshForm() const
+{
+    if (MatchUI* ui = mMatch.GetUI())
+    {
+        ui->RefreshLagVotes();
+    }
 }
 
 /// One request is enough, but the votes must be there: nobody can send another one away alone.
@@ -127,6 +144,7 @@ void LagArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, PeerL
         if (mLink.HasStation(about))
         {
             mComplaints[about][sender] = Plat::Time::GetSeconds();
+            RefreshForm();
         }
     }
     else if (channel == SyncMessage::Channel && SyncMessage::GetKind(payload) == SyncMessage::DropRequest)

@@ -44,6 +44,7 @@ private:
     void CountVote(StationId voter, StationId target, bool kick);
     bool HasVotePassed(StationId target) const;
     void RemoveVotedOut(float seconds);
+    void RefreshForm() const;
     void LeaveWhenVotedOut();
     void CheckPerformance();
     void UpdateGrace(float seconds);

@@ -9,12 +9,6 @@ namespace
 {
 constexpr std::uint32_t Channel = dbChannel("GOBJ");
 constexpr std::uint32_t LoadProgress = 0; // the only kind of message
-
-const GameInfo::PlayerSlot* FindHuman(const GameInfo& info, StationId station)
-{
-    const int slot = info.FindPlayerById(station);
-    return slot < 0 ? nullptr : &info.GetPlayer(std::uint32_t(slot));
-}
 }
 
 LoadArbitrator::LoadArbitrator(PeerLink& link, const GameInfo& info)
@@ -24,7 +18,7 @@ LoadArbitrator::LoadArbitrator(PeerLink& link, const GameInfo& info)
 void LoadArbitrator::Report(float progress, std::uint32_t checksum)
 {
     constexpr std::uint32_t interval = 250; // milliseconds
-    const GameInfo::PlayerSlot* local = FindHuman(mInfo, mLink.GetLocalStation());
+    const GameInfo::PlayerSlot* local = mInfo.FindHuman(mLink.GetLocalStation());
     if (!local)
     {
         return;
@@ -45,7 +39,7 @@ void LoadArbitrator::Report(float progress, std::uint32_t checksum)
 
 void LoadArbitrator::SetLocalLoadingDone(std::uint32_t dataChecksum)
 {
-    const GameInfo::PlayerSlot* local = FindHuman(mInfo, mLink.GetLocalStation());
+    const GameInfo::PlayerSlot* local = mInfo.FindHuman(mLink.GetLocalStation());
     if (!local)
     {
         dbTimeStampedTracefAux("SetLocalLoadingDone - Local user not found, this is very bad");
@@ -91,7 +85,8 @@ void LoadArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, Peer
         in.ReadFloat(progress) && in.ReadU32(checksum))
     {
         UpdateLoadProgress(sender, userId, progress, checksum);
-        // Who is done and still tells so waits for somebody: perhaps he began too late to hear of this machine.
+        // Who is done and still tells so waits for somebody: perhaps he began too late to hear of this
+        // machine.
         if (checksum != 0 && mDoneChecksum != 0 && sender != mLink.GetLocalStation())
         {
             ResendLoadingDone();
@@ -102,7 +97,7 @@ void LoadArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, Peer
 void LoadArbitrator::UpdateLoadProgress(StationId station, std::uint64_t userId, float progress,
                                         std::uint32_t checksum)
 {
-    const GameInfo::PlayerSlot* player = FindHuman(mInfo, station);
+    const GameInfo::PlayerSlot* player = mInfo.FindHuman(station);
     if (!player || player->profileId != userId)
     {
         dbTimeStampedTracefAux(
@@ -135,9 +130,10 @@ void LoadArbitrator::OnStationLeft(StationId station, bool isLocal, PeerLink::Ca
         const bool isGone = isLocal || peer.station == station;
         if (isGone)
         {
-            dbTimeStampedTracefAux("LoadArbitrator::UpdateLoadProgress - info, player \"%I64x\" dropped "
+            const GameInfo::PlayerSlot* player = mInfo.FindHuman(peer.station);
+            dbTimeStampedTracefAux("LoadArbitrator::UpdateLoadProgress - info, player \"%S\" dropped "
                                    "during load.",
-                                   peer.userId);
+                                   player ? player->name : u"");
         }
         return isGone;
     });

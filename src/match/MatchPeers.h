@@ -18,6 +18,14 @@ enum class Departure : std::uint32_t
     OutOfSync = 3
 };
 
+/// What the local player does after a team mate was kicked out, as he tells the rest of the team.
+enum class TeamMateAnswer : std::uint8_t
+{
+    KeepsPlaying = 0,
+    Resigns = 1,
+    Disputes = 2 // and leaves
+};
+
 /// The other machines of a networked match: who is still loading, who holds up everybody, who is gone.
 ///
 /// Made for one match, given to GameObj::StartGameObj and destroyed when the match ends. It calls back:
@@ -43,14 +51,19 @@ public:
     // Lagging.
 
     virtual void Update(float seconds) = 0;
-    virtual int GetLagVoteState(StationId station) const = 0; // 0: nobody complains
+
+    /// How many others have complained of late that they wait for it.
+    virtual int GetLagVoteState(StationId station) const = 0;
     virtual int CountKickVotes(StationId station) const = 0;
-    virtual void VoteToKick(StationId station) = 0;
+
+    /// The local player's vote; a later one replaces it.
+    virtual void VoteToKick(StationId station, bool kick) = 0;
 
     // The connection.
 
     virtual bool IsConnected() const = 0;
     virtual void SendDepartureNotice(Departure reason) = 0;
+    virtual void TellTeam(TeamMateAnswer answer) = 0;
     virtual void Disconnect() = 0;
 
     /// Those that are still there, this one included.

@@ -52,13 +52,34 @@ void ModMessageController::SendDepartureNotice(Departure reason)
     {
         return;
     }
-    const int slot = mMatch.GetInfo().FindPlayerById(mLink.GetLocalStation());
+    const GameInfo::PlayerSlot* local = mMatch.GetInfo().FindHuman(mLink.GetLocalStation());
     ByteBuffer message;
     message.WriteU32(DepartureNotice);
     message.WriteU64(std::uint64_t(mLink.GetLocalStation()));
-    message.WriteU64(slot < 0 ? 0 : mMatch.GetInfo().GetPlayer(std::uint32_t(slot)).profileId);
+    message.WriteU64(local ? local->profileId : 0);
     message.WriteU8(std::uint8_t(reason));
     mLink.SendToAll(Channel, message.GetBytes());
+}
+
+void ModMessageController::SendTeamMateAnswer(TeamMateAnswer answer)
+{
+    const GameInfo& info = mMatch.GetInfo();
+    const GameInfo::PlayerSlot* local = info.FindHuman(mLink.GetLocalStation());
+    if (!local)
+    {
+        return;
+    }
+    ByteBuffer message;
+    message.WriteU32(TeamAnswer);
+    message.WriteU64(local->profileId);
+    message.WriteU8(std::uint8_t(answer));
+    for (const GameInfo::PlayerSlot& slot : info.players)
+    {
+        if (slot.type == GameInfo::RemoteHuman && slot.team == local->team)
+        {
+            mLink.SendTo(slot.stationId, Channel, message.GetBytes());
+        }
+    }
 }
 
 void ModMessageController::OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload)
@@ -77,7 +98,7 @@ void ModMessageController::OnPeerMessage(std::uint32_t channel, StationId sender
     case DepartureNotice:
         OnDepartureNotice(in, sender);
         break;
-    case TeamMateAnswer:
+    case TeamAnswer:
         OnTeamMateAnswer(in, sender);
         break;
     default: // votes and notices about lag
@@ -110,10 +131,9 @@ void ModMessageController::OnDepartureNotice(ByteReader& in, StationId sender)
     }
     mMatch.RecordAnnouncedReason(sender, reason);
 
-    const GameInfo& info = mMatch.GetInfo();
-    const int leaving = info.FindPlayerById(sender), local = info.FindPlayerById(mLink.GetLocalStation());
-    if (Departure(reason) == Departure::KickedOut && leaving >= 0 && local >= 0 &&
-        info.GetPlayer(std::uint32_t(leaving)).team == info.GetPlayer(std::uint32_t(local)).team)
+    const GameInfo::PlayerSlot* leaving = mMatch.GetInfo().FindHuman(sender);
+    const GameInfo::PlayerSlot* local = mMatch.GetInfo().FindHuman(mLink.GetLocalStation());
+    if (Departure(reason) == Departure::KickedOut && leaving && local && leaving->team == local->team)
     {
         UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
     }
@@ -123,12 +143,13 @@ void ModMessageController::OnTeamMateAnswer(ByteReader& in, StationId sender)
 {
     std::uint64_t userId = 0;
     std::uint8_t reason = 0;
-    const int player = mMatch.GetInfo().FindPlayerById(sender);
-    if (!in.ReadU64(userId) || !in.ReadU8(reason) || player < 0 || !mMatch.GetChat())
+    const GameInfo::PlayerSlot* player = mMatch.GetInfo().FindHuman(sender);
+    if (!in.ReadU64(userId) || !in.ReadU8(reason) || !player || !mMatch.GetChat())
     {
         return;
     }
-    const int text = reason == 0 ? 1761 : reason == 1 ? 1762 : 1763;
-    mMatch.GetChat()->AddSystemLine(
-        Localizer::FormatText(text, mMatch.GetInfo().GetPlayer(std::uint32_t(player)).name));
+    const int text = reason == std::uint8_t(TeamMateAnswer::KeepsPlaying) ? 1761
+                     : reason == std::uint8_t(TeamMateAnswer::Resigns)    ? 1762
+                                                                          : 1763;
+    mMatch.GetChat()->AddSystemLine(Localizer::FormatText(text, player->name));
 }

@@ -23,7 +23,7 @@ public:
         KickVote = 1,
         SlowMachine = 2,
         DepartureNotice = 3,
-        TeamMateAnswer = 4 // what somebody does whose team mate was kicked out
+        TeamAnswer = 4 // what somebody does whose team mate was kicked out
     };
 
     ModMessageController(PeerLink& link, GameObj& match);
@@ -33,6 +33,9 @@ public:
     bool ReceiveModMessage(std::uint32_t me, std::vector<std::uint8_t>& data, std::uint32_t& type) override;
 
     void SendDepartureNotice(Departure reason);
+
+    /// To the local player's team mates only.
+    void SendTeamMateAnswer(TeamMateAnswer answer);
 
 private:
     struct Message

@@ -4,16 +4,16 @@
 #include "match/GameObj.h"
 
 NetworkPeers::NetworkPeers(PeerLink& link, GameObj& match)
-    : Listener(link), mMatch(match), mLoad(link, match.GetInfo()), mLag(link, match), mMessages(link, match)
+    : PeerLink::Listener(link), mMatch(match), mLoad(link, match.GetInfo()), mLag(link, match),
+      mMessages(link, match)
 {}
 
 void NetworkPeers::OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause)
 {
     if (!isLocal)
     {
-        const int slot = mMatch.GetInfo().FindPlayerById(station);
-        const std::uint64_t userId = slot < 0 ? 0 : mMatch.GetInfo().GetPlayer(std::uint32_t(slot)).profileId;
-        mMatch.OnRemoteStationDisconnected(station, userId, int(cause));
+        const GameInfo::PlayerSlot* player = mMatch.GetInfo().FindHuman(station);
+        mMatch.OnRemoteStationDisconnected(station, player ? player->profileId : 0, int(cause));
     }
     else if (!mMatch.IsMatchOver())
     {
@@ -21,5 +21,24 @@ void NetworkPeers::OnStationLeft(StationId station, bool isLocal, PeerLink::Caus
         mMatch.DropLocalPlayer(cause == PeerLink::Cause::ConnectionLost ? int(GameObj::ConnectionLost)
                                : cause == PeerLink::Cause::Kicked       ? int(GameObj::KickedOut)
                                                                         : leftOnPurpose);
+    }
+}
+
+/// Whoever loses his account at the online service can't play on with the others.
+void NetworkPeers::OnAccountEvent(const Net::AccountEvent& event)
+{
+    enum Type
+    {
+        Lost = 0,
+        UsedElsewhere = 1,
+        Connect = 2
+    };
+    if (event.GetType() == Lost || event.GetType() == UsedElsewhere)
+    {
+        mMatch.RequestKickOut();
+    }
+    else if (event.GetType() == Connect && !event.success)
+    {
+        mMatch.OnLocalStationDisconnected();
     }
 }

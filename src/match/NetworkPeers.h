@@ -4,9 +4,10 @@
 #include "match/LoadArbitrator.h"
 #include "match/MatchPeers.h"
 #include "match/ModMessageController.h"
+#include "net/core/Listener.h"
 
 /// The other stations of a match, as far as they are more than the lock-step.
-class NetworkPeers : public MatchPeers, private PeerLink::Listener
+class NetworkPeers : public MatchPeers, private PeerLink::Listener, private Net::AccountListener
 {
 public:
     /// Both must outlive it. The match's setup is complete: who plays on which station.
@@ -24,10 +25,11 @@ public:
     void Update(float seconds) override { mLag.Update(seconds); }
     int GetLagVoteState(StationId station) const override { return mLag.CountRecentComplaints(station); }
     int CountKickVotes(StationId station) const override { return mLag.CountVotes(station); }
-    void VoteToKick(StationId station) override { mLag.VoteToKickPlayer(station, true); }
+    void VoteToKick(StationId station, bool kick) override { mLag.VoteToKickPlayer(station, kick); }
 
     bool IsConnected() const override { return mLink.IsConnected(); }
     void SendDepartureNotice(Departure reason) override { mMessages.SendDepartureNotice(reason); }
+    void TellTeam(TeamMateAnswer answer) override { mMessages.SendTeamMateAnswer(answer); }
     void Disconnect() override { mLink.Disconnect(); }
     std::vector<StationId> GetStations() const override { return mLink.GetStations(); }
     void PingTeamMate(std::uint64_t) override {}
@@ -37,6 +39,7 @@ public:
 private:
     void OnPeerMessage(std::uint32_t, StationId, PeerLink::Payload) override {}
     void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause) override;
+    void OnAccountEvent(const Net::AccountEvent& event) override;
 
     GameObj& mMatch;
     LoadArbitrator mLoad;

@@ -235,9 +235,10 @@ public:
     void Update(float) override {}
     int GetLagVoteState(StationId) const override { return 0; }
     int CountKickVotes(StationId) const override { return 0; }
-    void VoteToKick(StationId) override {}
+    void VoteToKick(StationId, bool) override {}
     bool IsConnected() const override { return mNotes.isConnected; }
     void SendDepartureNotice(Departure reason) override { mNotes.departures.push_back(reason); }
+    void TellTeam(TeamMateAnswer) override {}
     void Disconnect() override { mNotes.isConnected = false; }
     std::vector<StationId> GetStations() const override { return mNotes.stations; }
     void PingTeamMate(std::uint64_t) override {}

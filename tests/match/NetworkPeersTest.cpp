@@ -1,0 +1,285 @@
+// What the machines of a match tell each other beside the lock-step: one whole match against peers that only
+// keep pace.
+
+#include "match/NetworkPeers.h"
+#include "DemoMatch.h"
+#include "Hub.h"
+#include "kits/calc/ByteBuffer.h"
+#include "kits/fault/Utf.h"
+#include "match/GameObjChat.h"
+#include "match/MatchUI.h"
+#include "match/P2PNetworkSynchronization.h"
+#include "match/SyncMessages.h"
+
+namespace
+{
+constexpr std::uint32_t Chat = dbChannel("GMCC");
+
+/// The station of a player without a world.
+class Ghost : public PeerLink::Listener
+{
+public:
+    Ghost(PeerLink& link, const GameInfo& info) : Listener(link), mLockstep(link), mLoad(link, info)
+    {
+        for (const StationId station : link.GetStations())
+            mLockstep.RegisterPeer(station, station == link.GetLocalStation());
+        constexpr std::uint32_t none = 0;
+        mLockstep.SubmitChecksum(none);
+    }
+
+    void FinishLoad()
+    {
+        mLoad.ReportLocalProgress(1);
+        mLoad.SetLocalLoadingDone(1);
+    }
+
+    void Update()
+    {
+        SyncCommand command;
+        command.frame = mNext;
+        mNext += mLockstep.SendSyncCommand(command);
+        if (mLockstep.GetSyncCommand(command) == SynchronizationInterface::Ready)
+            mLockstep.SubmitChecksum(0);
+    }
+
+    void Vote(StationId target, bool kick)
+    {
+        ByteBuffer message;
+        message.WriteU32(ModMessageController::KickVote);
+        message.WriteU64(std::uint64_t(target));
+        message.WriteU8(0);
+        message.WriteU32(kick);
+        mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
+    }
+    void AskToLeave(StationId target)
+    {
+        const SyncMessage::DropRequestMessage request{SyncMessage::DropRequestMessage::Lagging, 0};
+        mLink.SendTo(target, SyncMessage::Channel, request.Write());
+    }
+
+    std::vector<ByteVector> heard; // chat and messages of the mod
+    int dropRequests = 0;
+
+private:
+    void OnPeerMessage(std::uint32_t channel, StationId, PeerLink::Payload payload) override
+    {
+        if (channel == Chat || channel == ModMessageController::Channel)
+            heard.emplace_back(payload.begin(), payload.end());
+        else if (channel == SyncMessage::Channel && SyncMessage::GetKind(payload) == SyncMessage::DropRequest)
+            ++dropRequests;
+    }
+    void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
+
+    P2PNetworkSynchronization mLockstep;
+    LoadArbitrator mLoad;
+    std::uint32_t mNext = 1;
+};
+
+/// Notes whom the player may vote on.
+class NotedUI : public MatchUI
+{
+public:
+    void AddPlayerToVoteOn(StationId, StationId station) override { lagging.push_back(station); }
+    static inline std::vector<StationId> lagging;
+};
+
+/// Four players, two sides. The first one plays here, on station 1, which hosts.
+class PeerMatch : public DemoMatch, private AppChatInterface::Observer
+{
+public:
+    PeerMatch()
+    {
+        NotedUI::lagging.clear();
+        MatchUI::Register([](GameObj&) { return std::unique_ptr<MatchUI>(std::make_unique<NotedUI>()); });
+        GameObjChat::Register();
+        info.gameType = GameInfo::Multiplayer;
+        info.scenario = WorldManager::Get()->GetScenarioDesc("4p_demo", true, -1);
+        info.SetPlayerCount(4);
+        for (std::uint32_t i = 0; i < 4; ++i)
+        {
+            GameInfo::PlayerSlot& slot = info.GetPlayer(i);
+            slot.type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
+            slot.name = char16_t(u'A' + i);
+            slot.team = i % 2;
+            slot.raceName = i % 2 ? "axis" : "allies";
+            slot.stationId = StationId(i + 1);
+            slot.profileId = 100 + i;
+            slot.ready = true;
+        }
+        info.localStationId = StationId(1);
+        FillModSetup();
+        auto lockstep = std::make_unique<P2PNetworkSynchronization>(hub[1]);
+        for (int i = 1; i <= 4; ++i)
+        {
+            lockstep->RegisterPeer(StationId(i), i == 1);
+            if (i > 1)
+                ghosts.push_back(std::make_unique<Ghost>(hub[i], info));
+        }
+        game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[1], game));
+        for (const auto& ghost : ghosts)
+            ghost->FinishLoad();
+        for (int i = 0; i < 1000 && game.IsLoading(); ++i)
+            Step();
+        EXPECT_FALSE(game.IsLoading());
+        game.GetChat()->Attach(this);
+    }
+    ~PeerMatch()
+    {
+        game.ShutdownGameObj(false);
+        MatchUI::Register(nullptr);
+        MatchChat::Register(nullptr);
+    }
+
+    Ghost& Station(int station) { return *ghosts[std::size_t(station - 2)]; }
+
+    /// sleeper: the station that gives no orders.
+    void Step(int sleeper = 0)
+    {
+        game.Update(true, Frame);
+        for (int i = 2; i <= 4; ++i)
+        {
+            if (i != sleeper && hub.IsThere(StationId(i)))
+                Station(i).Update();
+        }
+        hub.Deliver();
+    }
+
+    Hub hub{4};
+    std::vector<std::unique_ptr<Ghost>> ghosts;
+    std::vector<std::string> lines; // "name: text"; hidden ones in brackets
+
+private:
+    void OnChatMessage(const ChatLine& line, bool isVisible) override
+    {
+        const std::string text = Fault::ToNarrow(line.name + u": " + line.text);
+        lines.push_back(isVisible ? text : "(" + text + ")");
+    }
+};
+}
+
+TEST(NetworkPeers, WhoHoldsUpAllIsVotedOut)
+{
+    PeerMatch match;
+    for (int i = 0; i < 20; ++i)
+        match.Step();
+    EXPECT_GT(match.game.GetCurrentFrame(), 10u);
+
+    const StationId slow = StationId(4);
+    float waited = 0;
+    for (; NotedUI::lagging.empty() && waited < 60; waited += DemoMatch::Frame)
+        match.Step(4);
+    EXPECT_EQ(NotedUI::lagging, std::vector<StationId>{slow});
+    EXPECT_NEAR(waited, 28, 2); // his grace
+    ASSERT_FALSE(match.lines.empty());
+    EXPECT_TRUE(match.lines.front().starts_with(": Waiting for D: ")) << match.lines.front();
+    EXPECT_GT(match.game.GetLagVoteState(slow), 0);
+
+    match.Station(2).Vote(slow, true);
+    match.Station(2).Vote(slow, false); // thinks better of it
+    match.Step(4);
+    match.game.VoteToKick(slow, true);
+    match.Step(4);
+    EXPECT_EQ(match.game.CountKickVotes(slow), 1);
+    EXPECT_EQ(match.Station(4).dropRequests, 0);
+
+    match.Station(3).Vote(slow, true);
+    match.Step(4);
+    EXPECT_EQ(match.Station(4).dropRequests, 1);
+
+    // His machine hangs and does not obey, so the host removes it, and the others go on.
+    const std::uint32_t frame = match.game.GetCurrentFrame();
+    for (int i = 0; i < 100; ++i)
+        match.Step(4);
+    EXPECT_FALSE(match.hub.IsThere(slow));
+    EXPECT_GT(match.game.GetCurrentFrame(), frame + 10);
+    EXPECT_EQ(match.lines.back(), ": D was removed from the match because the connection was too slow.");
+}
+
+TEST(NetworkPeers, WhoIsVotedOutHereLeaves)
+{
+    PeerMatch match;
+    const StationId here = StationId(1);
+    match.Station(2).AskToLeave(here); // he alone can't send anybody away
+    match.Station(2).Vote(here, true);
+    match.Step();
+    EXPECT_FALSE(match.game.IsMatchOver());
+
+    match.Station(3).Vote(here, true);
+    match.Step();
+    EXPECT_TRUE(match.game.IsMatchOver());
+    EXPECT_EQ(match.end.reason, MatchEnd::KickedOut);
+    EXPECT_FALSE(match.hub.IsThere(here));
+}
+
+TEST(NetworkPeers, PlayersTalk)
+{
+    PeerMatch match;
+    MatchChat& chat = *match.game.GetChat();
+    chat.SendLine(true, u"  hi  ");
+    chat.SendLine(false, u"   ");
+    match.Step();
+    EXPECT_EQ(match.lines, std::vector<std::string>{"A: hi"});
+    const std::uint32_t id = match.info.GetPlayer(0).simPlayerId;
+    const ByteVector expected{0,   0, 0,   0, std::uint8_t(id), std::uint8_t(id >> 8), 0, 0, 1, 2, 0, 0, 0,
+                              'h', 0, 'i', 0};
+    ASSERT_EQ(match.Station(3).heard.size(), 1u);
+    EXPECT_EQ(match.Station(3).heard[0], expected);
+
+    // To the team or to all, from the player of another station; and from one who says that he is another.
+    const auto say = [&](int station, int player, bool toTeam) {
+        ByteBuffer message;
+        message.WriteU32(0);
+        message.WriteU32(match.info.GetPlayer(std::uint32_t(player)).simPlayerId);
+        message.WriteBool(toTeam);
+        message.WriteWideString(std::u16string(200, u'x'));
+        match.hub[station].SendToAll(Chat, message.GetBytes());
+        match.lines.clear();
+        match.Step();
+        return match.lines.empty() ? "" : match.lines[0];
+    };
+    const std::string text(95, 'x');
+    EXPECT_EQ(say(2, 1, false), "B: " + text);
+    EXPECT_EQ(say(2, 1, true), "(B: " + text + ")");
+    EXPECT_EQ(say(3, 2, true), "C: " + text);
+    EXPECT_EQ(say(3, 1, false), "");
+}
+
+TEST(NetworkPeers, CarryTheMessagesOfTheMod)
+{
+    PeerMatch match;
+    MessageInterface& messages = *match.game.GetPeers()->GetMessages();
+    const ByteVector data(1025, 7);
+    const std::uint32_t to[] = {5, 6};
+    EXPECT_FALSE(messages.SendModMessage(9, data.data(), 1025, to, 2));
+    EXPECT_FALSE(messages.SendModMessage(9, data.data(), 1, to, 0));
+    EXPECT_TRUE(messages.SendModMessage(9, data.data(), 2, to, 2));
+    match.Step();
+    const ByteVector sent{0, 0, 0, 0, 9, 0, 0, 0, 2, 0, 0, 0, 5, 0, 0, 0, 6, 0, 0, 0, 2, 0, 0, 0, 7, 7};
+    ASSERT_EQ(match.Station(2).heard.size(), 1u);
+    EXPECT_EQ(match.Station(2).heard[0], sent);
+
+    // One for 2 alone, one for 1 and 2: who asks for 1 passes over the first.
+    const auto send = [&](std::uint32_t type, std::vector<std::uint32_t> recipients) {
+        ByteBuffer message;
+        message.WriteU32(ModMessageController::ModMessage);
+        message.WriteU32(type);
+        message.WriteU32List(recipients);
+        message.WriteBytes(ByteVector{std::uint8_t(type)});
+        match.hub[2].SendToAll(ModMessageController::Channel, message.GetBytes());
+    };
+    send(31, {2});
+    send(32, {1, 2});
+    match.Step();
+    ByteVector received;
+    std::uint32_t type = 0;
+    EXPECT_TRUE(messages.ReceiveModMessage(1, received, type));
+    EXPECT_EQ(type, 32u);
+    EXPECT_EQ(received, ByteVector{32});
+    EXPECT_FALSE(messages.ReceiveModMessage(2, received, type));
+
+    // What one does after a team mate was removed concerns the team only.
+    match.game.GetPeers()->TellTeam(TeamMateAnswer::Resigns);
+    match.Step();
+    EXPECT_EQ(match.Station(2).heard.size(), 1u);
+    EXPECT_EQ(match.Station(3).heard.back(), (ByteVector{4, 0, 0, 0, 100, 0, 0, 0, 0, 0, 0, 0, 1}));
+}

@@ -5,13 +5,30 @@
 
 #include "../tests/terrain/TestLand.h"
 #include "kits/calc/Vector.h"
+#include "kits/draw/Device.h"
+#include "kits/vault/FilePath.h"
 #include "viz/View.h"
 
 namespace
 {
+/// Painted on a device that draws nothing: what remains is the work of the processor.
 Dirt::Terrain& GetLand()
 {
-    static const std::unique_ptr<Dirt::Terrain> terrain = TestLand::Make(1025, 1025, 32, 32);
+    static const std::unique_ptr<Dirt::Terrain> terrain = [] {
+        FilePath::AddAlias("data", "game", 0,
+                           FilePathHD::Create(HVN_TEST_DATA "/../../data", StreamRead, false, false));
+        sp::Device::InspectDevices({});
+        sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {});
+        auto land = TestLand::Make(1025, 1025, 32, 32);
+        land->GetParts().terrainTexture =
+            std::make_unique<Dirt::TT::TerrainTexture>(land->GetParts().layout.GetGroundGrid());
+        for (int i = 0; i < 32 * 32; ++i)
+        {
+            land->GetParts().terrainTexture->GetTileCompositor().SetCellTiles(
+                i % 32, i / 32, {{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}});
+        }
+        return land;
+    }();
     return *terrain;
 }
 
@@ -64,7 +81,7 @@ double GetThreadSeconds()
     return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
 }
 
-/// A camera that flies over the map and turns.
+/// A camera that flies over the map and turns. Chooses the ground in sight and paints what is new.
 void ChooseVisibleGround(benchmark::State& state)
 {
     Dirt::Terrain& terrain = GetLand();
@@ -75,6 +92,8 @@ void ChooseVisibleGround(benchmark::State& state)
     size_t most = 0;
     double longest = 0;
     terrain.Rebuild();
+    view.SetCamera(camera);
+    terrain.PrepareView(view, 1080); // paints the overview, as loading does
     for (auto _ : state)
     {
         angle += 0.01f;

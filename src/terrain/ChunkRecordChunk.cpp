@@ -31,11 +31,15 @@ void Save(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
     out.PopChunk();
     out.PopChunk();
 
-    out.WriteFolderChunk(GrassChunk, 2002);
-    out.WriteDataChunk(ExistsChunk, 1000);
-    out.WriteBool(false);
-    out.PopChunk();
-    out.PopChunk();
+    if (chunk.growth.IsEmpty())
+    {
+        out.WriteFolderChunk(GrassChunk, 2002);
+        out.WriteDataChunk(ExistsChunk, 1000);
+        out.WriteBool(false);
+        out.PopChunk();
+        out.PopChunk();
+    }
+    chunk.growth.Write(out);
     out.PopChunk();
     out.PopChunk();
 }
@@ -58,8 +62,9 @@ void Paste(const HeightGrid& from, HeightGrid& to, int x0, int y0)
     }
 }
 
-void LoadParts(Chunky& in, TerrainParts& parts, int column, int row)
+void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
 {
+    const int column = chunk.column, row = chunk.row;
     const MathPrim::Rect2i rect = parts.layout.GetChunkRect(column, row);
     const uint32_t version = in.ReadFolderChunk(PartsChunk, 2008).GetVersion();
     if (version < 2007 && in.ScanNextChunk(Chunky::FolderChunk, HeightsChunk))
@@ -80,7 +85,11 @@ void LoadParts(Chunky& in, TerrainParts& parts, int column, int row)
         }
         in.PopChunk();
     }
-    in.PopChunk(); // with what grows there
+    Chunky::ChunkHeader next;
+    while (in.PeekNextChunk(next) && next.GetID() != GrassChunk)
+    {}
+    chunk.growth.Keep(in);
+    in.PopChunk();
 }
 
 void Load(Chunky& in, TerrainParts& parts, int column, int row)
@@ -92,9 +101,10 @@ void Load(Chunky& in, TerrainParts& parts, int column, int row)
         throw Chunky::Exception("a chunk of the ground lies elsewhere", Chunky::Exception::BadData);
     }
     in.PopChunk();
+    parts.chunkManager->Add(column, row);
     if (version > 2000)
     {
-        LoadParts(in, parts, column, row);
+        LoadParts(in, parts, *parts.chunkManager->Find(column, row));
     }
     else
     {
@@ -104,7 +114,6 @@ void Load(Chunky& in, TerrainParts& parts, int column, int row)
         in.PopChunk();
     }
     in.PopChunk();
-    parts.chunkManager->Add(column, row);
 }
 }
 

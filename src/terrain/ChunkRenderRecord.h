@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "kits/calc/Types.h"
+#include "kits/vault/KeptChunks.h"
 #include "terrain/LightContext.h"
 #include "terrain/TerrainMesh.h"
 
@@ -16,5 +17,6 @@ struct ChunkRenderRecord
     std::unique_ptr<TerrainMesh> water; // null when dry
     float waterLevel = 0;               // the height that most of the water has
     LightContext lightContext;
+    KeptChunks growth; // grass of a chunk, as the file has it
 };
 }

@@ -4,9 +4,12 @@
 #include <cfloat>
 
 #include "kits/calc/Vector.h"
+#include "kits/draw/Device.h"
+#include "terrain/DebugSwitches.h"
 #include "terrain/TerrainLod.h"
 #include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainRenderer.h"
+#include "terrain/TerrainTextureInterface.h"
 #include "viz/View.h"
 
 namespace Dirt
@@ -42,6 +45,14 @@ void Terrain::Init()
     if (!mParts.heightManager)
     {
         mParts.heightManager = std::make_unique<HeightManager>(mParts.layout, mParts.chunkHeightBounds);
+    }
+    if (!mParts.terrainMaterial)
+    {
+        mParts.terrainMaterial = std::make_unique<TerrainMaterial>(mParts.mapSizeX, mParts.mapSizeZ);
+    }
+    if (!mParts.weatherManager)
+    {
+        mParts.weatherManager = std::make_unique<WeatherManager>(mParts.layout.vertsX, mParts.layout.vertsY);
     }
     MeasureChunks();
 }
@@ -87,6 +98,11 @@ void Terrain::PrepareChunks()
         mParts.areMeshesReady = true;
     }
     mParts.chunkManager->RefreshBounds();
+    const sp::Device* device = sp::Device::Instance();
+    if (mParts.terrainTexture && device && !device->IsNull())
+    {
+        mParts.terrainTexture->LoadMaterials();
+    }
 }
 
 // Questions of the simulation -------------------------------------------------------------------------------
@@ -230,8 +246,22 @@ bool Terrain::IsAboveGround(const Math::Vector3f& point) const
 void Terrain::PrepareView(const Viz::View& view, float viewportHeight)
 {
     const MathPrim::Camera& camera = view.GetCamera();
-    FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportHeight / camera.aspect, forceFullDetail,
-                     mVisibleAreas);
+    const float viewportWidth = viewportHeight / camera.aspect;
+    FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportWidth, forceFullDetail, mVisibleAreas);
+    if (TT::TerrainTexture* texture = mParts.terrainTexture.get())
+    {
+        std::vector<TT::AreaRequest> requests;
+        requests.reserve(mVisibleAreas.size());
+        for (const VisibleArea& area : mVisibleAreas)
+        {
+            requests.push_back({area.node->chunks, area.weight, area.distance});
+        }
+        texture->Update(camera, viewportWidth, std::move(requests));
+        const float calls = float(texture->GetCounts().drawCalls);
+        mParts.statistics[TerrainStatistics::TextureRenderCalls] = calls;
+        mLastPaintingCalls = calls > 0 ? calls : mLastPaintingCalls;
+        mParts.statistics[TerrainStatistics::TextureRenderCallsLast] = mLastPaintingCalls;
+    }
 }
 
 void Terrain::Render(const Viz::View&)
@@ -240,7 +270,16 @@ void Terrain::Render(const Viz::View&)
     {
         mRenderer = std::make_unique<TerrainRenderer>(mParts);
     }
-    mRenderer->Render(mVisibleAreas, nullptr);
+    if (!mPicture && mParts.terrainTexture)
+    {
+        mPicture = std::make_unique<TerrainTextureInterface>(*mParts.terrainTexture);
+    }
+    const bool isPainted = mPicture && mParts.terrainTexture->IsReady();
+    mRenderer->Render(mVisibleAreas, isPainted ? mPicture.get() : nullptr);
+    if (isPainted && DebugSwitches::IsSwitchOn("texture"))
+    {
+        mParts.terrainTexture->DrawTargets();
+    }
     mParts.statistics.Submit();
 }
 

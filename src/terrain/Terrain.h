@@ -11,6 +11,7 @@
 namespace Dirt
 {
 class TerrainRenderer;
+class TerrainTextureInterface;
 
 /// The ground of a map: answers the simulation, draws itself. TerrainIO makes it from a file. Main thread
 /// only.
@@ -82,6 +83,8 @@ private:
 
     TerrainParts mParts;
     std::vector<VisibleArea> mVisibleAreas;
-    std::unique_ptr<TerrainRenderer> mRenderer; // from the first picture on
+    float mLastPaintingCalls = 0; // of the last frame in which there were any
+    std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on
+    std::unique_ptr<TerrainTextureInterface> mPicture; // as above, when the ground is painted
 };
 }

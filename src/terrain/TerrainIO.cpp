@@ -17,7 +17,8 @@ constexpr uint32_t TerrainChunk = dbChannel("TERR"), InfoChunk = dbChannel("INFO
                    HeightsChunk = dbChannel("HMAN"), WaterChunk = dbChannel("H2OH"),
                    SurfacesChunk = dbChannel("ALLC"), SurfaceChunk = dbChannel("CHNK"),
                    PlaceChunk = dbChannel("COOR"), ChunksChunk = dbChannel("TCHM"),
-                   DataChunk = dbChannel("DATA");
+                   DataChunk = dbChannel("DATA"), TextureChunk = dbChannel("TTEX"),
+                   MaterialChunk = dbChannel("TMAT"), WeatherChunk = dbChannel("TWMM");
 constexpr uint32_t TerrainVersion = 2012, InfoVersion = 2009;
 constexpr size_t MaxName = 260; // with the end
 
@@ -187,6 +188,51 @@ void LoadHeights(Chunky& in, TerrainParts& parts)
     in.PopChunk();
 }
 
+// Picture ---------------------------------------------------------------------------------------------------
+
+void SaveTexture(Chunky& out, const TerrainParts& parts)
+{
+    if (!parts.terrainTexture)
+    {
+        return;
+    }
+    out.WriteFolderChunk(TextureChunk, 2002);
+    out.WriteDataChunk(DataChunk, 2001);
+    out.WriteU32(parts.layout.vertsX);
+    out.WriteU32(parts.layout.vertsY);
+    out.WriteF32(parts.layout.spacing);
+    out.WriteU32(parts.layout.chunksX);
+    out.WriteU32(parts.layout.chunksY);
+    out.WriteF32(parts.terrainTexture->GetTexelDensity());
+    out.PopChunk();
+    parts.terrainTexture->Save(out);
+    out.PopChunk();
+}
+
+void LoadTexture(Chunky& in, TerrainParts& parts)
+{
+    const TerrainLayout& layout = parts.layout;
+    auto texture = std::make_unique<TT::TerrainTexture>(layout.GetGroundGrid());
+    in.ReadFolderChunk(TextureChunk, 2002);
+    const uint32_t version = in.ReadDataChunk(DataChunk, 2001).GetVersion();
+    const uint32_t vertsX = in.ReadU32(), vertsY = in.ReadU32();
+    in.ReadF32(); // the spacing is known
+    const uint32_t chunksX = in.ReadU32(), chunksY = in.ReadU32();
+    if (vertsX != layout.vertsX || vertsY != layout.vertsY || chunksX != layout.chunksX ||
+        chunksY != layout.chunksY)
+    {
+        Fail("picture of another ground");
+    }
+    if (version > 2000)
+    {
+        texture->SetTexelDensity(in.ReadF32());
+    }
+    in.PopChunk();
+    texture->Load(in);
+    in.PopChunk();
+    parts.terrainTexture = std::move(texture);
+}
+
 // ---------------------------------------------------------------------------------------------------------
 
 /// False, and the reader stands where it stood, when there is no ground among the next chunks.
@@ -219,6 +265,11 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
     SaveInfo(out, terrain);
     savePart("HeightManager", SaveHeights);
     savePart("TChunkManagerIO", ChunkRecordChunk::SaveAll);
+    savePart("TerrainTextureLoad", SaveTexture);
+    savePart("TerrainMaterial",
+             [](Chunky& to, const TerrainParts& parts) { parts.terrainMaterial->Save(to); });
+    savePart("WeatherManager", [](Chunky& to, const TerrainParts& parts) { parts.weatherManager->Save(to); });
+    terrain.GetParts().otherParts.Write(out);
     out.PopChunk();
 }
 
@@ -257,7 +308,19 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
         case ChunksChunk:
             ChunkRecordChunk::LoadAll(in, parts);
             break;
-        default: // passed over by the next peek
+        case TextureChunk:
+            LoadTexture(in, parts);
+            break;
+        case MaterialChunk:
+            parts.terrainMaterial = std::make_unique<TerrainMaterial>(parts.mapSizeX, parts.mapSizeZ);
+            parts.terrainMaterial->Load(in);
+            break;
+        case WeatherChunk:
+            parts.weatherManager = std::make_unique<WeatherManager>(parts.layout.vertsX, parts.layout.vertsY);
+            parts.weatherManager->Load(in);
+            break;
+        default:
+            parts.otherParts.Keep(in);
             break;
         }
     }

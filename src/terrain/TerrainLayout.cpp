@@ -93,6 +93,11 @@ MathPrim::Rect2f TerrainLayout::GetWorldRect() const
     return RectToWorld({0, int(vertsX) - 1, 0, int(vertsY) - 1});
 }
 
+TT::GroundGrid TerrainLayout::GetGroundGrid() const
+{
+    return {VertexToWorld(0, 0), float(GetChunkCells()) * spacing, int(chunksX), int(chunksY)};
+}
+
 Math::Vector2f TerrainLayout::VertexToWorld(int x, int y) const
 {
     return {float(x) * spacing - GetWorldSizeX() / 2, float(y) * spacing - GetWorldSizeZ() / 2};

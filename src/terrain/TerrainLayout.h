@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kits/calc/Types.h"
+#include "terrain/paint/GroundGrid.h"
 
 namespace Dirt
 {
@@ -56,6 +57,7 @@ public:
     float GetWorldSizeX() const { return float(vertsX - 1) * spacing; }
     float GetWorldSizeZ() const { return float(vertsY - 1) * spacing; }
     MathPrim::Rect2f GetWorldRect() const;
+    TT::GroundGrid GetGroundGrid() const; // all chunks, as those know them who paint the ground
 
     Math::Vector2f VertexToWorld(int x, int y) const;
     MathPrim::Rect2f RectToWorld(const MathPrim::Rect2i& vertices) const;

@@ -2,10 +2,14 @@
 
 #include <memory>
 
+#include "kits/vault/KeptChunks.h"
 #include "terrain/HeightManager.h"
 #include "terrain/TChunkManager.h"
 #include "terrain/TerrainLayout.h"
+#include "terrain/TerrainMaterial.h"
 #include "terrain/TerrainStatistics.h"
+#include "terrain/WeatherManager.h"
+#include "terrain/paint/TerrainTexture.h"
 
 namespace Dirt
 {
@@ -18,6 +22,10 @@ struct TerrainParts
     ChunkHeightBounds chunkHeightBounds;
     std::unique_ptr<HeightManager> heightManager;
     std::unique_ptr<TChunkManager> chunkManager;
+    std::unique_ptr<TT::TerrainTexture> terrainTexture; // null: the ground has one plain look
+    std::unique_ptr<TerrainMaterial> terrainMaterial;
+    std::unique_ptr<WeatherManager> weatherManager;
+    KeptChunks otherParts; // of the file
     TerrainStatistics statistics;
 
     bool areLevelsReady = false; // of the vertices; files bring them along

@@ -32,6 +32,10 @@ TEST(Files, ComeBackAsTheyWere)
     WaterSurfaceSettings::Create();
     WaterSurfaceSettings::Get()->SetSurfaceSpeed(0.5f);
     const auto terrain = TestLand::Make(97, 65, 3, 2);
+    Dirt::TerrainMaterial& materials = *terrain->GetParts().terrainMaterial;
+    materials.SetGridSize(96, 64);
+    materials.SetMaterialAtCell(50, 10, materials.AddMaterial("sand"));
+    terrain->GetParts().weatherManager->SetUniformWetness(true);
     terrain->GetParts().mapSizeX = 80;
     const std::vector<uint8_t> bytes = Save(*terrain);
     WaterSurfaceSettings::Get()->SetSurfaceSpeed(0);
@@ -43,12 +47,46 @@ TEST(Files, ComeBackAsTheyWere)
     loaded->PrepareChunks(); // with the levels of the file
     EXPECT_EQ(Save(*loaded), bytes);
     EXPECT_EQ(loaded->GetMapSizeX(), 80u);
+    EXPECT_STREQ(loaded->GetParts().terrainMaterial->GetMaterialName(
+                     loaded->GetParts().terrainMaterial->GetMaterialAtCell(50, 10)),
+                 "sand");
+    EXPECT_TRUE(loaded->GetParts().weatherManager->IsUniform());
     for (float x = -50; x < 50; x += 3.7f)
     {
         EXPECT_EQ(loaded->GetHeight(x, x / 2), terrain->GetHeight(x, x / 2));
         EXPECT_EQ(loaded->GetWaterHeight(x, x / 2), terrain->GetWaterHeight(x, x / 2));
     }
     WaterSurfaceSettings::Destroy();
+}
+
+TEST(Files, KeepWhatTheyHaveForOthers)
+{
+    std::vector<uint8_t> bytes = Save(*TestLand::Make(33, 33, 2, 2));
+    RamStream stream(bytes), changed;
+    Chunky in(stream), out(changed);
+    in.ReadFolderChunk(dbChannel("TERR"), 2012);
+    KeptChunks parts;
+    while (parts.Keep(in))
+    {}
+    out.WriteFolderChunk(dbChannel("TERR"), 2012);
+    parts.Write(out);
+    out.WriteFolderChunkName(dbChannel("DECM"), 7, "marks");
+    out.WriteDataChunk(dbChannel("DATA"), 3);
+    out.WriteU32(77);
+    out.PopChunk();
+    out.PopChunk();
+    out.PopChunk();
+
+    std::vector<uint8_t> savedBytes = Save(*Load(changed.GetData()));
+    RamStream again(savedBytes);
+    Chunky saved(again);
+    saved.ReadFolderChunk(dbChannel("TERR"), 2012);
+    Chunky::ChunkHeader next;
+    while (saved.PeekNextChunk(next) && next.GetID() != dbChannel("DECM"))
+    {}
+    EXPECT_STREQ(saved.ReadFolderChunk(dbChannel("DECM"), 7).GetName(), "marks");
+    saved.ReadDataChunk(dbChannel("DATA"), 3);
+    EXPECT_EQ(saved.ReadU32(), 77u);
 }
 
 TEST(Files, WithoutGroundLeaveTheReaderWhereItStood)

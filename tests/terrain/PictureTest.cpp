@@ -9,6 +9,7 @@
 #include "kits/host/Window.h"
 #include "renderanim/Image.h"
 #include "renderanim/LightManager.h"
+#include "renderanim/TextureBuilder.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "viz/View.h"
@@ -140,6 +141,57 @@ TEST_F(Picture, NoGapsBetweenPiecesOfDifferentDetail)
         }
     }
     Dirt::DebugSwitches::SetSwitch("nowater", false);
+    EXPECT_GE(details.size(), 3u);
+}
+
+/// Level ground with one soft pattern all over it. Where pieces of different detail meet, or a piece and what
+/// lies beside it in its texture, any mistake would draw a line.
+TEST_F(Picture, PaintedGroundHasNoSeams)
+{
+    const TempFolder folder;
+    const TempAlias tiles("data", "tiles", folder.path.c_str(), 50, StreamReadWrite);
+    constexpr int side = 64;
+    ColourImage waves(side, side);
+    for (int i = 0; i < side * side; ++i)
+    {
+        const float x = float(i % side) / side * 2 * Math::Pi, y = float(i / side) / side * 2 * Math::Pi;
+        const uint32_t grey = uint32_t(128 + 50 * std::sin(x) + 50 * std::sin(y));
+        waves.data[i] = 0xFF000000 | grey * 0x010101;
+    }
+    for (const char* name : {"waves", "default"})
+    {
+        const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(waves));
+        ra::SaveTextureToFile(texture.get(),
+                              (std::string("data:art/scenarios/textures/tiles/") + name + ".txq").c_str());
+    }
+    const auto terrain = Dirt::Terrain::Create(513, 513, 1, 16, 16);
+    terrain->GetParts().terrainTexture =
+        std::make_unique<Dirt::TT::TerrainTexture>(terrain->GetParts().layout.GetGroundGrid());
+    for (int i = 0; i < 16 * 16; ++i)
+    {
+        terrain->GetParts().terrainTexture->GetTileCompositor().SetCellTiles(
+            i % 16, i / 16, {{"waves", 1 / 15.0f, 1 / 15.0f, 0.3f}});
+    }
+    terrain->Rebuild();
+    std::set<int> details;
+    for (const Math::Vector3f eye : {Math::Vector3f{0, 70, 0}, {-90, 60, 33}, {20, 150, -70}})
+    {
+        Draw(*terrain, eye, {eye.x + 60, 0, eye.z + 45});
+        EXPECT_EQ(CountHoles(), 0);
+        for (const Dirt::VisibleArea& area : terrain->GetVisibleAreas())
+        {
+            details.insert(area.node->depth);
+        }
+        int lines = 0;
+        for (size_t i = Width; i < pixels.size(); ++i)
+        {
+            const auto green = [&](size_t at) { return int(pixels[at] >> 8 & 255); };
+            constexpr int steepest = 14;
+            lines += std::abs(green(i) - green(i - 1)) > steepest && i % Width != 0;
+            lines += std::abs(green(i) - green(i - Width)) > steepest;
+        }
+        EXPECT_LT(lines, 20);
+    }
     EXPECT_GE(details.size(), 3u);
 }
 

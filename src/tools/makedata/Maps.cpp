@@ -11,6 +11,7 @@
 #include "terrain/Terrain.h"
 #include "terrain/TerrainIO.h"
 #include "tools/makedata/Commands.h"
+#include "tools/makedata/GroundKinds.h"
 #include "tools/makedata/MapRecipe.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -51,6 +52,84 @@ public:
     }
 };
 
+/// The masks of a chunk, a texel for each world unit and one more at each border.
+std::unique_ptr<ColourImage> DrawMask(const std::vector<GroundKinds::Shares>& shares, int side, size_t first,
+                                      const std::vector<size_t>& kinds)
+{
+    auto mask = std::make_unique<ColourImage>(uint32_t(side), uint32_t(side));
+    for (size_t texel = 0; texel < shares.size(); ++texel)
+    {
+        uint32_t colour = 0;
+        constexpr int shifts[] = {16, 8, 0, 24}; // red, green, blue, alpha
+        for (size_t i = 0; i < 4 && first + i < kinds.size(); ++i)
+        {
+            colour |= uint32_t(std::lround(shares[texel][kinds[first + i]] * 255)) << shifts[i];
+        }
+        mask->data[texel] = colour;
+    }
+    return mask;
+}
+
+void PaintChunk(const MapRecipe& map, Dirt::TT::RenderCompositeTiles& tiles, const Dirt::TT::GroundGrid& grid,
+                int column, int row)
+{
+    const int side = tiles.GetMaskSide();
+    std::vector<GroundKinds::Shares> shares;
+    GroundKinds::Shares most{};
+    for (int i = 0; i < side * side; ++i)
+    {
+        const float x = grid.origin.x + float(column) * grid.chunkSize + float(i % side) - 0.5f;
+        const float z = grid.origin.y + float(row) * grid.chunkSize + float(i / side) - 0.5f;
+        shares.push_back(GroundKinds::GetShares(map, x, z));
+        for (size_t kind = 0; kind < most.size(); ++kind)
+        {
+            most[kind] = std::max(most[kind], shares.back()[kind]);
+        }
+    }
+    std::vector<size_t> kinds;
+    std::vector<Dirt::TT::Tile> cell;
+    for (size_t kind = 0; kind < most.size(); ++kind)
+    {
+        if (most[kind] > 0)
+        {
+            const GroundKinds::Kind& ground = GroundKinds::All[kind];
+            kinds.push_back(kind);
+            cell.push_back({ground.name, ground.scale, ground.scale, ground.angle});
+        }
+    }
+    tiles.SetCellTiles(column, row, std::move(cell));
+    for (size_t mask = 0; mask * 4 < kinds.size(); ++mask)
+    {
+        tiles.SetCellMask(column, row, mask, DrawMask(shares, side, mask * 4, kinds));
+    }
+}
+
+void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
+{
+    Dirt::TerrainParts& parts = terrain.GetParts();
+    const Dirt::TT::GroundGrid grid = parts.layout.GetGroundGrid();
+    parts.terrainTexture = std::make_unique<Dirt::TT::TerrainTexture>(grid);
+    for (int i = 0; i < grid.columns * grid.rows; ++i)
+    {
+        PaintChunk(map, parts.terrainTexture->GetTileCompositor(), grid, i % grid.columns, i / grid.columns);
+    }
+
+    constexpr uint32_t size = uint32_t(MapRecipe::Size);
+    Dirt::TerrainMaterial& materials = *parts.terrainMaterial;
+    for (const GroundKinds::Kind& kind : GroundKinds::All)
+    {
+        materials.AddMaterial(kind.name);
+    }
+    materials.SetGridSize(size, size);
+    for (uint32_t i = 0; i < size * size; ++i)
+    {
+        const float x = float(i % size) - MapRecipe::Size / 2 + 0.5f,
+                    z = float(i / size) - MapRecipe::Size / 2 + 0.5f;
+        const size_t main = GroundKinds::GetMain(GroundKinds::GetShares(map, x, z));
+        materials.SetMaterialAtCell(i % size, i / size, uint8_t(main));
+    }
+}
+
 std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
 {
     constexpr uint32_t verts = uint32_t(MapRecipe::Size) + 1, chunks = uint32_t(MapRecipe::Size) / 32;
@@ -77,6 +156,7 @@ std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
         }
     }
     terrain->Rebuild();
+    PaintGround(map, *terrain);
     return terrain;
 }
 

@@ -1,6 +1,7 @@
 #include "renderanim/TextureBuilder.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/Emblems.h"
+#include "tools/makedata/Grounds.h"
 #include "tools/makedata/Scenery.h"
 #include "tools/makedata/Shapes.h"
 
@@ -163,8 +164,8 @@ void MakeOtherViews()
 void MakePictures()
 {
     std::vector<std::future<void>> parts;
-    for (const auto make :
-         {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds, MakeOtherViews})
+    for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds,
+                            MakeOtherViews, MakeGrounds})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

@@ -1,0 +1,39 @@
+#include "terrain/paint/CompositeSettings.h"
+
+#include <algorithm>
+
+#include "kits/core/SystemConfig.h"
+#include "kits/draw/Device.h"
+#include "kits/host/Options.h"
+#include "renderanim/TextureConfig.h"
+#include "terrain/paint/TextureMaterial.h"
+
+namespace Dirt::TT
+{
+namespace
+{
+int ReadSetting(const char* name, int absent)
+{
+    const int value = int(SystemConfig::GetSetting(name));
+    return value < 0 ? absent : value;
+}
+}
+
+CompositeSettings CompositeSettings::Read()
+{
+    CompositeSettings settings;
+    settings.detailShift =
+        int(std::min(TextureConfig::GetValue(TextureMaterial::TileFolder, TextureConfig::DroppedLevels), 4u));
+    settings.quality = ReadSetting("textureDetail", 0);
+    const int terrainDetail = ReadSetting("TerrainDetail", 1);
+    if (terrainDetail >= 3)
+    {
+        settings.quality = std::max(settings.quality, 2);
+    }
+    const sp::Device* device = sp::Device::Instance();
+    settings.specular = settings.quality <= 1 && terrainDetail < 3 && device &&
+                        device->GetInfo().currentLevel >= 2 && !Plat::Options::Exist("noterrainspecular");
+    settings.passScale[1] = terrainDetail == 2 ? 0.5f : 1.0f;
+    return settings;
+}
+}

@@ -1,0 +1,264 @@
+#include "terrain/paint/RenderCompositeTiles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kits/draw/Device.h"
+#include "kits/fault/Format.h"
+#include "renderanim/RenderParams.h"
+#include "renderanim/TextureBuilder.h"
+#include "renderanim/TextureConfig.h"
+#include "terrain/paint/TextureMaterial.h"
+
+namespace Dirt::TT
+{
+namespace
+{
+constexpr const char* DefaultTile = "default";
+
+Dictionary::Key Key(const std::string& text)
+{
+    return Dictionary::Instance().GetKey(text);
+}
+
+/// A name with an alias of its own is a path already.
+std::string MakeFullPath(const std::string& name)
+{
+    return name.find(':') == name.npos ? Fault::Format("data:%s/%s", TextureMaterial::TileFolder, name)
+                                       : name;
+}
+
+sp::Texture* Choose(const std::unique_ptr<sp::Texture> TextureMaterial::*texture,
+                    const TextureMaterial* material, const TextureMaterial* fallback)
+{
+    return material && (material->*texture).get() ? (material->*texture).get()
+           : fallback                             ? (fallback->*texture).get()
+                                                  : nullptr;
+}
+}
+
+RenderCompositeTiles::RenderCompositeTiles(const GroundGrid& grid)
+    : mGrid(grid), mCells(size_t(grid.columns) * size_t(grid.rows)), mShader("terraintileblend")
+{
+    for (size_t i = 0; i < MaxTiles; ++i)
+    {
+        const std::string number = std::to_string(i);
+        mParameters[i] = {Key("diffuseBase" + number), Key("specularBase" + number), Key("bumpBase" + number),
+                          Key("diffuseBaseUVMatrix" + number)};
+    }
+}
+
+RenderCompositeTiles::~RenderCompositeTiles() = default;
+
+void RenderCompositeTiles::SetChangeCallback(std::function<void(int column, int row)> callback)
+{
+    mChanged = std::move(callback);
+}
+
+RenderCompositeTiles::Cell* RenderCompositeTiles::FindCell(int column, int row)
+{
+    return mGrid.Contains(column, row) ? &mCells[size_t(row) * size_t(mGrid.columns) + size_t(column)]
+                                       : nullptr;
+}
+
+const RenderCompositeTiles::Cell* RenderCompositeTiles::FindCell(int column, int row) const
+{
+    return const_cast<RenderCompositeTiles*>(this)->FindCell(column, row);
+}
+
+void RenderCompositeTiles::Notify(int column, int row) const
+{
+    if (mChanged)
+    {
+        mChanged(column, row);
+    }
+}
+
+void RenderCompositeTiles::SetCellTiles(int column, int row, std::vector<Tile> tiles)
+{
+    if (Cell* cell = FindCell(column, row))
+    {
+        cell->tiles = std::move(tiles);
+        cell->materials.clear();
+        Notify(column, row);
+    }
+}
+
+const std::vector<Tile>& RenderCompositeTiles::GetCellTiles(int column, int row) const
+{
+    static const std::vector<Tile> none;
+    const Cell* cell = FindCell(column, row);
+    return cell ? cell->tiles : none;
+}
+
+void RenderCompositeTiles::SetCellMask(int column, int row, size_t mask, std::unique_ptr<ColourImage> image)
+{
+    Cell* cell = FindCell(column, row);
+    if (cell && mask < MaxMasks)
+    {
+        cell->masks[mask] = std::move(image);
+        cell->maskTextures[mask].reset();
+        Notify(column, row);
+    }
+}
+
+const ColourImage* RenderCompositeTiles::GetCellMask(int column, int row, size_t mask) const
+{
+    const Cell* cell = FindCell(column, row);
+    return cell && mask < MaxMasks ? cell->masks[mask].get() : nullptr;
+}
+
+// Textures --------------------------------------------------------------------------------------------------
+
+TextureMaterial* RenderCompositeTiles::GetMaterial(Cell& cell, size_t tile)
+{
+    if (cell.materials.size() != cell.tiles.size())
+    {
+        cell.materials.resize(cell.tiles.size());
+        for (size_t i = 0; i < cell.tiles.size(); ++i)
+        {
+            Inv::ResourceRef::Load(MakeFullPath(cell.tiles[i].name).c_str(), cell.materials[i],
+                                   TextureMaterialSetTypeInfo());
+        }
+    }
+    return cell.materials[tile].Data<TextureMaterial>();
+}
+
+sp::Texture* RenderCompositeTiles::GetMaskTexture(Cell& cell, size_t mask)
+{
+    if (!cell.maskTextures[mask] && cell.masks[mask])
+    {
+        cell.maskTextures[mask].reset(
+            TextureBuilder::CreateFromImage(*cell.masks[mask], sp::Texture::FormatColour, false, false));
+    }
+    return cell.maskTextures[mask].get();
+}
+
+void RenderCompositeTiles::CollectCellTextures(int column, int row, bool secondPass,
+                                               std::vector<sp::Texture*>& out)
+{
+    out.clear();
+    Cell* cell = FindCell(column, row);
+    for (size_t i = 0; cell && i < cell->tiles.size(); ++i)
+    {
+        const TextureMaterial* material = GetMaterial(*cell, i);
+        if (secondPass)
+        {
+            out.push_back(material ? material->specular.get() : nullptr);
+            out.push_back(material ? material->bump.get() : nullptr);
+        }
+        else
+        {
+            out.push_back(material ? material->diffuse.get() : nullptr);
+        }
+    }
+}
+
+void RenderCompositeTiles::CollectCellMasks(int column, int row, std::vector<sp::Texture*>& out)
+{
+    out.clear();
+    Cell* cell = FindCell(column, row);
+    for (size_t i = 0; cell && i < MaxMasks; ++i)
+    {
+        if (sp::Texture* mask = GetMaskTexture(*cell, i))
+        {
+            out.push_back(mask);
+        }
+    }
+}
+
+void RenderCompositeTiles::LoadMaterials()
+{
+    Inv::ResourceRef::Load(MakeFullPath(DefaultTile).c_str(), mDefault, TextureMaterialSetTypeInfo());
+    for (Cell& cell : mCells)
+    {
+        if (!cell.tiles.empty())
+        {
+            GetMaterial(cell, 0);
+        }
+    }
+}
+
+// Painting --------------------------------------------------------------------------------------------------
+
+/// corner: of the chunk, from that of the ground, in world units.
+void RenderCompositeTiles::SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& corner,
+                                   float texelsPerUnit)
+{
+    RunTimeStruct::Buffer& values = mShader.GetDataBuffer();
+    const TileParameters& names = mParameters[index];
+    const bool isUsed = index < cell.tiles.size();
+    const TextureMaterial* material = isUsed ? GetMaterial(cell, index) : nullptr;
+    const TextureMaterial* fallback = isUsed ? mDefault.Data<TextureMaterial>() : nullptr;
+    const sp::Texture* diffuse = Choose(&TextureMaterial::diffuse, material, fallback);
+    RenderParams::SetTexture(names.diffuse, values, pass == 0 ? diffuse : nullptr);
+    RenderParams::SetTexture(names.specular, values,
+                             pass == 1 ? Choose(&TextureMaterial::specular, material, fallback) : nullptr);
+    RenderParams::SetTexture(names.bump, values,
+                             pass == 1 ? Choose(&TextureMaterial::bump, material, fallback) : nullptr);
+    if (!isUsed)
+    {
+        return;
+    }
+
+    // At scale 1 a texel of the tile's file covers one of the ground at full detail, whatever levels the
+    // settings leave out of either.
+    const Tile& tile = cell.tiles[index];
+    const uint32_t dropped =
+        TextureConfig::GetValue(TextureMaterial::TileFolder, TextureConfig::DroppedLevels);
+    const auto getRepeats = [&](int side) { // a world unit
+        return side > 0 ? texelsPerUnit / (float(side) * float(1u << std::min(dropped, 16u))) : 0;
+    };
+    const float u = getRepeats(diffuse ? diffuse->GetWidth() : 0) * tile.scaleU;
+    const float v = getRepeats(diffuse ? diffuse->GetHeight() : 0) * tile.scaleV;
+    const float sine = std::sin(tile.angle), cosine = std::cos(tile.angle);
+    const float size = mGrid.chunkSize, x = corner.x * u, y = corner.y * v;
+    const auto dropWhole = [](float value) { return value - std::floor(value); }; // keeps precision far out
+    const Math::Matrix4f matrix{{{size * u * cosine, size * u * sine, 0, 0},
+                                 {-size * v * sine, size * v * cosine, 0, 0},
+                                 {0, 0, 1, 0},
+                                 {dropWhole(x * cosine - y * sine), dropWhole(x * sine + y * cosine), 0, 1}}};
+    RunTimeStruct::Write({names.matrix, 1, RunTimeStruct::GetTypeInfo_Math_Matrix4f()}, values, matrix);
+}
+
+bool RenderCompositeTiles::DrawCell(int column, int row, const CompositePatch& patch, int pass,
+                                    float texelsPerUnit)
+{
+    static const Dictionary::Key maskNames[MaxMasks] = {Key("diffuseMask0"), Key("diffuseMask1")};
+    static const Dictionary::Key maskMatrix = Key("diffuseMaskUVMatrix");
+    Cell* cell = FindCell(column, row);
+    sp::Device* device = sp::Device::Instance();
+    if (!cell || cell->tiles.empty() || !device)
+    {
+        return false;
+    }
+    RunTimeStruct::Buffer& values = mShader.GetDataBuffer();
+    for (size_t i = 0; i < MaxMasks; ++i)
+    {
+        RenderParams::SetTexture(maskNames[i], values, GetMaskTexture(*cell, i));
+    }
+    const ColourImage* mask = cell->masks[0].get();
+    const float texelU = mask ? 1 / float(mask->width) : 0, texelV = mask ? 1 / float(mask->height) : 0;
+    const Math::Matrix4f inner{
+        {{1 - 2 * texelU, 0, 0, 0}, {0, 1 - 2 * texelV, 0, 0}, {0, 0, 1, 0}, {texelU, texelV, 0, 1}}};
+    RunTimeStruct::Write({maskMatrix, 1, RunTimeStruct::GetTypeInfo_Math_Matrix4f()}, values, inner);
+
+    const Math::Vector2f corner{float(column) * mGrid.chunkSize, float(row) * mGrid.chunkSize};
+    for (size_t i = 0; i < MaxTiles; ++i)
+    {
+        SetTile(i, *cell, pass, corner, texelsPerUnit);
+    }
+
+    const size_t count = std::min(cell->tiles.size(), MaxTiles);
+    device->PushTechnique(Key((pass == 0 ? "layers_" : "spec_layers_") + std::to_string(count)));
+    constexpr uint32_t white = 0xFFFFFFFF;
+    const sp::Vertex topLeft{-1, 1, 0, white, patch.u0, patch.v0},
+        topRight{1, 1, 0, white, patch.u1, patch.v0};
+    const sp::Vertex lowLeft{-1, -1, 0, white, patch.u0, patch.v1},
+        lowRight{1, -1, 0, white, patch.u1, patch.v1};
+    const sp::Vertex corners[] = {topLeft, topRight, lowRight, topLeft, lowRight, lowLeft};
+    device->Draw(mShader, sp::DrawTriangles, corners, 6);
+    device->PopTechnique();
+    return true;
+}
+}

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kits/core/Inv.h"
+#include "kits/draw/Shader.h"
+#include "kits/draw/Texture.h"
+#include "renderanim/Image.h"
+#include "terrain/paint/CompositeJob.h"
+
+class Chunky;
+
+namespace Dirt
+{
+class TextureMaterial;
+}
+
+namespace Dirt::TT
+{
+/// A material on one chunk of the ground.
+struct Tile
+{
+    std::string name; // of the material's texture, below the tile folder
+    float scaleU = 1, scaleV = 1;
+    float angle = 0; // radians
+};
+
+/// The lowest layer of the ground's picture: up to eight materials on each chunk, mixed by masks.
+///
+/// A mask has one texel a world unit and one more at each border, which repeats the neighbour's, so that no
+/// line shows between chunks. Its red, green, blue and alpha belong to tiles 0 to 3, those of the second mask
+/// to tiles 4 to 7: they say how much of what lies below the tile covers. The last tile lies at the bottom.
+class RenderCompositeTiles
+{
+public:
+    static constexpr size_t MaxTiles = 8, MaxMasks = 2;
+
+    explicit RenderCompositeTiles(const GroundGrid& grid);
+    ~RenderCompositeTiles();
+
+    /// Told about each chunk that looks different now.
+    void SetChangeCallback(std::function<void(int column, int row)> callback);
+
+    // Questions about chunks beyond the ground find nothing; changes of them do nothing.
+
+    /// What is left of the masks stays.
+    void SetCellTiles(int column, int row, std::vector<Tile> tiles);
+    const std::vector<Tile>& GetCellTiles(int column, int row) const;
+
+    /// Of any size; null for none, which shows the first tile alone.
+    void SetCellMask(int column, int row, size_t mask, std::unique_ptr<ColourImage> image);
+    const ColourImage* GetCellMask(int column, int row, size_t mask) const;
+    int GetMaskSide() const { return int(mGrid.chunkSize) + 2; }
+
+    /// The textures that DrawCell takes. second pass: gloss and bumps instead of colours.
+    void CollectCellTextures(int column, int row, bool secondPass, std::vector<sp::Texture*>& out);
+    void CollectCellMasks(int column, int row, std::vector<sp::Texture*>& out);
+
+    /// Loads what is needed for painting, so that the first picture doesn't have to wait.
+    void LoadMaterials();
+
+    /// Paints the part of a chunk that the patch shows into the viewport. False when there is nothing on the
+    /// chunk.
+    bool DrawCell(int column, int row, const CompositePatch& patch, int pass, float texelsPerUnit);
+
+    /// Throws Chunky::Exception for a damaged file.
+    void Load(Chunky& in);
+    void Save(Chunky& out) const;
+
+private:
+    struct Cell
+    {
+        std::vector<Tile> tiles;
+        std::vector<Inv::ResourceRef> materials; // of the tiles, once they were needed
+        std::unique_ptr<ColourImage> masks[MaxMasks];
+        std::unique_ptr<sp::Texture> maskTextures[MaxMasks]; // as above
+    };
+
+    /// The names under which the shader knows a tile.
+    struct TileParameters
+    {
+        Dictionary::Key diffuse, specular, bump, matrix;
+    };
+
+    Cell* FindCell(int column, int row);
+    const Cell* FindCell(int column, int row) const;
+    TextureMaterial* GetMaterial(Cell& cell, size_t tile);
+    sp::Texture* GetMaskTexture(Cell& cell, size_t mask);
+    void SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& corner, float texelsPerUnit);
+    void Notify(int column, int row) const;
+    void LoadCell(Chunky& in, Cell& cell);
+    static void SaveCell(Chunky& out, const Cell& cell);
+
+    GroundGrid mGrid;
+    std::vector<Cell> mCells;
+    std::function<void(int, int)> mChanged;
+    sp::SimpleShader mShader;
+    std::array<TileParameters, MaxTiles> mParameters;
+    Inv::ResourceRef mDefault; // for what a material lacks
+};
+}

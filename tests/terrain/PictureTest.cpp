@@ -174,7 +174,7 @@ TEST_F(Picture, PaintedGroundHasNoSeams)
     }
     terrain->Rebuild();
     std::set<int> details;
-    for (const Math::Vector3f eye : {Math::Vector3f{0, 70, 0}, {-90, 60, 33}, {20, 150, -70}})
+    for (const Math::Vector3f eye : {Math::Vector3f{0, 55, 0}, {-90, 80, 33}, {20, 220, -70}})
     {
         Draw(*terrain, eye, {eye.x + 60, 0, eye.z + 45});
         EXPECT_EQ(CountHoles(), 0);

@@ -14,6 +14,7 @@ namespace Dirt::TT
 namespace
 {
 constexpr int64_t TexelsPerUpdate = 1 << 19; // a millisecond or two on a small graphics card
+constexpr int64_t TexelsPerDraw = 1 << 13;   // a chunk costs at least as much as these
 constexpr int OverviewSide = 1024;           // texels of the longer side
 
 int GetWidth(const MathPrim::Rect2i& chunks)
@@ -295,7 +296,7 @@ void TerrainTexture::Collect(const RenderTargetPair& target, Area& area, int64_t
                 mWorkAreas.push_back(&area);
                 const int64_t cost = int64_t(area.job.width) * area.job.height /
                                      (int64_t(GetWidth(area.job.chunks)) * GetHeight(area.job.chunks));
-                texels -= cost;
+                texels -= cost + TexelsPerDraw;
                 mCounts.texels += uint64_t(cost);
             }
         }

@@ -87,8 +87,8 @@ TEST_F(TerrainTextureTest, PaintsOnceAndThenOnlyWhatChanged)
     picture->GetTileCompositor().SetCellTiles(4, 3, {{"default"}});
     picture->GetTileCompositor().SetCellTiles(4, 3, {{"grass"}});
     EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 2u) << "in the overview and in its own picture";
-    picture->MarkRectDirty({-40, 0, -1, 40}); // 2 x 3 chunks
-    EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 12u);
+    picture->MarkRectDirty({-40, -1, 1, 40}); // 2 x 2 chunks
+    EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 8u);
 }
 
 TEST_F(TerrainTextureTest, TravellersPaintOnlyWhatComesIntoSight)

@@ -9,7 +9,8 @@
 #include <random>
 #include <thread>
 
-#include <sys/resource.h>
+#include <time.h>
+
 #include <sys/socket.h>
 
 #include "kits/fault/Fault.h"
@@ -19,10 +20,10 @@
 
 // Eight peers, each of which tells all others 200 bytes ten times a second, reliably and in order, over a
 // line that delays by 25 ms and loses 5 %: our sessions and ENet, both over real sockets, every peer polled
-// every 10 ms.
+// every 20 ms.
 //
 //   p50, p99, max   delay of a message, in ms
-//   core%           processor time of one peer
+//   core%           processor time that all eight take together, without that of sleeping and waking up
 
 namespace
 {
@@ -39,12 +40,12 @@ std::int64_t Now()
         .count();
 }
 
+/// Of this thread, in nanoseconds.
 std::int64_t ProcessorTime()
 {
-    rusage usage;
-    getrusage(RUSAGE_THREAD, &usage);
-    return (usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) * 1'000'000LL + usage.ru_utime.tv_usec +
-           usage.ru_stime.tv_usec;
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
 }
 
 /// Makes a perfect line bad: it stands between a socket and who reads it.
@@ -121,7 +122,7 @@ public:
         state.counters["p50"] = share(0.5);
         state.counters["p99"] = share(0.99);
         state.counters["max"] = mDelays.back();
-        state.counters["core%"] = static_cast<double>(processorTime) / (Seconds * 10'000.0 * Peers);
+        state.counters["core%"] = static_cast<double>(processorTime) / (Seconds * 1e7);
     }
 
 private:
@@ -129,25 +130,27 @@ private:
     std::minstd_rand mRandom;
 };
 
-/// Calls `send(peer)` ten times a second for each and `poll()` every 10 ms; answers the processor time.
+/// Calls `send(peer)` ten times a second for each and `poll()` every 20 ms; answers the processor time.
 template<class Send, class Poll> std::int64_t Play(Send&& send, Poll&& poll)
 {
-    const std::int64_t processorTime = ProcessorTime();
+    std::int64_t processorTime = 0;
     auto next = std::chrono::steady_clock::now();
-    for (int tick = 0; tick < Seconds * 100; ++tick)
+    for (int tick = 0; tick < Seconds * 50; ++tick)
     {
+        const std::int64_t start = ProcessorTime();
         for (int peer = 0; peer < Peers; ++peer)
         {
-            if ((tick + peer) % 10 == 0)
+            if ((tick + peer) % 5 == 0)
             {
                 send(peer);
             }
         }
         poll();
-        next += std::chrono::milliseconds(10);
+        processorTime += ProcessorTime() - start;
+        next += std::chrono::milliseconds(20);
         std::this_thread::sleep_until(next);
     }
-    return ProcessorTime() - processorTime;
+    return processorTime;
 }
 
 class BadWire : public Net::WinTransport

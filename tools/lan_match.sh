@@ -3,17 +3,35 @@
 # is killed; the others must go on and keep the same world. Each machine has a network namespace of its own where
 # that is to be had, else a port of its own.
 #
-#   tools/lan_match.sh [build folder] [frames to play after the kill]
+#   tools/lan_match.sh [options] [build folder] [frames to play after that]
+#
+#   --leave    the first machine isn't killed but leaves
+#   --end      the others play to the end of the match
+#   --bad      the network loses 5 % of the datagrams and delays them by 100 to 140 ms, so that they overtake each
+#              other; HVN_LINE="5 100 40" has other numbers
 set -u
+leave= end=
+options=()
+while [[ ${1:-} == --* ]]; do
+    case $1 in
+        --leave) leave=yes ;;
+        --end) end=yes ;;
+        --bad) export HVN_LINE="${HVN_LINE:-5 100 40}" ;;
+        *) echo "unknown option $1" && exit 1 ;;
+    esac
+    options+=("$1")
+    shift
+done
 build=$(realpath "${1:-build/dev}")
 frames=${2:-800}
 
 if [ -z "${HVN_LAN:-}" ]; then
     if unshare -rn ip link add hvn0 type bridge 2>/dev/null; then
-        HVN_LAN=bridge exec unshare -rn "$0" "$build" "$frames"
+        HVN_LAN=bridge exec unshare -rn "$0" "${options[@]}" "$build" "$frames"
     fi
     export HVN_LAN=ports
 fi
+[ $HVN_LAN = bridge ] || [ -z "${HVN_LINE:-}" ] || { echo "a bad network needs network namespaces"; exit 1; }
 
 work=$(mktemp -d)
 machines=() programs=()
@@ -35,7 +53,11 @@ add_machine() {
     machines+=($!)
     until [ "$(readlink /proc/$!/ns/net)" != "$(readlink /proc/$$/ns/net)" ]; do sleep 0.05; done
     ip link add "hvn$1" type veth peer name eth0 netns $!
-    ip link set "hvn$1" master hvn0 up
+    if [ -n "${HVN_LINE:-}" ]; then
+        ip link set "hvn$1" up
+    else
+        ip link set "hvn$1" master hvn0 up
+    fi
     enter="nsenter -t $! -n"
     $enter ip link set lo up
     $enter ip addr add "10.77.0.$1/24" dev eth0
@@ -44,14 +66,14 @@ add_machine() {
 }
 
 start() { # number, options
-    local folder=$work/$1 port=
+    local folder=$work/$1 port= address=${addresses[$1]} enter=${enters[$1]}
     mkdir -p "$folder/Data"
     ln -s "$build"/Data/* "$folder/Data/"
     cp "$build"/{OstraHVN.ini,Locale.ini} "$build"/demo_*.lua "$folder/"
     [ $HVN_LAN = bridge ] || port="-port ${address#*:}"
     (cd "$folder" && XDG_DATA_HOME=$folder/user exec $enter "$build/halvorn" -noappwindow -nulldevice -nosound \
         -forceactive -dev -pressanykey -multiple_instances -fastload $port "${@:2}" \
-        -exec demo_start.lua) >"$folder/log" 2>&1 &
+        -exec demo_start.lua -gameendexec demo_end.lua) >"$folder/log" 2>&1 &
     programs+=($!)
 }
 
@@ -71,25 +93,41 @@ wait_for_frame() { # machine, frame
 }
 
 [ $HVN_LAN = ports ] || { ip link add hvn0 type bridge && ip link set hvn0 up && ip link set lo up; }
-add_machine 1
-host=$address
+addresses=() enters=()
+for i in 1 2 3 4; do
+    add_machine $i
+    addresses[i]=$address enters[i]=$enter
+done
+if [ -n "${HVN_LINE:-}" ]; then
+    "$build/src/tools/badswitch/badswitch" $HVN_LINE hvn1 hvn2 hvn3 hvn4 &
+    machines+=($!)
+fi
 start 1 -Init demo_host.lua
 for i in 2 3 4; do
-    add_machine $i
-    start $i -Init demo_join.lua -host "$host" -name "Player$i" -team $(((i + 1) % 2))
+    start $i -Init demo_join.lua -host "${addresses[1]}" -name "Player$i" -team $(((i + 1) % 2))
 done
 
 wait_for_frame 2 160
-kill -9 "${programs[0]}"
-killed=$(frame 1)
-echo "machine 1, the host, was killed after frame $killed"
-for i in 2 3 4; do wait_for_frame $i $((killed + frames)); done
+if [ -n "$leave" ]; then
+    kill -TERM "${programs[0]}"
+    wait "${programs[0]}" || fail "machine 1 left with exit code $?"
+else
+    kill -9 "${programs[0]}"
+fi
+gone=$(frame 1)
+echo "machine 1, the host, was gone after frame $gone"
+if [ -n "$end" ]; then
+    for i in 2 3 4; do wait "${programs[i - 1]}" || fail "machine $i ended with exit code $?"; done
+    grep -h "has won" "$work"/[234]/log | sort | uniq -c
+else
+    for i in 2 3 4; do wait_for_frame $i $((gone + frames)); done
+fi
 
 last=$(for i in 2 3 4; do frame $i; done | sort -n | head -1)
 result=0
 for i in 1 2 3 4; do
     common=$last
-    [ $i != 1 ] || common=$killed
+    [ $i != 1 ] || common=$gone
     echo "machine $i: frame $(frame $i), checksum of frame $common: $(checksum $i "$common")"
     [ "$(checksum $i "$common")" = "$(checksum 2 "$common")" ] || result=1
 done

@@ -31,7 +31,6 @@ public:
     void Update(float seconds)
     {
         manager.PollOnce();
-        manager.PollOnce();
         link.Update();
         if (!match)
             return;

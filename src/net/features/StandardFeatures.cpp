@@ -21,8 +21,7 @@ public:
 
     bool Step() override
     {
-        PollOnce(); // one tick receives,
-        PollOnce(); // the other lets the sessions work
+        PollOnce();
         return true;
     }
 };

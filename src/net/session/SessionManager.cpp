@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
-#include <utility>
 
 #include "kits/fault/Fault.h"
 #include "net/core/Lock.h"
@@ -12,7 +11,7 @@
 namespace Net
 {
 
-static constexpr std::chrono::milliseconds TickTime(10);
+static constexpr std::chrono::milliseconds TickTime(20); // each waking up costs as much as the work of a tick
 
 SessionManager::SessionManager(std::unique_ptr<Wire> wire, Ticks ticks) : mTransport(std::move(wire))
 {
@@ -50,16 +49,13 @@ void SessionManager::Run()
 void SessionManager::PollOnce()
 {
     ScopedLock lock;
-    if (std::exchange(mIsSessionsTurn, !mIsSessionsTurn))
-    {
-        for (Session* session : mSessions)
-        {
-            session->Process();
-        }
-    }
-    else
+    if (mSessions.empty())
     {
         mTransport.PollReceive();
+    }
+    for (Session* session : mSessions)
+    {
+        session->Process();
     }
 }
 

@@ -114,9 +114,9 @@ public:
 
     void Run(int milliseconds)
     {
-        for (; milliseconds > 0; milliseconds -= 10)
+        for (; milliseconds > 0; milliseconds -= 20)
         {
-            clock.Sleep(10);
+            clock.Sleep(20);
             for (const auto& machine : machines)
             {
                 if (!machine->isAlive)

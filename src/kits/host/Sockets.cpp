@@ -235,8 +235,43 @@ bool GetLocal(Socket socket, Address& address)
     return true;
 }
 
+/// From one of this machine's addresses, which decides over which adapter a broadcast leaves.
+static bool BroadcastFrom(std::uint32_t ip, Socket socket, const void* data, int size, const Address& to)
+{
+    sockaddr_in address = ToSystem(to);
+    iovec place{const_cast<void*>(data), static_cast<std::size_t>(std::max(size, 0))};
+    alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(in_pktinfo))> control{};
+    msghdr message{};
+    message.msg_name = &address;
+    message.msg_namelen = sizeof address;
+    message.msg_iov = &place;
+    message.msg_iovlen = 1;
+    message.msg_control = control.data();
+    message.msg_controllen = control.size();
+    cmsghdr* source = CMSG_FIRSTHDR(&message);
+    source->cmsg_level = IPPROTO_IP;
+    source->cmsg_type = IP_PKTINFO;
+    source->cmsg_len = CMSG_LEN(sizeof(in_pktinfo));
+    reinterpret_cast<in_pktinfo*>(CMSG_DATA(source))->ipi_spec_dst.s_addr = ip;
+    return sendmsg(socket, &message, MSG_NOSIGNAL) == size;
+}
+
+/// By itself the system uses the adapter that leads to the router, and none where there is no router.
+static bool BroadcastEverywhere(Socket socket, const void* data, int size, const Address& to)
+{
+    std::vector<Interface> interfaces;
+    ListInterfaces(interfaces);
+    bool isSent = false;
+    for (const Interface& one : interfaces)
+        if ((one.flags & 7) == 3) // up, broadcasts, no loopback
+            isSent |= BroadcastFrom(one.ip, socket, data, size, to);
+    return isSent;
+}
+
 int SendTo(Socket socket, const void* data, int size, const Address& to)
 {
+    if (to.ip == INADDR_BROADCAST && BroadcastEverywhere(socket, data, size, to))
+        return size;
     sockaddr_in address = ToSystem(to);
     const ssize_t sent = sendto(socket, data, static_cast<std::size_t>(std::max(size, 0)), MSG_NOSIGNAL,
                                 Raw(address), sizeof address);

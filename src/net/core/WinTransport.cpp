@@ -46,10 +46,10 @@ static sock::Socket OpenSocket(std::uint16_t port, bool broadcasts, bool shared)
     return socket;
 }
 
-/// The address under which others reach this machine. The log tells how the machine is connected.
-static std::uint32_t FindLocalIp()
+/// The addresses under which others reach this machine, the best one first. The log tells how the machine is
+/// connected.
+static std::vector<std::uint32_t> FindLocalIps()
 {
-    std::uint32_t local = 0;
     std::string name;
     sock::HostInfo host;
     if (!sock::GetHostName(name))
@@ -63,7 +63,6 @@ static std::uint32_t FindLocalIp()
     for (std::size_t i = 0; i < host.addresses.size(); ++i)
     {
         dbTimeStampedTracefAux("WinTransport - Host IP Address #%d: %s", i, sock::ToText(host.addresses[i]));
-        local = host.addresses[0];
     }
 
     std::vector<sock::Interface> interfaces;
@@ -81,12 +80,12 @@ static std::uint32_t FindLocalIp()
         dbTimeStampedTracefAux("WinTransport - Interface #%d: ip:%s, broadcast:%s, flags=%x", i,
                                sock::ToText(one.ip), sock::ToText(one.broadcast), one.flags);
         const bool isUpAndNoLoopback = (one.flags & 5) == 1;
-        if (local == 0 && isUpAndNoLoopback)
+        if (host.addresses.empty() && isUpAndNoLoopback)
         {
-            local = one.ip;
+            host.addresses.push_back(one.ip);
         }
     }
-    return local;
+    return host.addresses;
 }
 
 WinTransport::WinTransport(std::uint16_t gamePort)
@@ -105,7 +104,7 @@ WinTransport::WinTransport(std::uint16_t gamePort)
     }
     if (!mPorts.empty())
     {
-        mLocalIp = FindLocalIp();
+        mLocalIps = FindLocalIps();
     }
     dbTimeStampedTracefAux("WinTransport - local address %s", GetLocalAddress().ToString());
 }
@@ -159,7 +158,7 @@ bool WinTransport::OpenGamePort(std::uint16_t wanted)
 
 Address WinTransport::GetLocalAddress() const
 {
-    return mPorts.empty() ? Address() : sock::Address{mLocalIp, mPorts[0].number};
+    return mLocalIps.empty() ? Address() : sock::Address{mLocalIps[0], mPorts[0].number};
 }
 
 Address WinTransport::GetBroadcastAddress() const
@@ -243,7 +242,7 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
     {
         const int index = mNextArrival++;
         const sock::Arrival& arrival = mArrivals[index];
-        if (arrival.size >= 0)
+        if (arrival.size >= 0 && !IsOwnEcho(arrival.from))
         {
             const auto start = mBuffers.begin() + index * static_cast<std::ptrdiff_t>(MaxReceivedSize);
             datagram.assign(start, start + arrival.size);
@@ -253,6 +252,14 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
     }
     datagram.clear();
     return false;
+}
+
+/// Broadcasts leave over all adapters and come back over each. The one from our first address passes, as on a
+/// machine with a single adapter.
+bool WinTransport::IsOwnEcho(const Address& from) const
+{
+    return from.port == mPorts[0].number && mPorts[0].broadcasts && mLocalIps.size() > 1 &&
+           std::find(mLocalIps.begin() + 1, mLocalIps.end(), from.ip) != mLocalIps.end();
 }
 
 /// Takes what waits at one of the ports.

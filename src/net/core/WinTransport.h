@@ -37,9 +37,10 @@ private:
     bool OpenBroadcastPort();
     bool OpenGamePort(std::uint16_t wanted);
     bool ReceiveMore();
+    bool IsOwnEcho(const Address& from) const;
 
     std::vector<Port> mPorts; // that of the game's own traffic first
-    std::uint32_t mLocalIp = 0;
+    std::vector<std::uint32_t> mLocalIps; // the one that others are told first
 
     // What has been taken off a port and not been handed out.
     static constexpr int BatchSize = 8;

@@ -89,7 +89,8 @@ TEST(TwoGamesOnOneMachine, BothHearBroadcastsAndTheFirstKeepsItsOwnTraffic)
     // Keeps the broadcast inside this machine.
     ASSERT_EQ(setsockopt(sender, SOL_SOCKET, SO_BINDTODEVICE, "lo", 3), 0);
 
-    EXPECT_EQ(sock::SendTo(sender, "anyone?", 7, {0xFFFFFFFF, address.port}), 7) << sock::LastError();
+    ASSERT_EQ(sock::Connect(sender, {0xFFFFFFFF, address.port}), 0) << sock::LastError();
+    EXPECT_EQ(sock::Send(sender, "anyone?", 7), 7);
     EXPECT_EQ(Hear(first.socket), "anyone?");
     EXPECT_EQ(Hear(second.socket), "anyone?");
 

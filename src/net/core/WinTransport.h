@@ -39,7 +39,7 @@ private:
     bool ReceiveMore();
     bool IsOwnEcho(const Address& from) const;
 
-    std::vector<Port> mPorts; // that of the game's own traffic first
+    std::vector<Port> mPorts;             // that of the game's own traffic first
     std::vector<std::uint32_t> mLocalIps; // the one that others are told first
 
     // What has been taken off a port and not been handed out.

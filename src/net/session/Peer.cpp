@@ -17,6 +17,12 @@ static constexpr std::uint32_t ResendDelay = 250; // on top of the way there and
 static constexpr std::uint32_t ResendDelayWithoutPing = 650;
 static constexpr std::uint32_t AckDelay = 150; // perhaps a message goes out with which it can travel
 
+static constexpr std::size_t MaxRoutes =
+    16; // no machine has so many addresses, and all peers share 255 channels
+
+/// In one tick, the oldest first: who acknowledges nothing doesn't get more and more.
+static constexpr int MaxResendsAtOnce = 8;
+
 /// Pieces up to this size are sent again a moment later, and once more with another message when they seem to
 /// be lost all the same. They are the commands of the players: one that is missing holds up everybody's
 /// match.
@@ -79,6 +85,10 @@ Peer::Route* Peer::FindRoute(const Address& address) const
 
 void Peer::AllocateRoute(const Address& address)
 {
+    if (mRoutes.size() == MaxRoutes)
+    {
+        return;
+    }
     auto route = std::make_unique<Route>(*this, address);
     if (route->GetState() == RouteState::Opening)
     {
@@ -299,12 +309,15 @@ void Peer::Relay(SendWindow::Piece& piece, ProxyList& proxies)
 
 void Peer::Process(std::uint32_t now, ProxyList& proxies)
 {
+    int resends = 0;
     for (SendWindow::Piece& piece : mSendWindow.GetPieces())
     {
-        if (piece.sendCount == 0 ? HasOpenRoute()
-                                 : now - piece.lastSent > ResendDelay && IsOverdue(piece, now))
+        if (piece.sendCount == 0
+                ? HasOpenRoute()
+                : now - piece.lastSent > ResendDelay && resends < MaxResendsAtOnce && IsOverdue(piece, now))
         {
             Resend(piece, now, proxies);
+            ++resends;
         }
         else if (piece.spareCopies == 2 && piece.flushCount != mTransport.GetFlushCount())
         {

@@ -67,7 +67,7 @@ public:
 
     // Routes: addresses under which it may be reached.
 
-    /// Does nothing when the transport has no channel left.
+    /// Does nothing when the transport has no channel left, or the peer has 16 routes.
     void AllocateRoute(const Address& address);
     /// From this machine to itself.
     void AllocateLocalRoute();

@@ -23,17 +23,15 @@ static constexpr std::int64_t AddressCheckSeconds = 11;
 std::vector<Address> Session::ParseAddressList(const std::string& list)
 {
     std::vector<Address> addresses;
-    std::size_t start = 0;
-    for (std::size_t end;
-         addresses.size() < MaxAddresses && (end = list.find(';', start)) != std::string::npos;
-         start = end + 1)
+    std::size_t start = 0, end;
+    for (std::size_t i = 0; i < MaxAddresses && (end = list.find(';', start)) != std::string::npos; ++i)
     {
         const Address address = Address::Parse(std::string_view(list).substr(start, end + 1 - start));
-        if (!address.IsValid())
+        if (address.IsValid())
         {
-            break;
+            addresses.push_back(address);
         }
-        addresses.push_back(address);
+        start = end + 1;
     }
     return addresses;
 }

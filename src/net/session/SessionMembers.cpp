@@ -378,7 +378,9 @@ Peer* Session::SelectNewSessionHost()
 void Session::SendIntegrityCheck(Peer& host)
 {
     // The new host knows nothing of peers that the old one was just letting in, or tells us of them again.
-    std::erase_if(mPeers, [](const auto& peer) { return peer->isPending && !peer->isMarkedForDeath; });
+    std::erase_if(mPeers, [](const auto& peer) {
+        return peer->isPending && !peer->isMarkedForDeath && !peer->isLocal;
+    });
     SessionMessage::IntegrityCheckMessage message;
     for (const auto& peer : mPeers)
     {

@@ -20,8 +20,8 @@
 
 // usage: badswitch <loss in %> <delay in ms> <up to so many ms more> <interface>...
 //
-// What comes in at one interface goes out at all others, late, out of order, or not at all. What isn't UDP passes
-// at once and always, so that the machines know each other's hardware addresses.
+// What comes in at one interface goes out at all others, late, out of order, or not at all. What isn't UDP
+// passes at once and always, so that the machines know each other's hardware addresses.
 
 using Clock = std::chrono::steady_clock;
 
@@ -46,8 +46,8 @@ static int OpenInterface(const char* name)
     return line;
 }
 
-/// Takes the checksum out of a UDP datagram: the sender's system leaves it to hardware that isn't there. False for
-/// other frames.
+/// Takes the checksum out of a UDP datagram: the sender's system leaves it to hardware that isn't there.
+/// False for other frames.
 static bool PrepareUdp(std::vector<std::uint8_t>& frame)
 {
     constexpr std::size_t Ip = ETH_HLEN, Protocol = Ip + 9, FragmentOffset = Ip + 6;
@@ -68,7 +68,8 @@ int main(int count, char** arguments)
 {
     if (count < 6)
     {
-        std::fprintf(stderr, "usage: badswitch <loss in %%> <delay in ms> <up to so many ms more> <interface>...\n");
+        std::fprintf(stderr,
+                     "usage: badswitch <loss in %%> <delay in ms> <up to so many ms more> <interface>...\n");
         return 1;
     }
     const double loss = std::atof(arguments[1]) / 100;

@@ -158,3 +158,34 @@ TEST_F(HostilityTest, SomebodyElsesName)
     EXPECT_FALSE(stranger->Receive(from, answer));
     ExpectAllIsWell();
 }
+
+/// A member may play along and never acknowledge anything: what he is sent again and again stays within
+/// limits, and the others don't notice.
+TEST_F(HostilityTest, MemberWhoAcknowledgesNothing)
+{
+    party.At(2).wire.tamper = [](ByteVector& datagram) {
+        for (std::size_t at = 10; at + 16 <= datagram.size();
+             at += 2 + datagram[at - 2] + datagram[at - 1] * std::size_t(256))
+        {
+            if (datagram[at] == 13) // a peer header
+            {
+                std::fill_n(datagram.begin() + static_cast<std::ptrdiff_t>(at) + 6, 10, std::uint8_t(0));
+            }
+        }
+    };
+    const int before = party.network.GetSentCount();
+    constexpr int Seconds = 100;
+    ByteVector message(1200);
+    for (int i = 0; i < Seconds * 10; ++i)
+    {
+        std::generate(message.begin(), message.end(), std::ref(random));
+        party[0].SendData(SendMode::ReliableSequenced, 0, 7, message);
+        party.Run(100);
+        party.At(1).events.clear();
+        party.At(2).events.clear();
+    }
+    EXPECT_LT(party.network.GetSentCount() - before, Seconds * 600);
+    party.At(2).wire.tamper = nullptr;
+    party.Run(5000);
+    ExpectAllIsWell();
+}

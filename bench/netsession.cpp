@@ -2,6 +2,7 @@
 #include <enet/enet.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <deque>
@@ -23,7 +24,9 @@
 // every 20 ms.
 //
 //   p50, p99, max   delay of a message, in ms
-//   core%           processor time that all eight take together, without that of sleeping and waking up
+//   core%           processor time that all eight take together, without that of sleeping and waking up;
+//   where
+//                   each has its network thread, as in the game, that of the threads alone, with everything
 
 namespace
 {
@@ -40,11 +43,11 @@ std::int64_t Now()
         .count();
 }
 
-/// Of this thread, in nanoseconds.
-std::int64_t ProcessorTime()
+/// Of this thread or of the process, in nanoseconds.
+std::int64_t ProcessorTime(clockid_t clock = CLOCK_THREAD_CPUTIME_ID)
 {
     timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(clock, &time);
     return time.tv_sec * 1'000'000'000LL + time.tv_nsec;
 }
 
@@ -78,7 +81,7 @@ public:
         return true;
     }
 
-    inline static bool mIsBad = false; // while peers connect the line only delays
+    inline static std::atomic<bool> mIsBad = false; // while peers connect the line only delays
 
 private:
     struct Arrived
@@ -169,12 +172,14 @@ private:
     BadLine<Net::Address> mLine;
 };
 
-void Sessions(benchmark::State& state)
+void Sessions(benchmark::State& state, Net::SessionManager::Ticks ticks)
 {
     dbSetStderr(false);
+    const bool hasThreads = ticks == Net::SessionManager::Ticks::OnOwnThread;
     struct Member
     {
-        Net::SessionManager manager{std::make_unique<BadWire>(), Net::SessionManager::Ticks::ByCaller};
+        explicit Member(Net::SessionManager::Ticks drive) : manager(std::make_unique<BadWire>(), drive) {}
+        Net::SessionManager manager;
         Net::Session session{manager};
     };
     std::vector<std::unique_ptr<Member>> members;
@@ -182,7 +187,10 @@ void Sessions(benchmark::State& state)
     const auto poll = [&] {
         for (const auto& member : members)
         {
-            member->manager.PollOnce();
+            if (!hasThreads)
+            {
+                member->manager.PollOnce();
+            }
             while (const auto event = member->session.GetEvent())
             {
                 if (const auto* data = std::get_if<Net::GameDataReceivedEvent>(&*event))
@@ -194,7 +202,7 @@ void Sessions(benchmark::State& state)
     };
     for (int i = 0; i < Peers; ++i)
     {
-        members.push_back(std::make_unique<Member>());
+        members.push_back(std::make_unique<Member>(ticks));
     }
     members[0]->session.Host(1, "", {});
     for (int i = 1; i < Peers; ++i)
@@ -216,12 +224,14 @@ void Sessions(benchmark::State& state)
     BadLine<Net::Address>::mIsBad = true;
     for (auto _ : state)
     {
+        const auto getThreadsTime = [] { return ProcessorTime(CLOCK_PROCESS_CPUTIME_ID) - ProcessorTime(); };
+        const std::int64_t threadsTime = getThreadsTime();
         const std::int64_t processorTime = Play(
             [&](int peer) {
                 members[peer]->session.SendData(Net::SendMode::ReliableSequenced, 0, 1, delays.MakeMessage());
             },
             poll);
-        delays.Report(state, processorTime);
+        delays.Report(state, hasThreads ? getThreadsTime() - threadsTime : processorTime);
     }
     BadLine<Net::Address>::mIsBad = false;
 }
@@ -278,7 +288,12 @@ void ENet(benchmark::State& state)
     std::for_each(hosts.begin(), hosts.end(), enet_host_destroy);
 }
 
-BENCHMARK(Sessions)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(Sessions, OnOneThread, Net::SessionManager::Ticks::ByCaller)
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(Sessions, OnOwnThreads, Net::SessionManager::Ticks::OnOwnThread)
+    ->Iterations(1)
+    ->Unit(benchmark::kSecond);
 BENCHMARK(ENet)->Iterations(1)->Unit(benchmark::kSecond);
 }
 

@@ -135,6 +135,7 @@ void ReadBag(LuaConfig& c, EntityExtInfo& b)
     Read(c, "scale", b.scale);
     Read(c, "screenName", b.screenName);
     Read(c, "icon", b.icon);
+    Read(c, "sight", b.sight);
 }
 void ReadBag(LuaConfig& c, SimTemplateBag& b)
 {

@@ -1,5 +1,10 @@
 Bags = {
-    EntityExtInfo = { modelName = "halvorn/headquarters", screenName = "$5103" },
+    EntityExtInfo = {
+        modelName = "halvorn/headquarters",
+        screenName = "$5103",
+        icon = "textures/icons/headquarters",
+        sight = 50,
+    },
     SimTemplateBag = { radius = 6, category = 3 },
     HealthBag = { health = 1500, armour = 4 },
     ProducerBag = { squads = { "sbps\\halvorn\\rifles", "sbps\\halvorn\\tank" } },

@@ -1,5 +1,10 @@
 Bags = {
-    EntityExtInfo = { modelName = "halvorn/rifleman", screenName = "$5101" },
+    EntityExtInfo = {
+        modelName = "halvorn/rifleman",
+        screenName = "$5101",
+        icon = "textures/icons/rifles",
+        sight = 45,
+    },
     SimTemplateBag = { radius = 0.5, category = 1 },
     HealthBag = { health = 80 },
     MoveBag = { speed = 4 },

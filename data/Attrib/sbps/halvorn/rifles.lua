@@ -3,7 +3,7 @@ Bags = {
         members = { { "ebps\\halvorn\\rifleman", 4 } },
         spacing = 1.5,
         screenName = "$5111",
-        icon = "halvorn_rifles",
+        icon = "textures/icons/rifles",
         cost = 200,
         buildSeconds = 12,
     },

@@ -2,7 +2,7 @@ Bags = {
     SquadBag = {
         members = { { "ebps\\halvorn\\tank", 1 } },
         screenName = "$5112",
-        icon = "halvorn_tank",
+        icon = "textures/icons/tank",
         cost = 450,
         buildSeconds = 25,
     },

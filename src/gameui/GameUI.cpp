@@ -1,5 +1,6 @@
 #include "gameui/GameUI.h"
 
+#include "gamemap/GameMap.h"
 #include "gameui/GameLoadScreen.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/GuiInterface.h"
@@ -11,6 +12,7 @@
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/MatchChat.h"
+#include "scene/FogOfWar.h"
 #include "ui/CursorManager.h"
 #include "world/SimInterfaceImp.h"
 
@@ -102,6 +104,9 @@ void GameUI::DismissLoadScreen()
 
 void GameUI::Init()
 {
+    const std::string& scenario = mMatch.GetInfo().scenario.GetDataPath();
+    mMinimap = std::make_unique<GameMap>(scenario);
+    mTacticalMap = std::make_unique<GameMap>(scenario);
     const MatchView& view = mMatch.GetView();
     HudContext context;
     context.commands = mMatch.GetController();
@@ -123,6 +128,8 @@ void GameUI::Shutdown()
     screens.DeactivateAllScreens();
     screens.Flush();
     GetHud().Shutdown();
+    mMinimap.reset();
+    mTacticalMap.reset();
     mLoadScreen.reset();
     screens.UnloadAllScreens();
     screens.Flush();
@@ -279,6 +286,16 @@ void GameUI::LeaveGame(bool counterAttack)
 void GameUI::QuitToFrontEnd()
 {
     mMatch.StopMatch();
+}
+
+void GameUI::SetFogTint(bool on)
+{
+    FogOfWarSettings::Get().tint = on;
+}
+
+bool GameUI::IsFogTintEnabled()
+{
+    return FogOfWarSettings::Get().tint;
 }
 
 int GameUI::FindPlayerSlot(int simPlayer)

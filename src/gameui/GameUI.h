@@ -42,8 +42,8 @@ public:
 
     /// Escape skips a cinematic.
     bool OnInputEvent(const Plat::InputEvent& event) override;
-    GameMapInterface* GetMinimap() override { return nullptr; }
-    GameMapInterface* GetTacticalMap() override { return nullptr; }
+    GameMapInterface* GetMinimap() override { return mMinimap.get(); }
+    GameMapInterface* GetTacticalMap() override { return mTacticalMap.get(); }
     SimVisInterface* GetSimVis() override;
     AppChatInterface* GetChat() override;
     void SetSimPause(bool isPaused, bool withMusic) override;
@@ -61,8 +61,8 @@ public:
     bool IsBindingEvent(int command, const Plat::InputEvent* event) override;
     bool IsBindingEventOfKind(int command, int kind, const Plat::InputEvent* event) override;
     bool IsBindingDown(int command) override;
-    void SetFogTint(bool on) override { mIsFogTinted = on; }
-    bool IsFogTintEnabled() override { return mIsFogTinted; }
+    void SetFogTint(bool on) override;
+    bool IsFogTintEnabled() override;
     void SetLocalTeam(int team) override { mLocalTeam = team; }
     bool IsTutorialMode() override { return mIsTutorial; }
 
@@ -72,10 +72,11 @@ private:
 
     GameObj& mMatch;
     std::unique_ptr<GameLoadScreen> mLoadScreen;
+    std::unique_ptr<GameMapInterface> mMinimap, mTacticalMap; // from Init to Shutdown
     bool mIsCursorKept = false; // its visibility, while the load screen shows it
     bool mIsReady = false;
     bool mIsPauseShown = false;
     int mInputDisabledBy = 0; // calls that are not balanced yet
-    bool mIsTutorial = false, mIsFogTinted = false;
+    bool mIsTutorial = false;
     int mLocalTeam = 0;
 };

@@ -4,9 +4,11 @@
 #include <cmath>
 
 #include "kits/calc/Vector.h"
+#include "kits/host/Window.h"
 #include "kits/panel/RenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
+#include "kits/world/Extensions.h"
 #include "kits/world/Player.h"
 #include "mods/halvorn/Hud.h"
 
@@ -14,8 +16,17 @@ namespace Halvorn
 {
 namespace
 {
-constexpr const char* ScreenName = "halvorn_hud";
 constexpr float SmallestFrame = 0.01f; // of the window: a shorter way of the mouse is a click
+constexpr float OrderMarkSeconds = 0.6f;
+
+/// Where an entity is seen, which is between two frames of the simulation.
+Math::Vector3f GetSeenPlace(const Entity& entity)
+{
+    Math::Matrix43f shown = entity.GetTransform();
+    if (const EntityAnimator* animator = entity.GetAnimator())
+        animator->GetTransform(shown);
+    return shown.row[3];
+}
 }
 
 Battlefield::Battlefield(Hud& hud) : mHud(hud) {}
@@ -26,61 +37,74 @@ void Battlefield::Open(const HudContext& context)
 {
     mContext = context;
     mCamera = dynamic_cast<CameraInterface*>(context.camera);
-    UI::ScreenManager& screens = *UI::ScreenManager::i();
-    if (!screens.GetRenderProxy() || !screens.LoadScreen(ScreenName))
-    {
-        return;
-    }
-    mWidget = std::make_unique<UI::CustomWidget>(ScreenName, "game_view");
+    mWidget = std::make_unique<UI::CustomWidget>(Hud::ScreenName, "game_view");
     mWidget->BindInput([this](UI::CustomWidget*, const Plat::InputEvent& event) { return OnMouse(event); });
     mWidget->BindDraw([this](UI::CustomWidget*, RenderProxy& proxy) { Draw(proxy); });
-    screens.BindInput(
-        ScreenName,
-        [this](const Plat::InputEvent& event, bool isHandled) { return !isHandled && OnKey(event); }, 0);
-}
-
-void Battlefield::Show(bool isShown)
-{
-    if (!mWidget)
-    {
-        return;
-    }
-    if (isShown)
-    {
-        UI::ScreenManager::i()->ActivateScreen(ScreenName);
-    }
-    else
-    {
-        UI::ScreenManager::i()->DeactivateScreen(ScreenName);
-        mIsDrawing = false;
-    }
-}
-
-void Battlefield::LookAt(const Player& player)
-{
-    const std::vector<Entity*>& entities = player.GetEntities();
-    if (mCamera && !entities.empty())
-    {
-        Math::Vector3f place = entities.front()->GetPosition();
-        mContext.camera->GetFocus(place, false);
-        mCamera->SnapToTarget();
-    }
 }
 
 void Battlefield::Close()
 {
-    if (mWidget)
-    {
-        mWidget.reset();
-        UI::ScreenManager::i()->UnbindInput(ScreenName);
-        UI::ScreenManager::i()->UnloadScreen(ScreenName);
-    }
-    mIsDrawing = false;
+    mWidget.reset();
+    mIsDrawing = mIsPointedAt = false;
     mCamera = nullptr;
     mContext = {};
+    mOrderMarks.clear();
 }
 
-// Mouse and keys --------------------------------------------------------------------------------------------
+void Battlefield::Update(float seconds)
+{
+    constexpr float pause = 0.1f; // between two looks at what is pointed at
+    for (OrderMark& mark : mOrderMarks)
+        mark.age += seconds;
+    std::erase_if(mOrderMarks, [](const OrderMark& mark) { return mark.age >= OrderMarkSeconds; });
+    mSecondsToPoint -= seconds;
+    if (mSecondsToPoint > 0)
+        return;
+    mSecondsToPoint = pause;
+    const Entity* entity = mIsPointedAt && !mIsDrawing ? Pick(mEnd.x, mEnd.y) : nullptr;
+    mPointedAt = entity ? entity->GetID() : 0;
+}
+
+void Battlefield::LookAt(const Math::Vector3f& place, bool atOnce)
+{
+    if (!mCamera)
+        return;
+    Math::Vector3f target = place;
+    mContext.camera->GetFocus(target, false);
+    if (atOnce)
+        mCamera->SnapToTarget();
+}
+
+bool Battlefield::IsInView(const Math::Vector3f& place) const
+{
+    Math::Vector2f point;
+    return Project(place, point) && point.x > 0 && point.x < 1 && point.y > 0 && point.y < 1;
+}
+
+void Battlefield::MarkOrder(Math::Vector2f place, MathPrim::PackedColour colour)
+{
+    mOrderMarks.push_back(
+        {{place.x, World::Current()->GetTerrainHeight(place.x, place.y), place.y}, colour, 0});
+}
+
+Entity* Battlefield::GetPointedAt() const
+{
+    Entity* entity = World::Current() ? World::Current()->FindEntity(mPointedAt) : nullptr;
+    return entity && entity->IsAlive() ? entity : nullptr;
+}
+
+Entity* Battlefield::Pick(float x, float y) const
+{
+    Entity* entity = mContext.hitTest ? mContext.hitTest->PickEntity(x, y) : nullptr;
+    return entity && mHud.GetSight().Sees(*entity) ? entity : nullptr;
+}
+
+// Mouse -----------------------------------------------------------------------------------------------------
+
+bool Battlefield::OnKey(const Plat::InputEvent& event)
+{
+    return mCamera && mCamera->HandleKey(event);
+}
 
 bool Battlefield::OnMouse(const Plat::InputEvent& event)
 {
@@ -91,32 +115,42 @@ bool Battlefield::OnMouse(const Plat::InputEvent& event)
         return true;
     }
     mEnd = {event.x, event.y};
+    mIsPointedAt = true;
     const bool isPressed = event.type == Plat::InputEvent::Press,
                isReleased = event.type == Plat::InputEvent::Release;
     if (event.key == Plat::Key_MouseLeft && isPressed)
     {
-        mIsDrawing = true;
-        mStart = mEnd;
-        mWidget->RequestMouseLock();
+        PressLeft(event);
         return true;
     }
     if (event.key == Plat::Key_MouseLeft && isReleased && std::exchange(mIsDrawing, false))
     {
         mWidget->ReleaseMouseLock();
-        SelectDrawn(event.modifiers > 0 && (event.modifiers & Plat::InputEvent::Shift));
+        SelectDrawn(event);
         return true;
     }
     if (event.key == Plat::Key_MouseRight && isPressed)
     {
-        Order(event);
+        if (!mHud.CancelAttackMove())
+            Order(event);
         return true;
     }
     return false;
 }
 
-bool Battlefield::OnKey(const Plat::InputEvent& event)
+void Battlefield::PressLeft(const Plat::InputEvent& event)
 {
-    return (mContext.ui && mContext.ui->OnInputEvent(event)) || (mCamera && mCamera->HandleKey(event));
+    Math::Vector3f place;
+    if (!mHud.TakeAttackMove())
+    {
+        mIsDrawing = true;
+        mStart = mEnd;
+        mWidget->RequestMouseLock();
+    }
+    else if (Entity* target = Pick(event.x, event.y); target && mHud.IsEnemy(*target))
+        Order(event);
+    else if (mContext.hitTest && mContext.hitTest->PickGround(event.x, event.y, place))
+        mHud.AttackMove({place.x, place.z}, Hud::IsShiftHeld(event));
 }
 
 MathPrim::Rect2f Battlefield::GetDrawn() const
@@ -125,25 +159,35 @@ MathPrim::Rect2f Battlefield::GetDrawn() const
             std::max(mStart.y, mEnd.y)};
 }
 
-void Battlefield::SelectDrawn(bool add)
+void Battlefield::SelectDrawn(const Plat::InputEvent& event)
 {
     if (!mContext.hitTest)
-    {
         return;
-    }
-    EntityGroupTemp entities;
+    const bool add = Hud::IsShiftHeld(event);
     const MathPrim::Rect2f rect = GetDrawn();
-    if (std::max(rect.xmax - rect.xmin, rect.ymax - rect.ymin) < SmallestFrame)
-    {
-        if (Entity* entity = mContext.hitTest->PickEntity(mEnd.x, mEnd.y))
-        {
-            entities.push_back(entity);
-        }
-    }
-    else
-    {
+    EntityGroupTemp entities;
+    if (std::max(rect.xmax - rect.xmin, rect.ymax - rect.ymin) >= SmallestFrame)
         mContext.hitTest->PickRect(rect, entities);
+    else if (Entity* entity = Pick(mEnd.x, mEnd.y))
+    {
+        if (event.clicks > 1)
+        {
+            SelectAlike(*entity, add);
+            return;
+        }
+        entities.push_back(entity);
     }
+    mHud.Select(entities, add);
+}
+
+/// All of its kind that are on the screen.
+void Battlefield::SelectAlike(const Entity& example, bool add)
+{
+    EntityGroupTemp entities;
+    mContext.hitTest->PickRect({0, 1, 0, 1}, entities);
+    std::erase_if(entities, [&example](const Entity* entity) {
+        return entity->GetBlueprint() != example.GetBlueprint();
+    });
     mHud.Select(entities, add);
 }
 
@@ -151,93 +195,165 @@ void Battlefield::Order(const Plat::InputEvent& event)
 {
     Math::Vector3f place;
     if (mContext.hitTest && mContext.hitTest->PickGround(event.x, event.y, place))
-    {
-        const bool append = event.modifiers > 0 && (event.modifiers & Plat::InputEvent::Shift);
-        mHud.OrderTo({place.x, place.z}, mContext.hitTest->PickEntity(event.x, event.y), append);
-    }
+        mHud.OrderTo({place.x, place.z}, Pick(event.x, event.y), Hud::IsShiftHeld(event));
 }
 
 // Picture ---------------------------------------------------------------------------------------------------
 
 void Battlefield::Draw(RenderProxy& proxy)
 {
-    SimVisInterface* world = mContext.ui ? mContext.ui->GetSimVis() : nullptr;
     if (mCamera)
-    {
         mCamera->UpdateKeyScroll();
-    }
-    if (world)
-    {
-        // the world is drawn with depth, so the interface steps aside
-        const float scale = UI::ScreenManager::i()->GetAspectConversion();
-        proxy.PopBlendMode();
-        proxy.PopProjection();
-        proxy.EndFrame();
-        world->Update();
-        proxy.BeginFrame();
-        proxy.PushProjection(scale);
-        proxy.PushBlendMode(0);
-    }
+    DrawWorld(proxy);
+    if (!mHud.IsVisible())
+        return;
     proxy.PushProjection(1); // fractions of the window, whatever the screen's shape
+    DrawSupplyPoints(proxy);
     DrawSelection(proxy);
     if (mIsDrawing)
-    {
         DrawFrame(proxy);
-    }
     proxy.PopProjection();
 }
 
-/// A bar of health over everyone who is selected.
+/// The world is drawn with depth, so the interface steps aside.
+void Battlefield::DrawWorld(RenderProxy& proxy)
+{
+    SimVisInterface* world = mContext.ui ? mContext.ui->GetSimVis() : nullptr;
+    if (!world)
+        return;
+    const float scale = UI::ScreenManager::i()->GetAspectConversion();
+    proxy.PopBlendMode();
+    proxy.PopProjection();
+    proxy.EndFrame();
+    world->Update();
+    proxy.BeginFrame();
+    proxy.PushProjection(scale);
+    proxy.PushBlendMode(0);
+}
+
+/// False when it lies behind the camera.
+bool Battlefield::Project(const Math::Vector3f& place, Math::Vector2f& point) const
+{
+    if (!mCamera)
+        return false;
+    Math::Vector3f seen;
+    mCamera->GetWorldCamera()->WorldToNdc(place, seen);
+    point = {(seen.x + 1) / 2, (1 - seen.y) / 2};
+    return seen.z > 0 && seen.z < 1;
+}
+
+/// How far they reach, whose they are, and how far somebody has come with taking them.
+void Battlefield::DrawSupplyPoints(RenderProxy& proxy) const
+{
+    const World* world = World::Current();
+    if (!world)
+        return;
+    for (const Entity* entity : world->GetEntities())
+    {
+        const auto* capture = entity->GetController() ? entity->GetController()->Get<CaptureExt>() : nullptr;
+        const Math::Vector3f place = entity->GetPosition();
+        if (!capture || !IsInView(place))
+            continue;
+        const float radius = entity->GetBlueprint()->QueryBag<CaptureBag>().radius;
+        const Player* capturer = World::Current()->GetPlayerManager().GetPlayerFromID(capture->GetCapturer());
+        DrawRing(proxy, place, radius, mHud.GetSideColour(entity->GetOwner()) & 0xA0FFFFFF);
+        if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace({place.x, place.z}))
+            DrawBar(proxy, place + Math::Vector3f{0, 5, 0}, 0.09f, capture->GetProgress(),
+                    mHud.GetSideColour(capturer));
+    }
+}
+
 void Battlefield::DrawSelection(RenderProxy& proxy) const
 {
-    constexpr float width = 0.022f, height = 0.004f, above = 2.6f;
+    constexpr MathPrim::PackedColour chosen = 0xC0A8F070, enemy = 0xD0FF5040;
     for (const Entity* entity : mHud.GetSelectedEntities())
     {
-        if (!mCamera || entity->GetMaxHealth() <= 0)
-        {
-            continue;
-        }
-        Math::Matrix43f shown = entity->GetTransform();
-        if (const EntityAnimator* animator = entity->GetAnimator())
-        {
-            animator->GetTransform(shown);
-        }
-        Math::Vector3f place;
-        mCamera->GetWorldCamera()->WorldToNdc(
-            shown.row[3] + Math::Vector3f{0, above + entity->GetRadius(), 0}, place);
-        if (place.z <= 0 || place.z >= 1)
-        {
-            continue;
-        }
-        const float left = (place.x + 1 - width) / 2, top = (1 - place.y) / 2;
-        const float health = entity->GetHealth() / entity->GetMaxHealth();
-        const auto draw = [&](float share, MathPrim::PackedColour colour) {
-            const UIPoint corners[4] = {{left, top, colour},
-                                        {left + width * share, top, colour},
-                                        {left, top + height, colour},
-                                        {left + width * share, top + height, colour}};
-            proxy.DrawTriangle(nullptr, corners[0], corners[1], corners[2], 0);
-            proxy.DrawTriangle(nullptr, corners[1], corners[3], corners[2], 0);
-        };
-        draw(1, 0xA0000000);
-        draw(health, health > 0.5f ? 0xFF6CC24A : health > 0.25f ? 0xFFE0B030 : 0xFFD04030);
+        DrawRing(proxy, GetSeenPlace(*entity), entity->GetRadius() + 0.4f, chosen);
+        DrawHealth(proxy, *entity);
     }
+    if (const Entity* entity = GetPointedAt(); entity && entity->GetMaxHealth() > 0)
+    {
+        if (mHud.IsEnemy(*entity))
+            DrawRing(proxy, GetSeenPlace(*entity), entity->GetRadius() + 0.4f, enemy);
+        DrawHealth(proxy, *entity);
+    }
+    for (const OrderMark& mark : mOrderMarks)
+        DrawRing(proxy, mark.place, 2.2f * (1 - mark.age / OrderMarkSeconds) + 0.2f, mark.colour);
+}
+
+/// A ring that lies on the ground.
+void Battlefield::DrawRing(RenderProxy& proxy, const Math::Vector3f& place, float radius,
+                           MathPrim::PackedColour colour) const
+{
+    constexpr int corners = 20;
+    constexpr float thickness = 0.14f;
+    Math::Vector2f inner, outer, lastInner{0, 0}, lastOuter{0, 0};
+    bool wasSeen = false;
+    for (int i = 0; i <= corners; ++i)
+    {
+        const float angle = Math::TwoPi * float(i) / corners;
+        const Math::Vector3f direction{std::cos(angle), 0, std::sin(angle)};
+        const bool isSeen = Project(place + direction * radius, inner) &&
+                            Project(place + direction * (radius + thickness), outer);
+        if (isSeen && wasSeen)
+        {
+            const UIPoint from{lastInner.x, lastInner.y, colour}, to{outer.x, outer.y, colour};
+            proxy.DrawTriangle(nullptr, from, {lastOuter.x, lastOuter.y, colour}, to, 0);
+            proxy.DrawTriangle(nullptr, from, to, {inner.x, inner.y, colour}, 0);
+        }
+        wasSeen = isSeen;
+        lastInner = inner;
+        lastOuter = outer;
+    }
+}
+
+void Battlefield::DrawHealth(RenderProxy& proxy, const Entity& entity) const
+{
+    constexpr float above = 2.6f;
+    if (entity.GetMaxHealth() <= 0)
+        return;
+    const float health = entity.GetHealth() / entity.GetMaxHealth();
+    DrawBar(proxy, GetSeenPlace(entity) + Math::Vector3f{0, above + entity.GetRadius(), 0},
+            0.032f + 0.01f * entity.GetRadius(), health,
+            health > 0.5f    ? 0xFF6CC24A
+            : health > 0.25f ? 0xFFE0B030
+                             : 0xFFD04030);
+}
+
+/// length: in heights of the window.
+void Battlefield::DrawBar(RenderProxy& proxy, const Math::Vector3f& place, float length, float filled,
+                          MathPrim::PackedColour colour) const
+{
+    constexpr float height = 0.005f;
+    Math::Vector2f middle;
+    if (!Project(place, middle))
+        return;
+    const float width = length / Plat::Window::GetAspectRatio();
+    const float left = middle.x - width / 2, top = middle.y;
+    const auto draw = [&](float share, MathPrim::PackedColour fill) {
+        const UIPoint corners[4] = {{left, top, fill},
+                                    {left + width * share, top, fill},
+                                    {left, top + height, fill},
+                                    {left + width * share, top + height, fill}};
+        proxy.DrawTriangle(nullptr, corners[0], corners[1], corners[2], 0);
+        proxy.DrawTriangle(nullptr, corners[1], corners[3], corners[2], 0);
+    };
+    draw(1, 0xA0000000);
+    draw(filled, colour);
 }
 
 void Battlefield::DrawFrame(RenderProxy& proxy) const
 {
-    constexpr MathPrim::PackedColour colour = 0xFFE8F0D0;
+    constexpr MathPrim::PackedColour line = 0xFFE8F0D0, area = 0x28E8F0D0;
     const MathPrim::Rect2f rect = GetDrawn();
-    UIVertex corners[5];
-    const Math::Vector2f places[] = {{rect.xmin, rect.ymin},
-                                     {rect.xmax, rect.ymin},
-                                     {rect.xmax, rect.ymax},
-                                     {rect.xmin, rect.ymax},
-                                     {rect.xmin, rect.ymin}};
-    for (int i = 0; i < 5; ++i)
-    {
-        corners[i] = {places[i].x, places[i].y, 0, colour, 0, 0};
-    }
-    proxy.DrawLineStrip(corners, 5);
+    const Math::Vector2f places[] = {
+        {rect.xmin, rect.ymin}, {rect.xmax, rect.ymin}, {rect.xmax, rect.ymax}, {rect.xmin, rect.ymax}};
+    const auto at = [&places](int corner, MathPrim::PackedColour colour) {
+        return UIPoint{places[corner % 4].x, places[corner % 4].y, colour};
+    };
+    proxy.DrawTriangle(nullptr, at(0, area), at(1, area), at(2, area), 0);
+    proxy.DrawTriangle(nullptr, at(0, area), at(2, area), at(3, area), 0);
+    for (int i = 0; i < 4; ++i)
+        proxy.DrawLine(nullptr, at(i, line), at(i + 1, line));
 }
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+#include <vector>
+
 #include "kits/pack/HostInterfaces.h"
 
 namespace UI
@@ -12,32 +15,61 @@ namespace Halvorn
 {
 class Hud;
 
-/// The world on the screen and what mouse and keys do there: select with the left button, order with the
-/// right one, steer the camera. It is the widget "game_view" of the screen "halvorn_hud".
+/// The world on the screen and what the mouse does there: select with the left button, order with the right
+/// one, steer the camera. It is the widget "game_view".
 class Battlefield
 {
 public:
     explicit Battlefield(Hud& hud);
     ~Battlefield();
 
-    /// Without a screen of that name nothing is shown.
+    /// The screen is loaded.
     void Open(const HudContext& context);
-    void Show(bool isShown);
-
-    /// What the player has, to begin with.
-    void LookAt(const Player& player);
     void Close();
+    void Update(float seconds);
+
+    /// Keys that steer the camera.
+    bool OnKey(const Plat::InputEvent& event);
+
+    void LookAt(const Math::Vector3f& place, bool atOnce);
+    bool IsInView(const Math::Vector3f& place) const;
+
+    /// A sign on the ground that an order was heard.
+    void MarkOrder(Math::Vector2f place, MathPrim::PackedColour colour);
+
+    /// What the mouse points at, as far as the player can see it.
+    Entity* GetPointedAt() const;
+
+    /// The pointer is over something else now.
+    void LeavePointer() { mIsPointedAt = false; }
 
 private:
-    bool OnMouse(const Plat::InputEvent& event);
-    bool OnKey(const Plat::InputEvent& event);
-    void Draw(RenderProxy& proxy);
-    void DrawFrame(RenderProxy& proxy) const;
-    void DrawSelection(RenderProxy& proxy) const;
+    struct OrderMark
+    {
+        Math::Vector3f place;
+        MathPrim::PackedColour colour;
+        float age; // seconds
+    };
 
-    void SelectDrawn(bool add);
+    bool OnMouse(const Plat::InputEvent& event);
+    void PressLeft(const Plat::InputEvent& event);
+    void SelectDrawn(const Plat::InputEvent& event);
+    void SelectAlike(const Entity& example, bool add);
     void Order(const Plat::InputEvent& event);
+    Entity* Pick(float x, float y) const;
     MathPrim::Rect2f GetDrawn() const;
+
+    void Draw(RenderProxy& proxy);
+    void DrawWorld(RenderProxy& proxy);
+    void DrawFrame(RenderProxy& proxy) const;
+    void DrawSupplyPoints(RenderProxy& proxy) const;
+    void DrawSelection(RenderProxy& proxy) const;
+    void DrawHealth(RenderProxy& proxy, const Entity& entity) const;
+    void DrawBar(RenderProxy& proxy, const Math::Vector3f& place, float length, float filled,
+                 MathPrim::PackedColour colour) const;
+    void DrawRing(RenderProxy& proxy, const Math::Vector3f& place, float radius,
+                  MathPrim::PackedColour colour) const;
+    bool Project(const Math::Vector3f& place, Math::Vector2f& point) const;
 
     Hud& mHud;
     HudContext mContext;
@@ -45,5 +77,9 @@ private:
     std::unique_ptr<UI::CustomWidget> mWidget;
     bool mIsDrawing = false; // a frame around units
     Math::Vector2f mStart{0, 0}, mEnd{0, 0};
+    bool mIsPointedAt = false; // the mouse is here, at mEnd
+    uint32_t mPointedAt = 0;   // entity
+    float mSecondsToPoint = 0; // until it is looked for again
+    std::vector<OrderMark> mOrderMarks;
 };
 }

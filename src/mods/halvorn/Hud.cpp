@@ -1,6 +1,14 @@
 #include "mods/halvorn/Hud.h"
 
+#include <algorithm>
+
+#include "kits/calc/Vector.h"
+#include "kits/host/Window.h"
+#include "kits/panel/ScreenManager.h"
 #include "kits/phrase/Localizer.h"
+#include "kits/tone/Tone.h"
+#include "kits/world/Extensions.h"
+#include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/PlayerOrders.h"
 #include "mods/halvorn/Simulation.h"
 
@@ -16,52 +24,133 @@ enum Text : int
     PlayerLeftText = 5304,
     ComputerTookOverText = 5305,
     OwnMachineSlowText = 5306,
-    MachineSlowText = 5307
+    MachineSlowText = 5307,
+    TooDearText = 5314,
+    QueueFullText = 5315
 };
 }
 
 Hud::Hud(Simulation& simulation) : mSimulation(simulation), mConsole(*this) {}
 
+// From the start of a match to its end ----------------------------------------------------------------------
+
 void Hud::Init(Player* local, const HudContext* context)
 {
     mContext = context ? *context : HudContext();
     OnLocalPlayerChanged(local);
+    if (World* world = World::Current())
+        mSight.Update(*world, local);
+    OpenScreen();
+}
+
+/// Without a screen of that name nothing is shown.
+void Hud::OpenScreen()
+{
+    UI::ScreenManager& screens = *UI::ScreenManager::i();
+    UI::Screen* screen = screens.GetRenderProxy() ? screens.LoadScreen(ScreenName) : nullptr;
+    if (!screen)
+        return;
     mBattlefield.Open(mContext);
+    mMinimap.Open(mContext, mContext.ui ? mContext.ui->GetMinimap() : nullptr);
+    mLargeMap.Open(mContext, mContext.ui ? mContext.ui->GetTacticalMap() : nullptr);
+    mPanels.Open();
+    mChat.Open(mContext.ui ? mContext.ui->GetChat() : nullptr);
+    screen->BindInput([this](UI::Screen*, const Plat::InputEvent& event) {
+        if (event.type == Plat::InputEvent::Move)
+            mBattlefield.LeavePointer(); // it says so itself when the pointer is there
+        return false;
+    });
+    screens.BindInput(
+        ScreenName,
+        [this](const Plat::InputEvent& event, bool isHandled) { return !isHandled && OnKey(event); }, 0);
+}
+
+void Hud::CloseScreen()
+{
+    mChat.Close();
+    mPanels.Close();
+    mLargeMap.Close();
+    mMinimap.Close();
+    mBattlefield.Close();
+    UI::ScreenManager::i()->UnbindInput(ScreenName);
+    UI::ScreenManager::i()->UnloadScreen(ScreenName);
+    mWindowAspect = 0;
+    mIsLargeMapShown = false;
 }
 
 void Hud::StartHUD()
 {
     mIsStarted = true;
-    mBattlefield.Show(IsVisible());
-    if (const Player* player = GetLocalPlayer())
-        mBattlefield.LookAt(*player);
+    UI::ScreenManager::i()->ActivateScreen(ScreenName);
+    mPanels.Show(mIsVisible);
+    if (const Player* player = GetLocalPlayer(); player && !player->GetEntities().empty())
+    {
+        Math::Vector3f middle{0, 0, 0};
+        for (const Entity* entity : player->GetEntities())
+            middle += entity->GetPosition() / float(player->GetEntities().size());
+        mBattlefield.LookAt(middle, true);
+    }
 }
 
 void Hud::ShowHud(bool on, int)
 {
     mIsVisible = on;
-    mBattlefield.Show(IsVisible());
+    mPanels.Show(on);
+    if (!on && World::Current())
+        mSight.ShowAll(*World::Current());
 }
 
 void Hud::Shutdown()
 {
-    mBattlefield.Close();
+    CloseScreen();
+    if (World::Current())
+        mSight.ShowAll(*World::Current());
     mContext = {};
     mLocalPlayerId = 0;
-    mIsStarted = false;
+    mIsStarted = mIsAttackMoveNext = false;
     mSecondsToLeave.reset();
     mBanners.Clear();
+    mAlerts.Clear();
     mSelection.Clear();
+}
+
+void Hud::SaveState(Chunky& out)
+{
+    mSelection.Save(out);
+    mSight.Save(out);
+}
+
+void Hud::RestoreState(Chunky& in)
+{
+    mSelection.Load(in);
+    mSight.Load(in);
 }
 
 void Hud::OnLocalPlayerChanged(Player* player)
 {
     mLocalPlayerId = player ? player->GetID() : 0;
+    mAlerts.Clear();
 }
 
 void Hud::Update(float frameSeconds)
 {
+    World* world = World::Current();
+    const Player* player = GetLocalPlayer();
+    if (world && mIsVisible)
+    {
+        // whoever lost sees how it goes on
+        mSight.Update(*world, player && !player->IsPlayerDead() ? player : nullptr);
+    }
+    if (world && player && mIsStarted)
+        mAlerts.Update(*world, *player, mBanners, frameSeconds);
+    if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
+        map->UpdateFogOfWar(mSight.GetCells(), Sight::Seen, Sight::Explored);
     mBanners.Update(frameSeconds);
+    mBattlefield.Update(frameSeconds);
+    PlaceWidgets();
+    mPanels.Update(player);
+    mChat.Update(frameSeconds);
+
     if (!mSecondsToLeave)
         return;
     *mSecondsToLeave -= frameSeconds;
@@ -69,10 +158,168 @@ void Hud::Update(float frameSeconds)
         Leave();
 }
 
+void Hud::PlaceWidgets()
+{
+    const float aspect = Plat::Window::GetAspectRatio();
+    if (aspect == mWindowAspect || !(aspect > 0))
+        return;
+    mWindowAspect = aspect;
+    mMinimap.Place(aspect);
+    mLargeMap.Place(aspect);
+    mPanels.Place(aspect, mMinimap.GetRect());
+}
+
 Player* Hud::GetLocalPlayer() const
 {
     World* world = World::Current();
     return world ? world->GetPlayerManager().GetPlayerFromID(mLocalPlayerId) : nullptr;
+}
+
+// Keys ------------------------------------------------------------------------------------------------------
+
+bool Hud::IsShiftHeld(const Plat::InputEvent& event)
+{
+    return event.modifiers >= 0 ? bool(event.modifiers & Plat::InputEvent::Shift)
+                                : Plat::Input::IsKeyPressed(Plat::Key_Shift);
+}
+
+bool Hud::OnKey(const Plat::InputEvent& event)
+{
+    const bool isEscape = event.key == Plat::Key_Escape;
+    if (isEscape && event.type == Plat::InputEvent::Press)
+        mIsEscapeDown = true;
+    if (mContext.ui && mContext.ui->OnInputEvent(event))
+        return true;
+    if (isEscape && event.type == Plat::InputEvent::Release && std::exchange(mIsEscapeDown, false))
+        return OnEscape();
+    const bool isPress = event.type == Plat::InputEvent::Press && !event.repeat;
+    return (isPress && IsVisible() && PressKey(event)) || mBattlefield.OnKey(event);
+}
+
+/// What was begun last ends first.
+bool Hud::OnEscape()
+{
+    if (CancelAttackMove())
+        return true;
+    if (mIsLargeMapShown)
+        ToggleLargeMap();
+    else
+        ShowMenu();
+    return true;
+}
+
+bool Hud::PressKey(const Plat::InputEvent& event)
+{
+    if (event.key >= '0' && event.key <= '9')
+    {
+        UseGroup(size_t(event.key - '0'), event);
+        return true;
+    }
+    const auto build = std::find(std::begin(BuildKeys), std::end(BuildKeys), char(event.key));
+    if (event.key < Plat::Key_Up && build != std::end(BuildKeys))
+    {
+        Produce(uint8_t(build - BuildKeys));
+        return true;
+    }
+    switch (int(event.key))
+    {
+    case 'A':
+        PrepareAttackMove();
+        return true;
+    case 'S':
+        Stop();
+        return true;
+    case 'H':
+        SelectHome();
+        return true;
+    case 'M':
+        ToggleLargeMap();
+        return true;
+    case ' ':
+        if (const auto place = mAlerts.GetLatest())
+            LookAt(*place);
+        return true;
+    case Plat::Key_Enter:
+        mChat.StartWriting(IsShiftHeld(event));
+        return true;
+    default:
+        return false;
+    }
+}
+
+/// With Control a number remembers the selection; pressed alone it brings it back, and pressed again it shows
+/// where they are.
+void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
+{
+    const bool isControl = event.modifiers >= 0 ? bool(event.modifiers & Plat::InputEvent::Control)
+                                                : Plat::Input::IsKeyPressed(Plat::Key_Control);
+    const Player* player = GetCommander();
+    if (!player)
+        return;
+    if (isControl)
+    {
+        mSelection.StoreGroup(number);
+        return;
+    }
+    const Selection::Squads before = mSelection.GetSquads(*player);
+    mSelection.RecallGroup(number);
+    const Selection::Squads now = mSelection.GetSquads(*player);
+    if (!now.empty() && now == before)
+        LookAt(now.front()->GetEntities().front()->GetPosition());
+}
+
+void Hud::SelectHome()
+{
+    if (Entity* home = GetCommander() ? GetProducer() : nullptr)
+    {
+        Select({home}, false);
+        LookAt(home->GetPosition());
+    }
+}
+
+const char* Hud::GetCursorName()
+{
+    if (!IsVisible())
+        return nullptr;
+    const Entity* target = mBattlefield.GetPointedAt();
+    const Player* player = GetLocalPlayer();
+    const bool isAttack = player && target && IsEnemy(*target) && !mSelection.GetSquads(*player).empty();
+    return isAttack || mIsAttackMoveNext ? "attack" : "default";
+}
+
+void Hud::LookAt(const Math::Vector3f& place)
+{
+    mBattlefield.LookAt(place, false);
+}
+
+void Hud::ToggleLargeMap()
+{
+    mIsLargeMapShown = !mIsLargeMapShown;
+    UI::GenericWidget(ScreenName, "grpTacticalMap").SetVisible(mIsLargeMapShown);
+}
+
+void Hud::ShowMenu()
+{
+    if (mContext.ui)
+        mContext.ui->ShowPauseMenu();
+}
+
+bool Hud::HasVictoryPoints() const
+{
+    const ModSetup& setup = mSimulation.GetSetup();
+    return setup.GetGameMode() != ModSetup::Campaign && setup.IsWinConditionEnabled("victory_points");
+}
+
+MathPrim::PackedColour Hud::GetSideColour(const Player* owner) const
+{
+    constexpr MathPrim::PackedColour own = 0xFF5C8CFF, ally = 0xFF58C868, enemy = 0xFFF04A38,
+                                     neutral = 0xFFC8C4B4;
+    const Player* player = GetLocalPlayer();
+    if (!owner)
+        return neutral;
+    if (!player) // nobody plays: the first side is blue
+        return owner->GetTeam() == 0 ? own : enemy;
+    return owner == player ? own : World::Current()->AreEnemies(player, owner) ? enemy : ally;
 }
 
 // Notices -------------------------------------------------------------------------------------------------
@@ -136,6 +383,41 @@ void Hud::Select(const std::vector<Entity*>& entities, bool add)
         mSelection.Select(*player, entities, add);
 }
 
+Entity* Hud::GetProducer() const
+{
+    const Player* player = GetLocalPlayer();
+    const auto canProduce = [](const Entity* entity) {
+        return entity->GetController() && entity->GetController()->Get<ProducerExt>();
+    };
+    if (!player || player->IsPlayerDead())
+        return nullptr;
+    if (Entity* building = mSelection.GetBuilding(*player); building && canProduce(building))
+        return building;
+    const std::vector<Entity*>& entities = player->GetEntities();
+    const auto found = std::find_if(entities.begin(), entities.end(), canProduce);
+    return found != entities.end() ? *found : nullptr;
+}
+
+bool Hud::IsEnemy(const Entity& entity) const
+{
+    const Player* player = GetLocalPlayer();
+    return player && entity.IsAlive() && entity.GetMaxHealth() > 0 &&
+           World::Current()->AreEnemies(player, entity.GetOwner());
+}
+
+/// The order was heard.
+void Hud::Acknowledge(Math::Vector2f place, bool isAttack)
+{
+    mBattlefield.MarkOrder(place, isAttack ? 0xE0FF5040 : 0xE0A8F070);
+    tonekit::play("ui/order");
+}
+
+void Hud::Refuse(int text)
+{
+    mBanners.ShowNotice(Localizer::GetString(text));
+    tonekit::play("ui/refused");
+}
+
 std::vector<Entity*> Hud::GetSelectedEntities() const
 {
     const Player* player = GetLocalPlayer();
@@ -155,22 +437,33 @@ void Hud::OrderTo(Math::Vector2f place, Entity* target, bool append)
     if (!player)
         return;
     PlayerOrders orders(*mContext.commands, *player);
-    if (Entity* building = mSelection.GetBuilding(*player))
+    Entity* building = mSelection.GetBuilding(*player);
+    if (building)
         orders.SetRallyPoint(*building, place);
     const Selection::Squads squads = mSelection.GetSquads(*player);
-    const bool isEnemy = target && target->IsAlive() &&
-                         World::Current()->AreEnemies(player, target->GetOwner()) &&
-                         target->GetMaxHealth() > 0;
-    if (isEnemy)
+    const bool isAttack = target && IsEnemy(*target) && !squads.empty();
+    if (isAttack)
         orders.Attack(squads, *target, append);
     else
         orders.Move(squads, place, append);
+    if (building || !squads.empty())
+        Acknowledge(place, isAttack);
+}
+
+void Hud::PrepareAttackMove()
+{
+    const Player* player = GetCommander();
+    mIsAttackMoveNext = player && !mSelection.GetSquads(*player).empty();
 }
 
 void Hud::AttackMove(Math::Vector2f place, bool append)
 {
-    if (Player* player = GetCommander())
-        PlayerOrders(*mContext.commands, *player).AttackMove(mSelection.GetSquads(*player), place, append);
+    Player* player = GetCommander();
+    const Selection::Squads squads = player ? mSelection.GetSquads(*player) : Selection::Squads();
+    if (squads.empty())
+        return;
+    PlayerOrders(*mContext.commands, *player).AttackMove(squads, place, append);
+    Acknowledge(place, true);
 }
 
 void Hud::Stop()
@@ -182,7 +475,30 @@ void Hud::Stop()
 void Hud::Produce(uint8_t index)
 {
     Player* player = GetCommander();
-    if (Entity* building = player ? mSelection.GetBuilding(*player) : nullptr)
+    Entity* building = player ? GetProducer() : nullptr;
+    const auto* producer = building ? building->GetController()->Get<ProducerExt>() : nullptr;
+    const PropertyBagGroup* group = producer ? producer->GetSquadGroup(index) : nullptr;
+    const auto* squad = group ? group->FindBag<SquadBag>() : nullptr;
+    if (!squad)
+        return;
+    if (player->GetResource(Supplies) < float(squad->cost))
+        Refuse(TooDearText);
+    else if (producer->GetQueue().size() >= ProducerExt::MaxQueue)
+        Refuse(QueueFullText);
+    else
         PlayerOrders(*mContext.commands, *player).Produce(*building, index);
+}
+
+void Hud::CancelProduction(uint8_t index)
+{
+    Player* player = GetCommander();
+    Entity* building = player ? GetProducer() : nullptr;
+    if (!building)
+        return;
+    const std::vector<uint8_t>& queue = building->GetController()->Get<ProducerExt>()->GetQueue();
+    const auto last = std::find(queue.rbegin(), queue.rend(), index);
+    if (last != queue.rend())
+        PlayerOrders(*mContext.commands, *player)
+            .CancelProduction(*building, uint8_t(queue.rend() - last - 1));
 }
 }

@@ -4,22 +4,32 @@
 
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/HostInterfaces.h"
+#include "mods/halvorn/Alerts.h"
 #include "mods/halvorn/Banners.h"
 #include "mods/halvorn/Battlefield.h"
+#include "mods/halvorn/ChatPanel.h"
+#include "mods/halvorn/HudPanels.h"
+#include "mods/halvorn/MapPanel.h"
 #include "mods/halvorn/ScriptLibraries.h"
 #include "mods/halvorn/Selection.h"
+#include "mods/halvorn/Sight.h"
 
 namespace Halvorn
 {
 class Simulation;
 
-/// What the local player sees and commands during a match: the world, selection, orders, banners, and the
-/// question at the end.
+/// What the local player sees and commands during a match. The parts of the screen belong to classes of their
+/// own; here stands what they share: the selection, the orders, and what the keys do.
 class Hud final : public DLLGuiInterface, private HudSkipSink
 {
 public:
+    static constexpr const char* ScreenName = "halvorn_hud";
+
     /// A question at the end that nobody answers is answered by leaving.
     static constexpr float LeaveSeconds = 30;
+
+    /// Letters for the squads that can be made, in their order.
+    static constexpr char BuildKeys[] = {'Q', 'W'};
 
     explicit Hud(Simulation&);
 
@@ -33,7 +43,7 @@ public:
     HudSelection* GetSelection() override { return &mSelection; }
     HudSkipSink* GetSkipSink() override { return this; }
     void StartHUD() override;
-    const char* GetCursorName() override { return nullptr; }
+    const char* GetCursorName() override;
     void Init(Player* local, const HudContext*) override;
     void Shutdown() override;
     void OnLocalPlayerChanged(Player*) override;
@@ -43,16 +53,19 @@ public:
 
     void SetPlayerDropped(uint32_t id, int reason) override;
     void ShowSlowMachineNotice(uint32_t id, bool local) override;
-    void SaveState(Chunky& out) override { mSelection.Save(out); }
+    void SaveState(Chunky& out) override;
     void OnLocalGameOver() override;
-    void RestoreState(Chunky& in) override { mSelection.Load(in); }
+    void RestoreState(Chunky& in) override;
     void ShowMessage(const char16_t* text) override { mBanners.Show(text ? text : u""); }
     void HideMessage(const char16_t* text) override { mBanners.Hide(text ? text : u""); }
     void ShowMessageText(const char16_t* text) override { mBanners.ShowNotice(text ? text : u""); }
+
+    /// Without it the world alone is seen.
     void ShowHud(bool on, int) override;
 
     // What the player's hands do. Without a living local player nothing happens.
 
+    /// add: to those that are selected. Whoever is selected already is taken out then.
     void Select(const std::vector<Entity*>&, bool add);
 
     /// A right click: squads attack an enemy and go anywhere else. A selected building sends what it makes
@@ -60,17 +73,40 @@ public:
     void OrderTo(Math::Vector2f place, Entity* target, bool append);
     void AttackMove(Math::Vector2f place, bool append);
     void Stop();
+
+    /// By the selected building, or the first that can.
     void Produce(uint8_t index);
+    void CancelProduction(uint8_t index); ///< the last of them
 
-    std::vector<Entity*> GetSelectedEntities() const;
-    std::u16string GetBannerText() const { return mBanners.GetText(); }
-    bool IsVisible() const { return mIsStarted && mIsVisible; }
+    /// The next left click says where to. Taking it and cancelling it answer whether it was so.
+    void PrepareAttackMove();
+    bool TakeAttackMove() { return std::exchange(mIsAttackMoveNext, false); }
+    bool CancelAttackMove() { return TakeAttackMove(); }
 
-    /// Empty until the game is over for the local player.
-    std::u16string GetResultText() const;
+    void LookAt(const Math::Vector3f& place);
+    void ToggleLargeMap();
+    void ShowMenu();
 
     /// The answer to the question at the end; also given when the time is up.
     void Leave();
+
+    // What the parts of the screen show.
+
+    std::vector<Entity*> GetSelectedEntities() const;
+    Entity* GetProducer() const; ///< null: nothing can be made
+    std::u16string GetBannerText() const { return mBanners.GetText(); }
+    bool IsVisible() const { return mIsStarted && mIsVisible; }
+    bool HasVictoryPoints() const;
+    const Sight& GetSight() const { return mSight; }
+    const Alerts& GetAlerts() const { return mAlerts; }
+    bool IsEnemy(const Entity&) const; ///< one that can be attacked
+    MathPrim::PackedColour GetSideColour(const Player* owner) const;
+
+    /// Empty until the game is over for the local player.
+    std::u16string GetResultText() const;
+    float GetSecondsToLeave() const { return mSecondsToLeave.value_or(0); }
+
+    static bool IsShiftHeld(const Plat::InputEvent&);
 
 private:
     void OnStarted(int) override {}
@@ -78,13 +114,32 @@ private:
     Player* GetLocalPlayer() const;
     Player* GetCommander() const; // null when he can't give orders
 
+    void OpenScreen();
+    void CloseScreen();
+    void PlaceWidgets();
+    bool OnKey(const Plat::InputEvent&);
+    bool OnEscape();
+    bool PressKey(const Plat::InputEvent&);
+    void UseGroup(size_t number, const Plat::InputEvent&);
+    void SelectHome();
+    void Acknowledge(Math::Vector2f place, bool isAttack);
+    void Refuse(int text);
+
     Simulation& mSimulation;
     HudContext mContext;
     uint32_t mLocalPlayerId = 0;
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
+    bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
+    bool mIsEscapeDown = false; // pressed while nothing lay over the HUD
+    float mWindowAspect = 0;    // when the widgets were placed
     Selection mSelection;
     Banners mBanners;
+    Sight mSight;
+    Alerts mAlerts;
     Battlefield mBattlefield{*this};
+    MapPanel mMinimap{*this, "minimap", 1}, mLargeMap{*this, "tactical_map", 2};
+    HudPanels mPanels{*this};
+    ChatPanel mChat;
     std::optional<float> mSecondsToLeave; // while the question stands
     HudLibrary mConsole;
 };

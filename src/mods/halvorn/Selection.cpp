@@ -21,6 +21,16 @@ void Selection::Select(const Player& player, const std::vector<Entity*>& entitie
         else if (!entity->CanMove())
             building = entity->GetID();
     }
+    const auto isSelected = [this](uint32_t id) {
+        return std::find(mSelected.begin(), mSelected.end(), id) != mSelected.end();
+    };
+    if (add && !squads.empty() && std::all_of(squads.begin(), squads.end(), isSelected))
+    {
+        std::erase_if(mSelected, [&squads](uint32_t id) {
+            return std::find(squads.begin(), squads.end(), id) != squads.end();
+        });
+        return;
+    }
     if (!add)
         mSelected.clear();
     mSelected.insert(mSelected.end(), squads.begin(), squads.end());

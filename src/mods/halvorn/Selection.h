@@ -20,7 +20,8 @@ public:
     void SetEnabled(bool on) override { mIsEnabled = on; }
     bool IsEnabled() const { return mIsEnabled; }
 
-    /// Only squads of the player can be selected. add: to those that are.
+    /// Only squads of the player can be selected. add: to those that are; when all of them are already, they
+    /// are taken out.
     void Select(const Player&, const std::vector<Entity*>&, bool add);
     void Clear() { mSelected.clear(); }
     Squads GetSquads(const Player&) const; ///< empty while switched off

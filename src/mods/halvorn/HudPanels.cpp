@@ -1,0 +1,274 @@
+#include "mods/halvorn/HudPanels.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kits/fault/Format.h"
+#include "mods/halvorn/Hud.h"
+#include "mods/halvorn/MatchPlayer.h"
+
+namespace Halvorn
+{
+namespace
+{
+enum Text : int
+{
+    SuppliesText = 5320,
+    PointsText = 5321,
+    HealthText = 5322,
+    SeveralText = 5323,
+    MixedText = 5324,
+    QueuedText = 5325,
+    LeavingText = 5326,
+    BuildTooltip = 5327
+};
+
+constexpr MathPrim::PackedColour Plain = 0xFFE9E3D2, TooDear = 0xFFE06048;
+
+/// Takes the new value over. False when nothing changed.
+template<class T> bool Renew(T& shown, T now)
+{
+    if (shown == now)
+        return false;
+    shown = std::move(now);
+    return true;
+}
+
+void KeepSquare(UI::WidgetProxy& picture, float windowAspect)
+{
+    MathPrim::Rect2f rect = picture.GetRect();
+    rect.xmax = rect.xmin + (rect.ymax - rect.ymin) / windowAspect;
+    picture.SetRect(rect);
+}
+
+float GetIncome(const Player& player)
+{
+    float income = 0;
+    for (const Entity* entity : player.GetEntities())
+    {
+        if (const auto* capture = entity->GetBlueprint()->FindBag<CaptureBag>())
+            income += capture->income;
+    }
+    return income;
+}
+}
+
+// Build buttons ---------------------------------------------------------------------------------------------
+
+void HudPanels::BuildButton::Bind(Hud& hud, int number)
+{
+    const auto bind = [number](UI::WidgetProxy& widget, const char* pattern) {
+        widget.Bind(Hud::ScreenName, Fault::Format(pattern, number).c_str());
+    };
+    index = uint8_t(number - 1);
+    shown = nullptr;
+    queued = isPayable = -1;
+    bind(button, "btnBuild%d");
+    bind(name, "lblBuildName%d");
+    bind(price, "lblBuildPrice%d");
+    bind(queue, "lblBuildQueue%d");
+    bind(progress, "barBuild%d");
+    bind(icon, "artBuild%d");
+    button.BindButtonClicked([&hud, this](UI::Button*) { hud.Produce(index); });
+    button.BindButtonAlternateClicked([&hud, this](UI::Button*) { hud.CancelProduction(index); });
+}
+
+void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
+{
+    const PropertyBagGroup* group = producer ? producer->GetSquadGroup(index) : nullptr;
+    const auto* squad = group ? group->FindBag<SquadBag>() : nullptr;
+    if (Renew(shown, squad) && squad)
+    {
+        const std::u16string cost = Localizer::Number(squad->cost);
+        name.SetText(squad->screenName);
+        price.SetText(LocString(cost));
+        icon.SetTexture(squad->icon.c_str());
+        const std::u16string key(1, Hud::BuildKeys[index]);
+        button.SetTextProperty("TooltipLabel",
+                               Localizer::FormatText(BuildTooltip, squad->screenName, cost,
+                                                     Localizer::Number(squad->buildSeconds, 0), key));
+    }
+    button.SetVisible(squad);
+    if (!squad)
+        return;
+    if (Renew(isPayable, int(supplies >= float(squad->cost))))
+        price.SetTextColour(isPayable ? Plain : TooDear);
+    const std::vector<uint8_t>& line = producer->GetQueue();
+    if (Renew(queued, int(std::count(line.begin(), line.end(), index))))
+        queue.SetText(queued ? Localizer::FormatText(QueuedText, Localizer::Number(queued)) : LocString());
+    const bool isNext = !line.empty() && line.front() == index;
+    progress.SetVisible(isNext);
+    if (isNext)
+        progress.SetProgress(producer->GetProgress() * 100);
+}
+
+// All of them -----------------------------------------------------------------------------------------------
+
+HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
+
+void HudPanels::Open()
+{
+    const std::pair<UI::WidgetProxy*, const char*> widgets[] = {
+        {&mAll, "grpHud"},
+        {&mPoints, "grpPoints"},
+        {&mSelection, "grpSelection"},
+        {&mBuild, "grpBuild"},
+        {&mGameOver, "grpGameOver"},
+        {&mSuppliesIcon, "artSupplies"},
+        {&mPointsIcon, "artPoints"},
+        {&mSelectionIcon, "artSelection"},
+        {&mSuppliesText, "lblSupplies"},
+        {&mPointsText, "lblPoints"},
+        {&mBanner, "lblBanner"},
+        {&mSelectionName, "lblSelectionName"},
+        {&mSelectionHealth, "lblSelectionHealth"},
+        {&mHealthBar, "barSelectionHealth"},
+        {&mResult, "lblResult"},
+        {&mTimeToLeave, "lblTimeToLeave"},
+        {&mLeave, "btnLeave"},
+        {&mMenu, "btnMenu"},
+        {&mMap, "btnMap"},
+    };
+    for (const auto& [widget, name] : widgets)
+        widget->Bind(Hud::ScreenName, name);
+    for (int i = 0; i < int(mBuildButtons.size()); ++i)
+        mBuildButtons[size_t(i)].Bind(mHud, i + 1);
+    mLeave.BindButtonClicked([this](UI::Button*) { mHud.Leave(); });
+    mMenu.BindButtonClicked([this](UI::Button*) { mHud.ShowMenu(); });
+    mMap.BindButtonClicked([this](UI::Button*) { mHud.ToggleLargeMap(); });
+}
+
+void HudPanels::Close()
+{
+    for (UI::WidgetProxy* widget : std::initializer_list<UI::WidgetProxy*>{
+             &mAll, &mPoints, &mSelection, &mBuild, &mGameOver, &mSuppliesIcon, &mPointsIcon, &mSelectionIcon,
+             &mSuppliesText, &mPointsText, &mBanner, &mSelectionName, &mSelectionHealth, &mHealthBar,
+             &mResult, &mTimeToLeave, &mLeave, &mMenu, &mMap})
+        widget->Unbind();
+    for (BuildButton& button : mBuildButtons)
+        button = {};
+    mShownSupplies = mShownPoints = {-1, -1};
+    mShownBanner.clear();
+    mShownSelection = {};
+    mShownTimeToLeave = -1;
+}
+
+void HudPanels::Show(bool isShown)
+{
+    mAll.SetVisible(isShown);
+}
+
+void HudPanels::Place(float windowAspect, const MathPrim::Rect2f& map)
+{
+    constexpr float gap = 0.01f;
+    for (UI::WidgetProxy* picture :
+         std::initializer_list<UI::WidgetProxy*>{&mSuppliesIcon, &mPointsIcon, &mSelectionIcon})
+        KeepSquare(*picture, windowAspect);
+    for (BuildButton& button : mBuildButtons)
+        KeepSquare(button.icon, windowAspect);
+    if (map.xmax > 0)
+        mSelection.SetPosition(map.xmax + gap, mSelection.GetPosition().y);
+}
+
+void HudPanels::Update(const Player* player)
+{
+    if (!mAll.IsBound())
+        return;
+    if (Renew(mShownBanner, mHud.GetBannerText()))
+        mBanner.SetText(LocString(mShownBanner));
+    ShowSelection();
+    ShowResult();
+    const Entity* producer = mHud.GetProducer();
+    mBuild.SetVisible(producer);
+    const float supplies = player ? player->GetResource(Supplies) : 0;
+    for (BuildButton& button : mBuildButtons)
+        button.Show(producer ? producer->GetController()->Get<ProducerExt>() : nullptr, supplies);
+    if (player)
+    {
+        ShowSupplies(*player);
+        ShowPoints(*player);
+    }
+}
+
+void HudPanels::ShowSupplies(const Player& player)
+{
+    if (Renew(mShownSupplies, std::pair(int(player.GetResource(Supplies)), int(GetIncome(player)))))
+        mSuppliesText.SetText(Localizer::FormatText(SuppliesText, Localizer::Number(mShownSupplies.first),
+                                                    Localizer::Number(mShownSupplies.second)));
+}
+
+/// Of his side, and the most of another.
+void HudPanels::ShowPoints(const Player& player)
+{
+    int most = 0;
+    PlayerManager& players = World::Current()->GetPlayerManager();
+    for (uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
+        const Player& other = *players.GetPlayerAt(i);
+        if (other.GetTeam() != player.GetTeam())
+            most = std::max(most, int(other.GetResource(VictoryPoints)));
+    }
+    mPoints.SetVisible(mHud.HasVictoryPoints());
+    if (Renew(mShownPoints, std::pair(int(player.GetResource(VictoryPoints)), most)))
+        mPointsText.SetText(Localizer::FormatText(PointsText, Localizer::Number(mShownPoints.first),
+                                                  Localizer::Number(mShownPoints.second)));
+}
+
+HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) const
+{
+    Summary summary;
+    const Squad* squad = nullptr;
+    bool isMixed = false;
+    float health = 0, maxHealth = 0;
+    for (const Entity* entity : selected)
+    {
+        health += entity->GetHealth();
+        maxHealth += entity->GetMaxHealth();
+        if (entity->GetSquad() && entity->GetSquad() != squad)
+        {
+            isMixed |= squad && squad->GetBlueprint() != entity->GetSquad()->GetBlueprint();
+            squad = entity->GetSquad();
+            ++summary.count;
+        }
+    }
+    summary.health = int(std::ceil(health));
+    summary.maxHealth = int(maxHealth);
+    if (const auto* info = squad ? squad->GetBlueprint()->FindBag<SquadBag>() : nullptr)
+    {
+        summary.name = isMixed ? Localizer::GetString(MixedText) : info->screenName;
+        summary.icon = info->icon.c_str();
+    }
+    else if (!selected.empty() && !squad)
+    {
+        const auto& building = selected.front()->GetBlueprint()->QueryBag<EntityExtInfo>();
+        summary.name = building.screenName;
+        summary.icon = building.icon.c_str();
+    }
+    return summary;
+}
+
+void HudPanels::ShowSelection()
+{
+    if (!Renew(mShownSelection, Summarise(mHud.GetSelectedEntities())))
+        return;
+    const Summary& now = mShownSelection;
+    mSelection.SetVisible(now.maxHealth > 0);
+    mSelectionName.SetText(now.count > 1
+                               ? Localizer::FormatText(SeveralText, Localizer::Number(now.count), now.name)
+                               : now.name);
+    mSelectionHealth.SetText(
+        Localizer::FormatText(HealthText, Localizer::Number(now.health), Localizer::Number(now.maxHealth)));
+    mSelectionIcon.SetTexture(now.icon);
+    mHealthBar.SetProgress(now.maxHealth > 0 ? 100 * float(now.health) / float(now.maxHealth) : 0);
+}
+
+void HudPanels::ShowResult()
+{
+    const int seconds = int(std::ceil(mHud.GetSecondsToLeave()));
+    if (!Renew(mShownTimeToLeave, seconds))
+        return;
+    mGameOver.SetVisible(seconds > 0);
+    mResult.SetText(LocString(mHud.GetResultText()));
+    mTimeToLeave.SetText(Localizer::FormatText(LeavingText, Localizer::Number(seconds)));
+}
+}

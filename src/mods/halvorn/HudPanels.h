@@ -1,0 +1,83 @@
+#pragma once
+
+#include <array>
+
+#include "kits/panel/Widgets.h"
+#include "kits/world/Extensions.h"
+
+class Entity;
+class Player;
+
+namespace Halvorn
+{
+class Hud;
+
+/// What stands around the view of the battle: supplies, points, the selection, what can be made, messages,
+/// and the question at the end. Texts change only when what they tell does.
+class HudPanels
+{
+public:
+    explicit HudPanels(Hud& hud);
+
+    /// The screen is loaded.
+    void Open();
+    void Close();
+
+    /// player: null when there is none to play for.
+    void Update(const Player* player);
+
+    /// Pictures keep their shape, and what stands beside the map moves with it.
+    void Place(float windowAspect, const MathPrim::Rect2f& map);
+
+    /// All but the world itself.
+    void Show(bool isShown);
+
+private:
+    /// A squad that the headquarters can make.
+    struct BuildButton
+    {
+        void Bind(Hud& hud, int number);
+        void Show(const ProducerExt* producer, float supplies);
+
+        uint8_t index = 0;
+        UI::Button button;
+        UI::TextLabel name, price, queue;
+        UI::ProgressBar progress;
+        UI::ArtLabel icon;
+        const SquadBag* shown = nullptr;
+        int queued = -1;
+        int isPayable = -1;
+    };
+
+    /// What is selected, as the panel tells it.
+    struct Summary
+    {
+        LocString name;
+        const char* icon = ""; // lives as long as the program
+        int count = 0;         // of squads
+        int health = 0, maxHealth = 0;
+
+        bool operator==(const Summary&) const = default;
+    };
+
+    void ShowSupplies(const Player& player);
+    void ShowPoints(const Player& player);
+    void ShowSelection();
+    void ShowResult();
+    Summary Summarise(const std::vector<Entity*>& selected) const;
+
+    Hud& mHud;
+    UI::GenericWidget mAll, mPoints, mSelection, mBuild, mGameOver;
+    UI::ArtLabel mSuppliesIcon, mPointsIcon, mSelectionIcon;
+    UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult,
+        mTimeToLeave;
+    UI::ProgressBar mHealthBar;
+    UI::Button mLeave, mMenu, mMap;
+    std::array<BuildButton, 2> mBuildButtons;
+
+    std::pair<int, int> mShownSupplies{-1, -1}, mShownPoints{-1, -1};
+    std::u16string mShownBanner;
+    Summary mShownSelection;
+    int mShownTimeToLeave = -1;
+};
+}

@@ -1,0 +1,199 @@
+#include "mods/halvorn/MapPanel.h"
+
+#include <algorithm>
+
+#include "kits/calc/Vector.h"
+#include "kits/host/Window.h"
+#include "kits/panel/RenderProxy.h"
+#include "kits/panel/Widgets.h"
+#include "kits/world/Extensions.h"
+#include "mods/halvorn/Hud.h"
+
+namespace Halvorn
+{
+MapPanel::MapPanel(Hud& hud, const char* widget, float markSize)
+    : mHud(hud), mName(widget), mMarkSize(markSize)
+{}
+
+MapPanel::~MapPanel() = default;
+
+void MapPanel::Open(const HudContext& context, GameMapInterface* map)
+{
+    mCamera = dynamic_cast<CameraInterface*>(context.camera);
+    mMap = map;
+    if (!mMap)
+        return;
+    mWidget = std::make_unique<UI::CustomWidget>(Hud::ScreenName, mName);
+    mWidget->BindInput([this](UI::CustomWidget*, const Plat::InputEvent& event) { return OnMouse(event); });
+    mWidget->BindDraw([this](UI::CustomWidget*, RenderProxy& proxy) {
+        Draw();
+        DrawBorder(proxy);
+    });
+    const FogGrid cells = mHud.GetSight().GetCells();
+    mMap->LoadMapTexture(cells.width, cells.height);
+    mFogLayer = mMap->CreateLayer(0, 0);
+    mFogVersion = 0;
+    if (mCamera)
+        mMap->SetCameraSource(this);
+}
+
+void MapPanel::Close()
+{
+    if (mMap)
+        mMap->SetCameraSource(nullptr);
+    mMap = nullptr;
+    mCamera = nullptr;
+    mWidget.reset();
+    mIsSteering = false;
+}
+
+void MapPanel::Place(float windowAspect)
+{
+    if (!mWidget || !mWidget->IsBound())
+        return;
+    MathPrim::Rect2f rect = mWidget->GetRect();
+    const float width = (rect.ymax - rect.ymin) / windowAspect, middle = (rect.xmin + rect.xmax) / 2;
+    // what lies at the left border stays there
+    rect.xmin = rect.xmin < 0.1f ? rect.xmin : middle - width / 2;
+    rect.xmax = rect.xmin + width;
+    mWidget->SetRect(rect);
+    mMap->SetScreenRect(rect, 1);
+
+    const float side = std::max(0.003f, 2 / float(Plat::Window::GetWidth())); // of a point
+    Math::Vector2f unit{0, 0};
+    mMap->WorldToMap({1, 0, 0}, unit.x, unit.y);
+    mHalfPoint = unit.x > 0 ? side * mMarkSize / 2 / unit.x : 0;
+}
+
+MathPrim::Rect2f MapPanel::GetRect() const
+{
+    return mWidget ? mWidget->GetRect() : MathPrim::Rect2f();
+}
+
+const MathPrim::Camera& MapPanel::GetCamera()
+{
+    return *mCamera->GetWorldCamera();
+}
+
+Math::Vector3f MapPanel::GetFocus()
+{
+    return mCamera->GetTargetPosition();
+}
+
+// Mouse -----------------------------------------------------------------------------------------------------
+
+Math::Vector3f MapPanel::GetPlace(const Plat::InputEvent& event) const
+{
+    Math::Vector2f point{event.x, event.y};
+    Math::Vector3f place{0, 0, 0};
+    mMap->ScreenToMap(point.x, point.y);
+    mMap->MapToWorld(point, place);
+    return place;
+}
+
+bool MapPanel::OnMouse(const Plat::InputEvent& event)
+{
+    using Plat::InputEvent;
+    const bool isLeft = event.key == Plat::Key_MouseLeft, isPressed = event.type == InputEvent::Press;
+    if (isPressed && event.key == Plat::Key_MouseRight)
+    {
+        const Math::Vector3f place = GetPlace(event);
+        if (!mHud.CancelAttackMove())
+            mHud.OrderTo({place.x, place.z}, nullptr, Hud::IsShiftHeld(event));
+        return true;
+    }
+    if (isPressed && isLeft)
+    {
+        const Math::Vector3f place = GetPlace(event);
+        if (mHud.TakeAttackMove())
+        {
+            mHud.AttackMove({place.x, place.z}, Hud::IsShiftHeld(event));
+            return true;
+        }
+        mIsSteering = true;
+        mWidget->RequestMouseLock();
+    }
+    if (mIsSteering)
+        mHud.LookAt(GetPlace(event));
+    if (event.type == InputEvent::Release && isLeft && mIsSteering)
+    {
+        mIsSteering = false;
+        mWidget->ReleaseMouseLock();
+    }
+    return event.type != InputEvent::Wheel;
+}
+
+// Picture ---------------------------------------------------------------------------------------------------
+
+void MapPanel::Draw()
+{
+    ShowFog();
+    mMap->ClearPoints();
+    mMap->ClearCircles();
+    MarkForces();
+    MarkAlerts();
+    mMap->Render();
+}
+
+void MapPanel::DrawBorder(RenderProxy& proxy) const
+{
+    constexpr MathPrim::PackedColour colour = 0xFF65747F;
+    const MathPrim::Rect2f rect = GetRect();
+    const UIPoint corners[] = {{rect.xmin, rect.ymin, colour},
+                               {rect.xmax, rect.ymin, colour},
+                               {rect.xmax, rect.ymax, colour},
+                               {rect.xmin, rect.ymax, colour}};
+    for (int i = 0; i < 4; ++i)
+        proxy.DrawLine(nullptr, corners[i], corners[(i + 1) % 4]);
+}
+
+void MapPanel::ShowFog()
+{
+    const Sight& sight = mHud.GetSight();
+    if (sight.GetVersion() == mFogVersion)
+        return;
+    mFogVersion = sight.GetVersion();
+    const FogGrid cells = sight.GetCells();
+    mMap->SelectGrid(mFogLayer);
+    mMap->FillGridRect(sight.GetShades(), {0, cells.width - 1, 0, cells.height - 1});
+    mMap->UpdateLayerTextures();
+}
+
+void MapPanel::MarkForces()
+{
+    const World* world = World::Current();
+    if (!world)
+        return;
+    for (const Entity* entity : world->GetEntities())
+    {
+        const EntityController* controller = entity->GetController();
+        if (controller && controller->Get<CaptureExt>())
+            MarkPoint(*entity);
+        else if (entity->GetOwner() && entity->IsAlive() && mHud.GetSight().Sees(*entity))
+        {
+            const float size = entity->GetRadius() > 3 ? 3.5f : entity->GetRadius() > 1 ? 1.8f : 1.0f;
+            // points hang from their top left corner
+            const Math::Vector3f middle = entity->GetPosition(),
+                                 aside{-mHalfPoint * size, 0, mHalfPoint * size};
+            mMap->AddPoint(middle + aside, mHud.GetSideColour(entity->GetOwner()), size * mMarkSize);
+        }
+    }
+}
+
+void MapPanel::MarkPoint(const Entity& point)
+{
+    constexpr float radius = 7;
+    mMap->AddCircle(point.GetPosition(), radius, mHud.GetSideColour(point.GetOwner()), true, true, true);
+}
+
+/// Rings that close in on the place, again and again.
+void MapPanel::MarkAlerts()
+{
+    constexpr float widest = 30;
+    for (const Alerts::Mark& mark : mHud.GetAlerts().GetMarks())
+    {
+        const float phase = mark.age - float(int(mark.age));
+        mMap->AddCircle(mark.place, widest * (1 - phase) + 3, mark.colour, false, false, true);
+    }
+}
+}

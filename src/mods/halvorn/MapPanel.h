@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+
+#include "kits/pack/HostInterfaces.h"
+
+class RenderProxy;
+
+namespace UI
+{
+class CustomWidget;
+}
+
+namespace Halvorn
+{
+class Hud;
+
+/// A map in a widget: shows who stands where, as far as the player can know. A click brings the camera there,
+/// the right button sends the selected squads.
+class MapPanel : private MapCameraSource
+{
+public:
+    /// markSize: 1 for a small map.
+    MapPanel(Hud& hud, const char* widget, float markSize);
+    ~MapPanel() override;
+
+    /// The screen is loaded. Without a map the widget stays empty.
+    void Open(const HudContext& context, GameMapInterface* map);
+    void Close();
+
+    /// The widget becomes as wide as it is high, seen on the screen. Once more whenever the window changes.
+    void Place(float windowAspect);
+    MathPrim::Rect2f GetRect() const;
+
+private:
+    const MathPrim::Camera& GetCamera() override;
+    Math::Vector3f GetFocus() override;
+
+    bool OnMouse(const Plat::InputEvent& event);
+    void Draw();
+    void DrawBorder(RenderProxy& proxy) const;
+    void ShowFog();
+    void MarkForces();
+    void MarkPoint(const Entity& point);
+    void MarkAlerts();
+    Math::Vector3f GetPlace(const Plat::InputEvent& event) const;
+
+    Hud& mHud;
+    const char* mName;
+    float mMarkSize;
+    float mHalfPoint = 0; // of the smallest point, in world units
+    CameraInterface* mCamera = nullptr;
+    GameMapInterface* mMap = nullptr;
+    std::unique_ptr<UI::CustomWidget> mWidget;
+    uint32_t mFogLayer = 0, mFogVersion = 0;
+    bool mIsSteering = false; // the left button is held
+};
+}

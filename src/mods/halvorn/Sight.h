@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "kits/pack/GameMapInterface.h"
+#include "kits/world/World.h"
+
+namespace Halvorn
+{
+/// What the local player's side sees of the battle, cell by cell. It is only for the eyes: the simulation
+/// knows nothing of it, and computer players see everything.
+class Sight
+{
+public:
+    enum : uint32_t
+    {
+        Seen = 1,
+        Explored = 2
+    };
+    static constexpr float CellSize = 2; // units
+
+    /// Looks anew when the simulation went on. Nobody (in a replay, say) sees everything.
+    void Update(World&, const Player* viewer);
+
+    /// Enemies out of sight are not drawn until this is called.
+    void ShowAll(const World&);
+
+    bool SeesPlace(Math::Vector2f place) const;
+    bool Sees(const Entity&) const; ///< what is no enemy is always known
+
+    FogGrid GetCells() const { return {mCells.data(), mWidth, mHeight}; } ///< rows run north
+    MapGrid GetShades() const { return {mShades.data(), mWidth}; } ///< what a map lays over its picture
+    uint32_t GetVersion() const { return mVersion; }               ///< changes with the cells
+
+    /// What was explored, in one chunk of its own. Before the first Update.
+    void Save(Chunky&) const;
+    void Load(Chunky&);
+
+private:
+    void SetSize(const World&);
+    void LookAround(const Entity&);
+    void HideEnemies(const World&) const;
+    void Shade();
+
+    std::vector<uint32_t> mCells, mShades;
+    int mWidth = 0, mHeight = 0;
+    uint32_t mVersion = 0;
+    uint32_t mFrame = ~0u;  // of the simulation, when it last looked
+    uint32_t mViewerId = 0; // 0: nobody
+};
+}

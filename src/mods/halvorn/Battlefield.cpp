@@ -285,13 +285,13 @@ void Battlefield::DrawSelection(RenderProxy& proxy) const
 void Battlefield::DrawRing(RenderProxy& proxy, const Math::Vector3f& place, float radius,
                            MathPrim::PackedColour colour) const
 {
-    constexpr int corners = 20;
     constexpr float thickness = 0.14f;
+    const int corners = radius > 3 ? 48 : 20;
     Math::Vector2f inner, outer, lastInner{0, 0}, lastOuter{0, 0};
     bool wasSeen = false;
     for (int i = 0; i <= corners; ++i)
     {
-        const float angle = Math::TwoPi * float(i) / corners;
+        const float angle = Math::TwoPi * float(i) / float(corners);
         const Math::Vector3f direction{std::cos(angle), 0, std::sin(angle)};
         const bool isSeen = Project(place + direction * radius, inner) &&
                             Project(place + direction * (radius + thickness), outer);

@@ -39,7 +39,10 @@ void Hud::Init(Player* local, const HudContext* context)
     mContext = context ? *context : HudContext();
     OnLocalPlayerChanged(local);
     if (World* world = World::Current())
+    {
+        mSight.Start(*world, !mSimulation.IsCampaign()); // skirmishes are fought on maps that everybody has
         mSight.Update(*world, local);
+    }
     OpenScreen();
 }
 
@@ -306,8 +309,7 @@ void Hud::ShowMenu()
 
 bool Hud::HasVictoryPoints() const
 {
-    const ModSetup& setup = mSimulation.GetSetup();
-    return setup.GetGameMode() != ModSetup::Campaign && setup.IsWinConditionEnabled("victory_points");
+    return !mSimulation.IsCampaign() && mSimulation.GetSetup().IsWinConditionEnabled("victory_points");
 }
 
 MathPrim::PackedColour Hud::GetSideColour(const Player* owner) const

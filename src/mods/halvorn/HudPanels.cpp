@@ -41,6 +41,19 @@ void KeepSquare(UI::WidgetProxy& picture, float windowAspect)
     picture.SetRect(rect);
 }
 
+/// Of a squad without losses, whose members are all alike.
+float GetFullHealth(const Squad& squad)
+{
+    int count = 0;
+    if (const auto* info = squad.GetBlueprint() ? squad.GetBlueprint()->FindBag<SquadBag>() : nullptr)
+    {
+        for (const auto& member : info->members)
+            count += member.second;
+    }
+    return squad.GetEntities().front()->GetMaxHealth() *
+           float(std::max(count, int(squad.GetEntities().size())));
+}
+
 float GetIncome(const Player& player)
 {
     float income = 0;
@@ -223,11 +236,13 @@ HudPanels::Summary HudPanels::Summarise(const std::vector<Entity*>& selected) co
     for (const Entity* entity : selected)
     {
         health += entity->GetHealth();
-        maxHealth += entity->GetMaxHealth();
-        if (entity->GetSquad() && entity->GetSquad() != squad)
+        if (!entity->GetSquad())
+            maxHealth += entity->GetMaxHealth();
+        else if (entity->GetSquad() != squad)
         {
             isMixed |= squad && squad->GetBlueprint() != entity->GetSquad()->GetBlueprint();
             squad = entity->GetSquad();
+            maxHealth += GetFullHealth(*squad);
             ++summary.count;
         }
     }

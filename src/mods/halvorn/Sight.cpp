@@ -24,26 +24,22 @@ int GetCell(float place, int count)
 }
 }
 
-void Sight::SetSize(const World& world)
+void Sight::Start(const World& world, bool isLandKnown)
 {
     const SimTerrain* terrain = world.GetTerrain();
-    const int width = CountCells(terrain ? terrain->GetWorldWidth() : 512);
-    const int height = CountCells(terrain ? terrain->GetWorldLength() : 512);
-    if (width == mWidth && height == mHeight)
-        return;
-    mWidth = width;
-    mHeight = height;
-    mCells.assign(size_t(width) * size_t(height), 0);
+    mWidth = CountCells(terrain ? terrain->GetWorldWidth() : 512);
+    mHeight = CountCells(terrain ? terrain->GetWorldLength() : 512);
+    mCells.assign(size_t(mWidth) * size_t(mHeight), isLandKnown ? uint32_t(Explored) : 0);
+    mFrame = ~0u;
 }
 
 void Sight::Update(World& world, const Player* viewer)
 {
     const uint32_t viewerId = viewer ? viewer->GetID() : 0;
-    if (world.GetCurrentFrame() == mFrame && viewerId == mViewerId && !mCells.empty())
+    if (world.GetCurrentFrame() == mFrame && viewerId == mViewerId)
         return;
     mFrame = world.GetCurrentFrame();
     mViewerId = viewerId;
-    SetSize(world);
     if (viewer)
     {
         for (uint32_t& cell : mCells)
@@ -149,12 +145,8 @@ void Sight::Load(Chunky& in)
     std::vector<uint8_t> bits(in.ReadCount(1));
     in.ReadArray(bits.data(), bits.size());
     in.PopChunk();
-    if (width > uint32_t(MaxCells) || height > uint32_t(MaxCells) ||
-        bits.size() < (size_t(width) * height + 7) / 8)
-        return; // the map is explored anew
-    mWidth = int(width);
-    mHeight = int(height);
-    mCells.resize(size_t(width) * height);
+    if (width != uint32_t(mWidth) || height != uint32_t(mHeight) || bits.size() < (mCells.size() + 7) / 8)
+        return; // of another map: this one is explored anew
     for (size_t i = 0; i < mCells.size(); ++i)
         mCells[i] = bits[i / 8] >> i % 8 & 1 ? uint32_t(Explored) : 0;
     mFrame = ~0u;

@@ -20,6 +20,9 @@ public:
     };
     static constexpr float CellSize = 2; // units
 
+    /// Before everything else. isLandKnown: nothing need be explored.
+    void Start(const World&, bool isLandKnown);
+
     /// Looks anew when the simulation went on. Nobody (in a replay, say) sees everything.
     void Update(World&, const Player* viewer);
 
@@ -33,12 +36,11 @@ public:
     MapGrid GetShades() const { return {mShades.data(), mWidth}; } ///< what a map lays over its picture
     uint32_t GetVersion() const { return mVersion; }               ///< changes with the cells
 
-    /// What was explored, in one chunk of its own. Before the first Update.
+    /// What was explored, in one chunk of its own.
     void Save(Chunky&) const;
     void Load(Chunky&);
 
 private:
-    void SetSize(const World&);
     void LookAround(const Entity&);
     void HideEnemies(const World&) const;
     void Shade();

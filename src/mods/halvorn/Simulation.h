@@ -15,6 +15,7 @@ public:
     ~Simulation() override;
 
     const ModSetup& GetSetup() const { return mSetup; }
+    bool IsCampaign() const { return mSetup.GetGameMode() == ModSetup::Campaign; }
 
     /// What the set-up says about a player; null for an unknown one.
     const ModSetup::Player* FindSetup(uint32_t playerId) const;

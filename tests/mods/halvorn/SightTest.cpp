@@ -1,0 +1,46 @@
+#include <gtest/gtest.h>
+
+#include "TestSkirmish.h"
+#include "mods/halvorn/Sight.h"
+
+using namespace Halvorn;
+
+TEST(Sight, RemembersWhereItsSideWas)
+{
+    Skirmish match({.hasComputers = false});
+    match.Begin();
+    World& world = *match.world;
+    const Player* me = match.GetPlayer(0);
+    const Entity& stranger = *match.GetPlayer(1)->GetSquads().front()->GetEntities().front();
+    Squad* tank = world.SpawnSquad(TestMatch::Group("sbps\\halvorn\\tank"), match.GetPlayer(0), {80, 80});
+
+    Sight sight;
+    sight.Start(world, false);
+    sight.Update(world, me);
+    EXPECT_TRUE(sight.SeesPlace({80, 80}));
+    EXPECT_FALSE(sight.SeesPlace({-20, 60}));
+    EXPECT_FALSE(sight.SeesPlace({1000, 0}));
+    EXPECT_TRUE(sight.Sees(stranger)); // his camp is near
+
+    tank->GetEntities().front()->Kill();
+    match.Run(1);
+    sight.Update(world, me);
+    EXPECT_FALSE(sight.SeesPlace({80, 80}));
+    EXPECT_FALSE(sight.Sees(stranger));
+
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    Chunky writer(out);
+    sight.Save(writer);
+    RamStream in(bytes);
+    Chunky reader(in);
+    Sight loaded;
+    loaded.Start(world, false);
+    loaded.Load(reader);
+    loaded.Update(world, me);
+    const FogGrid before = sight.GetCells(), after = loaded.GetCells();
+    EXPECT_TRUE(std::equal(before.cells, before.cells + before.width * before.height, after.cells));
+
+    sight.Update(world, nullptr);
+    EXPECT_TRUE(sight.Sees(stranger));
+}

@@ -137,7 +137,7 @@ private:
     Sight mSight;
     Alerts mAlerts;
     Battlefield mBattlefield{*this};
-    MapPanel mMinimap{*this, "minimap", 1}, mLargeMap{*this, "tactical_map", 2};
+    MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};
     HudPanels mPanels{*this};
     ChatPanel mChat;
     std::optional<float> mSecondsToLeave; // while the question stands

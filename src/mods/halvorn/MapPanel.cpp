@@ -11,8 +11,8 @@
 
 namespace Halvorn
 {
-MapPanel::MapPanel(Hud& hud, const char* widget, float markSize)
-    : mHud(hud), mName(widget), mMarkSize(markSize)
+MapPanel::MapPanel(Hud& hud, const char* widget, bool isLarge)
+    : mHud(hud), mName(widget), mIsLarge(isLarge), mMarkSize(isLarge ? 2 : 1)
 {}
 
 MapPanel::~MapPanel() = default;
@@ -130,6 +130,8 @@ void MapPanel::Draw()
     ShowFog();
     mMap->ClearPoints();
     mMap->ClearCircles();
+    mMap->ClearSprites();
+    mMap->ClearTexts();
     MarkForces();
     MarkAlerts();
     mMap->Render();
@@ -176,8 +178,22 @@ void MapPanel::MarkForces()
             const Math::Vector3f middle = entity->GetPosition(),
                                  aside{-mHalfPoint * size, 0, mHalfPoint * size};
             mMap->AddPoint(middle + aside, mHud.GetSideColour(entity->GetOwner()), size * mMarkSize);
+            if (mIsLarge && controller && controller->Get<ProducerExt>())
+                NameCamp(*entity);
         }
     }
+}
+
+/// There is room for a picture and the player's name.
+void MapPanel::NameCamp(const Entity& headquarters)
+{
+    constexpr float height = 0.034f,
+                    pixels = 64 * 1.414f; // of the window; of the icons, as sprites show them
+    const auto* info = headquarters.GetBlueprint()->FindBag<EntityExtInfo>();
+    const float scale = height * float(Plat::Window::GetHeight()) / pixels;
+    mMap->AddSprite(headquarters.GetPosition(), ("Data:Art/UI/" + info->icon).c_str(), scale, 0, 0xFFFFFFFF);
+    mMap->AddText(headquarters.GetOwner()->GetName().c_str(),
+                  headquarters.GetPosition() + Math::Vector3f{-8, 0, -9}, 0xFFFFFFFF);
 }
 
 void MapPanel::MarkPoint(const Entity& point)

@@ -20,8 +20,7 @@ class Hud;
 class MapPanel : private MapCameraSource
 {
 public:
-    /// markSize: 1 for a small map.
-    MapPanel(Hud& hud, const char* widget, float markSize);
+    MapPanel(Hud& hud, const char* widget, bool isLarge);
     ~MapPanel() override;
 
     /// The screen is loaded. Without a map the widget stays empty.
@@ -41,13 +40,15 @@ private:
     void DrawBorder(RenderProxy& proxy) const;
     void ShowFog();
     void MarkForces();
+    void NameCamp(const Entity& headquarters);
     void MarkPoint(const Entity& point);
     void MarkAlerts();
     Math::Vector3f GetPlace(const Plat::InputEvent& event) const;
 
     Hud& mHud;
     const char* mName;
-    float mMarkSize;
+    bool mIsLarge;
+    float mMarkSize;      // 1: of a small map
     float mHalfPoint = 0; // of the smallest point, in world units
     CameraInterface* mCamera = nullptr;
     GameMapInterface* mMap = nullptr;

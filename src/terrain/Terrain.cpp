@@ -257,10 +257,59 @@ void Terrain::PrepareView(const Viz::View& view, float viewportHeight)
             requests.push_back({area.node->chunks, area.weight, area.distance});
         }
         texture->Update(camera, viewportWidth, std::move(requests));
+        if (texture->IsReady() && !texture->IsComplete())
+        {
+            UseSharpPieces(view.GetFrustum());
+        }
         const float calls = float(texture->GetCounts().drawCalls);
         mParts.statistics[TerrainStatistics::TextureRenderCalls] = calls;
         mLastPaintingCalls = calls > 0 ? calls : mLastPaintingCalls;
         mParts.statistics[TerrainStatistics::TextureRenderCallsLast] = mLastPaintingCalls;
+    }
+}
+
+/// The piece itself if it has a picture, else the ones in sight that it consists of. False when those have
+/// none either.
+bool Terrain::FindSharpPieces(ChunkQuadtreeNode& node, const MathPrim::Frustum& frustum,
+                              std::vector<ChunkQuadtreeNode*>& out)
+{
+    if (mParts.terrainTexture->HasOwnPicture(node.chunks))
+    {
+        if (node.dirty)
+        {
+            TerrainMeshBuilder::BuildNodeMesh(mParts, node);
+        }
+        out.push_back(&node);
+        return true;
+    }
+    if (node.IsLeaf())
+    {
+        return false;
+    }
+    return std::all_of(std::begin(node.children), std::end(node.children), [&](const auto& child) {
+        return !child || !frustum.IntersectsBox5(child->bounds) || FindSharpPieces(*child, frustum, out);
+    });
+}
+
+/// When the camera moves away, large pieces take the place of small ones. Until they are painted, the small
+/// ones stay.
+void Terrain::UseSharpPieces(const MathPrim::Frustum& frustum)
+{
+    std::vector<ChunkQuadtreeNode*> pieces;
+    for (size_t i = mVisibleAreas.size(); i-- > 0;)
+    {
+        const VisibleArea area = mVisibleAreas[i];
+        pieces.clear();
+        if (!mParts.terrainTexture->HasOwnPicture(area.node->chunks) &&
+            FindSharpPieces(*area.node, frustum, pieces) && !pieces.empty())
+        {
+            mVisibleAreas[i].node = pieces.back();
+            pieces.pop_back();
+            for (ChunkQuadtreeNode* piece : pieces)
+            {
+                mVisibleAreas.push_back({piece, area.distance, area.weight});
+            }
+        }
     }
 }
 

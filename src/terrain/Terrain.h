@@ -80,6 +80,9 @@ public:
 
 private:
     void MeasureChunks();
+    bool FindSharpPieces(ChunkQuadtreeNode& node, const MathPrim::Frustum& frustum,
+                         std::vector<ChunkQuadtreeNode*>& out);
+    void UseSharpPieces(const MathPrim::Frustum& frustum);
 
     TerrainParts mParts;
     std::vector<VisibleArea> mVisibleAreas;

@@ -90,9 +90,40 @@ protected:
         }
     }
 
+    /// Level ground with one soft pattern all over it.
+    std::unique_ptr<Dirt::Terrain> MakePainted() const
+    {
+        constexpr int side = 64;
+        ColourImage waves(side, side);
+        for (int i = 0; i < side * side; ++i)
+        {
+            const float x = float(i % side) / side * 2 * Math::Pi, y = float(i / side) / side * 2 * Math::Pi;
+            const uint32_t grey = uint32_t(128 + 50 * std::sin(x) + 50 * std::sin(y));
+            waves.data[i] = 0xFF000000 | grey * 0x010101;
+        }
+        for (const char* name : {"waves", "default"})
+        {
+            const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(waves));
+            ra::SaveTextureToFile(
+                texture.get(), (std::string("data:art/scenarios/textures/tiles/") + name + ".txq").c_str());
+        }
+        auto terrain = Dirt::Terrain::Create(513, 513, 1, 16, 16);
+        Dirt::TerrainParts& parts = terrain->GetParts();
+        parts.terrainTexture = std::make_unique<Dirt::TT::TerrainTexture>(parts.layout.GetGroundGrid());
+        for (int i = 0; i < 16 * 16; ++i)
+        {
+            parts.terrainTexture->GetTileCompositor().SetCellTiles(i % 16, i / 16,
+                                                                   {{"waves", 1 / 15.0f, 1 / 15.0f, 0.3f}});
+        }
+        terrain->Rebuild();
+        return terrain;
+    }
+
     int CountHoles() const { return int(std::count(pixels.begin(), pixels.end(), Nothing)); }
 
     const TempAlias data{"data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead};
+    const TempFolder folder;
+    const TempAlias tiles{"data", "tiles", folder.path.c_str(), 50, StreamReadWrite};
     sp::Device* device = nullptr;
     MathPrim::Camera camera;
     Viz::View view;
@@ -144,35 +175,11 @@ TEST_F(Picture, NoGapsBetweenPiecesOfDifferentDetail)
     EXPECT_GE(details.size(), 3u);
 }
 
-/// Level ground with one soft pattern all over it. Where pieces of different detail meet, or a piece and what
+/// Where pieces of different detail meet, or a piece and what
 /// lies beside it in its texture, any mistake would draw a line.
 TEST_F(Picture, PaintedGroundHasNoSeams)
 {
-    const TempFolder folder;
-    const TempAlias tiles("data", "tiles", folder.path.c_str(), 50, StreamReadWrite);
-    constexpr int side = 64;
-    ColourImage waves(side, side);
-    for (int i = 0; i < side * side; ++i)
-    {
-        const float x = float(i % side) / side * 2 * Math::Pi, y = float(i / side) / side * 2 * Math::Pi;
-        const uint32_t grey = uint32_t(128 + 50 * std::sin(x) + 50 * std::sin(y));
-        waves.data[i] = 0xFF000000 | grey * 0x010101;
-    }
-    for (const char* name : {"waves", "default"})
-    {
-        const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(waves));
-        ra::SaveTextureToFile(texture.get(),
-                              (std::string("data:art/scenarios/textures/tiles/") + name + ".txq").c_str());
-    }
-    const auto terrain = Dirt::Terrain::Create(513, 513, 1, 16, 16);
-    terrain->GetParts().terrainTexture =
-        std::make_unique<Dirt::TT::TerrainTexture>(terrain->GetParts().layout.GetGroundGrid());
-    for (int i = 0; i < 16 * 16; ++i)
-    {
-        terrain->GetParts().terrainTexture->GetTileCompositor().SetCellTiles(
-            i % 16, i / 16, {{"waves", 1 / 15.0f, 1 / 15.0f, 0.3f}});
-    }
-    terrain->Rebuild();
+    const auto terrain = MakePainted();
     std::set<int> details;
     for (const Math::Vector3f eye : {Math::Vector3f{0, 55, 0}, {-90, 80, 33}, {20, 220, -70}})
     {
@@ -193,6 +200,29 @@ TEST_F(Picture, PaintedGroundHasNoSeams)
         EXPECT_LT(lines, 20);
     }
     EXPECT_GE(details.size(), 3u);
+}
+
+/// The camera moves away and sees the ground in larger pieces: the small ones serve until those are painted.
+TEST_F(Picture, StaysSharpWhileLargerPiecesArePainted)
+{
+    const auto terrain = MakePainted();
+    const Dirt::TT::TerrainTexture& picture = *terrain->GetParts().terrainTexture;
+    const Math::Vector3f eye{10, 160, -100}, target{0, 0, 0};
+    terrain->forceFullDetail = true;
+    Draw(*terrain, eye, target);
+    const size_t chunks = terrain->GetVisibleAreas().size();
+    terrain->forceFullDetail = false;
+    for (int i = 0; i < 100 && (i == 0 || !picture.IsComplete()); ++i)
+    {
+        Draw(*terrain, eye, target);
+        EXPECT_EQ(CountHoles(), 0);
+        for (const Dirt::VisibleArea& area : terrain->GetVisibleAreas())
+        {
+            EXPECT_TRUE(picture.HasOwnPicture(area.node->chunks)) << i;
+        }
+    }
+    EXPECT_TRUE(picture.IsComplete());
+    EXPECT_LT(terrain->GetVisibleAreas().size(), chunks / 2);
 }
 
 TEST_F(Picture, LargeMapsCostNoMoreDraws)

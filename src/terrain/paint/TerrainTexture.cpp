@@ -322,6 +322,12 @@ void TerrainTexture::PaintCollected()
 
 // ---------------------------------------------------------------------------------------------------------
 
+bool TerrainTexture::HasOwnPicture(const MathPrim::Rect2i& chunks) const
+{
+    const Area *area = Find(mCurrent, chunks), *old = Find(1 - mCurrent, chunks);
+    return (area && area->isReady) || (old && old->isReady);
+}
+
 bool TerrainTexture::FindPicture(const MathPrim::Rect2i& chunks, Picture& out) const
 {
     const Area* best = nullptr;

@@ -60,6 +60,9 @@ public:
     void Load(Chunky& in);
     void Save(Chunky& out) const;
 
+    /// Or only a part of a larger one.
+    bool HasOwnPicture(const MathPrim::Rect2i& chunks) const;
+
     /// For finding mistakes: all targets side by side on the screen, and as pictures in the log folder.
     void DrawTargets() const;
     void SaveTargets() const;

@@ -1,5 +1,7 @@
 #include "tools/makedata/Land.h"
 
+#include "tools/makedata/GroundKinds.h"
+
 using Paint::Colour;
 using Paint::Mix;
 using Paint::Rgb;
@@ -57,12 +59,13 @@ template Colour Land::Sample(const std::vector<Colour>&, float, float);
 
 Colour Land::GetGround(const MapRecipe& map, float x, float z) const
 {
-    const float rough = Paint::Noise(x * 0.9f, z * 0.9f, 7, 3),
-                patch = Paint::Noise(x * 0.09f, z * 0.09f, 9, 3);
-    Colour colour = Mix(Rgb(0x4A5334), Rgb(0x7B7A4B), patch * 1.5f - 0.25f);
-    colour = Mix(colour, Rgb(0x77644A), map.GetDirt(x, z) * 0.85f);
-    colour = Mix(colour, Rgb(0x9C8D6C), map.GetSand(x, z));
-    return Paint::Lit(colour, (rough - 0.5f) * 0.35f);
+    const GroundKinds::Shares shares = GroundKinds::GetShares(map, x, z);
+    Colour colour{};
+    for (size_t i = shares.size(); i-- > 0;)
+    {
+        colour = Mix(colour, Rgb(GroundKinds::All[i].colour), shares[i]);
+    }
+    return Paint::Lit(colour, (Paint::Noise(x * 0.9f, z * 0.9f, 7, 3) - 0.5f) * 0.3f);
 }
 
 void Land::Plant(const MapRecipe& map)

@@ -119,11 +119,6 @@ float MapRecipe::GetDirt(float x, float z) const
     return dirt;
 }
 
-float MapRecipe::GetSand(float x, float z) const
-{
-    return Ease(1.8f, 0.7f, GetHeight(x, z) - WaterHeight);
-}
-
 std::span<const Math::Vector2f> MapRecipe::GetStarts() const
 {
     static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}, {-96, -20}, {96, 20}};

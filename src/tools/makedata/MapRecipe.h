@@ -28,9 +28,8 @@ struct MapRecipe
     float GetRiverDistance(float x, float z) const; // from the middle of the river
     float GetRoadDistance(float x, float z) const;  // from the middle of the road that joins the two starts
 
-    /// What covers the ground, 0 to 1 each; the rest is grass.
+    /// Where people and vehicles have worn the grass away, 0 to 1.
     float GetDirt(float x, float z) const;
-    float GetSand(float x, float z) const;
 
     std::span<const Math::Vector2f> GetStarts() const; // of player 1, 2, ...
     std::span<const Math::Vector2f> GetSupplyPoints() const;

@@ -146,7 +146,7 @@ uint32_t BuilderMesh::GetOrAddVertex(const Source& source, const Place& place)
 void BuilderMesh::AddSkirts(const HeightGrid& grid, const MathPrim::Rect2i& rect, int longestSide)
 {
     constexpr float leastDepth = 2;
-    const auto addSide = [&](Place from, Place step, int count) {
+    const auto addSide = [&](Place from, Place step, Place inwards, int count) {
         int previous = -1;
         for (int i = 0; i <= count; ++i)
         {
@@ -164,6 +164,10 @@ void BuilderMesh::AddSkirts(const HeightGrid& grid, const MathPrim::Rect2i& rect
                                          std::max(place.y - step.y * longestSide, 0),
                                          std::min(place.y + step.y * longestSide, int(grid.GetHeight()) - 1)};
             low.height = std::min(low.height, grid.GetRange(reach).min);
+            // the ground goes on down there as if it were folded, not as stripes
+            const float depth = std::min((mVertices[*slot - 1].height - low.height) / grid.GetSpacing(),
+                                         float(rect.xmax - rect.xmin) / 2);
+            low.pictured = {float(inwards.x) * depth, float(inwards.y) * depth};
             mVertices.push_back(low);
 
             const uint32_t top = *slot - 1, bottom = uint32_t(mVertices.size()) - 1;
@@ -178,19 +182,19 @@ void BuilderMesh::AddSkirts(const HeightGrid& grid, const MathPrim::Rect2i& rect
     const int width = rect.xmax - rect.xmin, height = rect.ymax - rect.ymin;
     if (rect.xmin > 0)
     {
-        addSide({rect.xmin, rect.ymin}, {0, 1}, height);
+        addSide({rect.xmin, rect.ymin}, {0, 1}, {1, 0}, height);
     }
     if (rect.ymin > 0)
     {
-        addSide({rect.xmin, rect.ymin}, {1, 0}, width);
+        addSide({rect.xmin, rect.ymin}, {1, 0}, {0, 1}, width);
     }
     if (rect.xmax + 1 < int(grid.GetWidth()))
     {
-        addSide({rect.xmax, rect.ymin}, {0, 1}, height);
+        addSide({rect.xmax, rect.ymin}, {0, 1}, {-1, 0}, height);
     }
     if (rect.ymax + 1 < int(grid.GetHeight()))
     {
-        addSide({rect.xmin, rect.ymax}, {1, 0}, width);
+        addSide({rect.xmin, rect.ymax}, {1, 0}, {0, -1}, width);
     }
 }
 }

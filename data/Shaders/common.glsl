@@ -167,6 +167,18 @@ float sunlightAt(vec3 place)
 }
 #endif
 
+//@group sky
+//@param engine texture env_map = black
+
+#ifdef USE_SKY
+// What one sees there, without the sun itself. Below the horizon: the horizon.
+vec3 skyColour(vec3 direction)
+{
+    float height = asin(clamp(direction.y, 0.0, 1.0)) / 1.5707964;
+    return texture(env_map, vec2(atan(direction.x, direction.z) / 6.2831853, clamp(1.0 - height, 0.02, 0.98))).rgb;
+}
+#endif
+
 //@group grass
 
 #ifdef USE_GRASS

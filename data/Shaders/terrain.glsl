@@ -1,4 +1,4 @@
-// Ground and water.
+// The ground.
 
 //@vertex 0 3 8
 //@use lights haze shadows fogofwar
@@ -10,10 +10,6 @@
 //@param vec4 diffuseOffsetScale = 0 0 1 1
 //@param engine texture wetTexture = black clamp
 //@option nospecular plainground
-
-//@shader terrainwater
-//@param engine texture WaterReflection_NormalMap
-//@param engine texture WaterReflection_ColourWindTexture
 
 VARYING vec3 place;
 VARYING vec3 direction;
@@ -87,34 +83,6 @@ vec4 fragment()
 #endif
     colour *= 1.0 - hiddenAt(place);
     return vec4(throughHaze(colour, place), 1.0);
-}
-#endif
-
-#ifdef SHADER_terrainwater
-uniform vec4 WaterReflection_SurfaceOffset; // of the two layers of waves
-uniform float WaterReflection_SurfaceBumpiness;
-
-vec2 waveAt(vec2 at)
-{
-    return texture(WaterReflection_NormalMap, at).ag * 2.0 - 1.0;
-}
-
-vec4 fragment()
-{
-    vec2 waves = waveAt(place.xz * 0.09 + WaterReflection_SurfaceOffset.xy) +
-                 waveAt(place.zx * 0.04 + WaterReflection_SurfaceOffset.zw);
-    vec3 up = normalize(vec3(waves.x, 8.0 / max(WaterReflection_SurfaceBumpiness, 0.01), waves.y));
-    vec3 sight = wayOfSight();
-    float shadow = sunlightAt(place);
-    vec3 light = lightOn(place, up, shadow);
-
-    vec3 deep = texture(WaterReflection_ColourWindTexture, place.xz * 0.01).rgb * light;
-    vec3 sky = vec3(0.62, 0.70, 0.78) * light;
-    float mirrored = 0.04 + 0.96 * pow(1.0 - max(-dot(sight, up), 0.0), 5.0);
-    float glitter = pow(max(dot(reflect(sight, up), -DirLight0_Dir), 0.0), 200.0) * shadow;
-    vec3 colour = mix(deep, sky, mirrored) + DirLight0_Diffuse.rgb * glitter;
-    colour *= 1.0 - hiddenAt(place);
-    return vec4(throughHaze(colour, place), mix(0.78, 1.0, mirrored));
 }
 #endif
 #endif

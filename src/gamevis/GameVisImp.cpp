@@ -13,17 +13,17 @@
 #include "renderanim/LightManager.h"
 #include "scene/Atmosphere.h"
 #include "scene/GameView.h"
+#include "scene/RenderConfig.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
-#include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
 GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
 {
     Dictionary& names = Dictionary::Instance();
-    mSettings =
-        SystemConfig::RegisterCallback(this, {names.GetKey("Shadows"), names.GetKey("PostProcessing")});
+    mSettings = SystemConfig::RegisterCallback(
+        this, {names.GetKey("Shadows"), names.GetKey("PostProcessing"), names.GetKey("Reflections")});
 }
 
 GameVisImp::~GameVisImp()
@@ -47,6 +47,7 @@ void GameVisImp::OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t)
 
 void GameVisImp::MakeView()
 {
+    RenderConfig::Get().ReadSettings();
     auto view = std::make_unique<GameView>(mWorld);
     if (mView)
     {
@@ -117,11 +118,6 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     if (mFlares)
     {
         mFlares->Update(visualStep);
-    }
-    const ra::Atmosphere* atmosphere = mWorld->GetAtmosphere();
-    if (WaterSurfaceSettings* water = WaterSurfaceSettings::Get(); water && atmosphere)
-    {
-        water->Update(visualStep, atmosphere->current.windAngle, atmosphere->current.windSpeed);
     }
     manager->Traverse(visualStep);
     UpdateCamera(0); // what it follows has moved

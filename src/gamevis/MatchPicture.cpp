@@ -5,10 +5,13 @@
 #include "gamevis/GameSimVis.h"
 #include "gamevis/GameVisImp.h"
 #include "gamevis/MatchCamera.h"
+#include "gamevis/WaterReflectionManager.h"
+#include "kits/draw/Device.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
 #include "renderanim/LightManager.h"
 #include "scene/FogOfWar.h"
+#include "scene/LocalAOManager.h"
 #include "scene/PlainGround.h"
 #include "scene/SceneList.h"
 #include "scene/SceneScenery.h"
@@ -31,7 +34,6 @@ struct Visuals
         Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
         RegisterTerrainVisualFactories(*Viz::Manager::Get());
         FoWTexture::Setup();
-        WaterSurfaceSettings::Create();
         boxes = std::make_unique<UnitBoxes>();
         SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());
         WorldScenery::Install(&scenery);
@@ -41,7 +43,6 @@ struct Visuals
         WorldScenery::Install(nullptr);
         SimInterfaceImp::Instance().SetAnimatorFactory(nullptr);
         boxes.reset();
-        WaterSurfaceSettings::Destroy();
         FoWTexture::Shutdown();
         Viz::Manager::Destroy();
         if (ownsScenes)
@@ -75,6 +76,15 @@ bool StartSteering()
     return true;
 }
 
+/// Shades on the ground are for devices that have the power for them.
+bool StartLocalOcclusion()
+{
+    constexpr int leastLevel = 2;
+    const sp::Device* device = sp::Device::Instance();
+    const int wanted = device ? device->GetInfo().requestedLevel : 0; // 0: the player didn't choose
+    return !device || device->IsNull() || (wanted > 0 && wanted < leastLevel) || LocalAOManager::Initialize();
+}
+
 void StopSteering()
 {
     simVis.reset();
@@ -92,6 +102,14 @@ void MatchPicture::Register()
     GameObjLoader::Register("SimVis System", After,
                             InitList::EntryLoadVoid([] { visuals = std::make_unique<Visuals>(); }),
                             [] { visuals.reset(); });
+    GameObjLoader::Register("Water Reflection Texture Manager", After,
+                            InitList::EntryLoadVoid([] { WaterSurfaceSettings::Create(); }),
+                            &WaterSurfaceSettings::Destroy);
+    GameObjLoader::Register(
+        "Water Reflection Manager", After,
+        [] { return WaterReflectionManagerSetup(*GameObj::Get()->GetGameWorld()); },
+        &WaterReflectionManagerDestroy);
+    GameObjLoader::Register("LocalAO System", After, &StartLocalOcclusion, &LocalAOManager::Destroy);
     GameObjLoader::Register("UI System", Before, &StartSteering, &StopSteering);
     GameObjLoader::Register("PreDisplay", After,
                             InitList::EntryLoadVoid([] { Viz::Manager::Get()->FlushRefresh(); }),

@@ -4,10 +4,14 @@
 
 #include "kits/world/SimTerrain.h"
 #include "scene/Atmosphere.h"
+#include "scene/LocalAOScene.h"
+#include "scene/OverlayScene.h"
+#include "scene/PostProcessScene.h"
 #include "scene/RainSplashes.h"
 #include "scene/SceneList.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShadowScene.h"
+#include "scene/WaterReflectionScene.h"
 #include "scene/WorldScene.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
@@ -49,14 +53,23 @@ void GameView::OnObjectAdded(Viz::Object& object)
     object.SetRainSplashes(mSplashes.get());
 }
 
-void GameView::CreateScenes(bool)
+void GameView::CreateScenes(bool postProcessing)
 {
     Reset();
     if (ShadowScene::GetQuality() > 0)
     {
         AddScene(std::make_unique<ShadowScene>(*this));
     }
-    AddScene(std::make_unique<WorldScene>(*this));
+    AddScene(std::make_unique<WaterReflectionScene>(*this));
+    auto world = std::make_unique<WorldScene>(*this);
+    mWorldScene = world.get();
+    AddScene(std::move(world));
+    AddScene(std::make_unique<LocalAOScene>(*this));
+    if (postProcessing)
+    {
+        AddScene(std::make_unique<PostProcessScene>(*this));
+    }
+    AddScene(std::make_unique<OverlayScene>(*this));
 }
 
 void GameView::AddScene(std::unique_ptr<Scene> scene)
@@ -75,6 +88,7 @@ void GameView::Reset()
         std::for_each(mScenes.begin(), mScenes.end(), [scenes](Scene* scene) { scenes->Remove(scene); });
     }
     mScenes.clear();
+    mWorldScene = nullptr;
 }
 
 ra::Atmosphere* GameView::GetAtmosphere() const

@@ -1,6 +1,7 @@
 #include "scene/RenderConfig.h"
 
 #include "kits/core/Dictionary.h"
+#include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 
 namespace
@@ -19,6 +20,11 @@ RenderConfig& RenderConfig::Get()
 {
     static RenderConfig config;
     return config;
+}
+
+void RenderConfig::ReadSettings()
+{
+    waterReflection = SystemConfig::GetSetting("Reflections") != 0;
 }
 
 void RenderConfig::ApplyWaterReflection(uint32_t level, bool isOn)

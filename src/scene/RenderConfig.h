@@ -8,15 +8,19 @@ class RenderConfig
 public:
     static RenderConfig& Get();
 
-    /// What shaders do about reflections on water: "cube" for level 2, "dual" for level 1, otherwise "off".
+    /// What shaders do about reflections on water: "cube" for level 2, "dual" for level 1, otherwise "off":
+    /// then they mirror the sky alone.
     static void ApplyWaterReflection(uint32_t level, bool isOn);
 
     /// 0: shrubs without relief, 1: with it. Anything else is ignored.
     void SetShrubsDetail(uint32_t level);
     uint32_t GetShrubsDetail() const { return mShrubsDetail; }
 
-    bool waterReflection = false;
-    uint32_t waterReflectionLevel = 1;
+    /// Takes over the player's choice; cinematics and developers may change it.
+    void ReadSettings();
+
+    bool waterReflection = true;
+    uint32_t waterReflectionLevel = 1; // 1: in half the fineness of the screen, 2: as fine as that
 
 private:
     uint32_t mShrubsDetail = 1;

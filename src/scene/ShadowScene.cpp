@@ -31,7 +31,8 @@ Dictionary::Key Key(const char* text)
 uint32_t GetTextureSide()
 {
     static constexpr uint32_t sides[] = {0, 1024, 2048, 4096};
-    return sides[ShadowScene::GetQuality()];
+    const uint32_t wanted = ShadowSettings::Get().resolution;
+    return wanted > 0 ? wanted : sides[ShadowScene::GetQuality()];
 }
 
 Vector3f Xyz(const Math::Vector4f& v)
@@ -68,11 +69,11 @@ ShadowScene::~ShadowScene()
 bool ShadowScene::MakeTexture()
 {
     sp::Device* device = sp::Device::Instance();
-    if (!mTexture && device)
+    const uint32_t side = GetTextureSide();
+    if (device && (!mTexture || uint32_t(mTexture->GetWidth()) != side))
     {
         mTexture.reset(device->CreateTexture());
         mTexture->SetName("Shadows of the sun");
-        const uint32_t side = GetTextureSide();
         if (!mTexture->Create(
                 {.width = side, .height = side, .format = sp::Texture::FormatDepth, .renderTarget = true}))
         {
@@ -113,7 +114,7 @@ void ShadowScene::FindSeenGround(Vector3f& centre, float& radius) const
 void ShadowScene::Prepare(float)
 {
     const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
-    mView.SetActive(atmosphere && mOwner.currentCamera && GetQuality() > 0);
+    mView.SetActive(atmosphere && mOwner.currentCamera && GetQuality() > 0 && !ShadowSettings::Get().isOff);
     if (!mView.IsActive())
     {
         return;

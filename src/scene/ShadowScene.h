@@ -12,7 +12,7 @@ namespace sp
 class Texture;
 }
 
-/// What cinematics change about the shadows.
+/// What cinematics and developers change about the shadows.
 struct ShadowSettings
 {
     struct Range
@@ -25,6 +25,10 @@ struct ShadowSettings
 
     Range nearMap, farMap;
     float cubeDepthBias = -1, cubeNormalBias = -1; // of shadows around point lights; -1: as usual
+
+    // For developers.
+    bool isOff = false;
+    uint32_t resolution = 0; // side of the picture; 0: as the player's choice has it
 };
 
 /// The shadows that the sun throws on what the world scene will draw after it. Shaders take them in with the

@@ -35,6 +35,7 @@ public:
         Viz::Record& record = Viz::Manager::Get()->GetRecord(index);
         record.renderMask = Viz::Record::InWorld | Viz::Record::InShadows | Viz::Record::InReflections;
         record.latent = true; // it walks on where nobody looks
+        record.occludes = true;
         record.depth = 0;
         UpdateBounds();
     }
@@ -90,7 +91,7 @@ public:
     }
 
     /// Stands on its place.
-    MathPrim::OBBf GetShape() const
+    MathPrim::OBBf GetShape() const override
     {
         const Math::Vector3f half{size.x / 2, size.y / 2 * mHeight, size.z / 2};
         return {mShown.row[3] + mShown.row[1] * half.y, half, Matrix3::FromMatrix43(mShown)};

@@ -8,7 +8,6 @@
 #include "scene/GameView.h"
 #include "scene/RainRenderer.h"
 #include "scene/RainSplashes.h"
-#include "scene/ScreenFade.h"
 #include "scene/SkyRenderer.h"
 #include "viz/Ground.h"
 #include "viz/Manager.h"
@@ -119,7 +118,6 @@ void WorldScene::Render(const MathPrim::Camera& camera)
     }
     DrawRain();
     End();
-    mOwner.GetScreenFade()->Draw();
 }
 
 void WorldScene::DrawRain()

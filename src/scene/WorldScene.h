@@ -10,7 +10,7 @@ class GameView;
 class RainRenderer;
 class SkyRenderer;
 
-/// The world as the player sees it: sky, objects, effects, and over them fades, cards and movies.
+/// The world as the player sees it: sky, objects, effects, rain.
 class WorldScene : public Scene
 {
 public:
@@ -37,6 +37,9 @@ public:
 
     const Viz::View& GetView() const { return mView; }
 
+    /// The one that the next Prepare will look through.
+    const MathPrim::Camera& ChooseCamera() const;
+
     /// A camera that a cinematic has lent.
     struct ViewPart
     {
@@ -54,7 +57,6 @@ public:
     } game;
 
 private:
-    const MathPrim::Camera& ChooseCamera() const;
     void DrawObjects();
     void DrawRain();
 

@@ -2,6 +2,7 @@
 
 #include "script/LuaAppLib.h"
 #include "script/LuaGame.h"
+#include "script/LuaGameEngine.h"
 #include "script/LuaGameMisc.h"
 #include "script/LuaGameObjLib.h"
 #include "script/LuaGameSetup.h"
@@ -21,6 +22,7 @@ bool AddAll()
     LuaAppLib::Register();
     Add<LuaGameObjLib>("gameobj_game");
     Add<LuaGame>("game");
+    Add<LuaGameEngine>("GameEngine");
     Add<LuaGameMisc>("game_misc");
     Add<LuaGameVesk>("game_vesk");
     Add<LuaGameSetup>("game_setup");

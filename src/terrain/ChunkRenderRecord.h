@@ -16,7 +16,7 @@ struct ChunkRenderRecord
     std::unique_ptr<TerrainMesh> mesh;
     std::unique_ptr<TerrainMesh> water; // null when dry
     float waterLevel = 0;               // the height that most of the water has
-    LightContext lightContext;
+    LightContext lightContext, waterLightContext;
     KeptChunks growth; // grass of a chunk, as the file has it
 };
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <map>
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
@@ -10,6 +11,8 @@
 #include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainRenderer.h"
 #include "terrain/TerrainTextureInterface.h"
+#include "terrain/WaterRenderer.h"
+#include "terrain/WaterSurfaceSettings.h"
 #include "viz/View.h"
 
 namespace Dirt
@@ -96,6 +99,10 @@ void Terrain::PrepareChunks()
     {
         TerrainMeshBuilder::BuildAll(mParts);
         mParts.areMeshesReady = true;
+        if (mWaterRenderer)
+        {
+            mWaterRenderer->Refresh();
+        }
     }
     mParts.chunkManager->RefreshBounds();
     const sp::Device* device = sp::Device::Instance();
@@ -248,7 +255,8 @@ void Terrain::PrepareView(const Viz::View& view, float viewportHeight)
     const MathPrim::Camera& camera = view.GetCamera();
     const float viewportWidth = viewportHeight / camera.aspect;
     FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportWidth, forceFullDetail, mVisibleAreas);
-    if (TT::TerrainTexture* texture = mParts.terrainTexture.get())
+    const bool isMirrored = view.GetViewClassification() == Viz::View::Water; // takes the pictures there are
+    if (TT::TerrainTexture* texture = isMirrored ? nullptr : mParts.terrainTexture.get())
     {
         std::vector<TT::AreaRequest> requests;
         requests.reserve(mVisibleAreas.size());
@@ -334,10 +342,11 @@ void Terrain::Render(const Viz::View&)
 
 void Terrain::RenderWater(const Viz::View& view)
 {
-    if (mRenderer)
+    if (!mWaterRenderer)
     {
-        mRenderer->RenderWater(mVisibleAreas, view.GetFrustum());
+        mWaterRenderer = std::make_unique<WaterRenderer>(mParts);
     }
+    mWaterRenderer->Render(mVisibleAreas, view.GetFrustum());
 }
 
 float Terrain::GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const
@@ -351,5 +360,60 @@ float Terrain::GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const
         }
     });
     return lowest < FLT_MAX ? lowest : 0;
+}
+
+namespace
+{
+/// Where a box is seen: x and y from 0 to 1, from the top left, as far as it is on the screen.
+MathPrim::BoundingBox GetScreenBox(const MathPrim::Camera& camera, const MathPrim::BoundingBox& box)
+{
+    MathPrim::BoundingBox result = MathPrim::BoundingBox::Empty();
+    for (int i = 0; i < 8; ++i)
+    {
+        Math::Vector3f seen;
+        camera.WorldToNdc(
+            {i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y, i & 4 ? box.max.z : box.min.z},
+            seen);
+        const Math::Vector3f place{std::clamp(0.5f + 0.5f * seen.x, 0.0f, 1.0f),
+                                   std::clamp(0.5f - 0.5f * seen.y, 0.0f, 1.0f), 0};
+        result.Merge({place, place});
+    }
+    return result;
+}
+}
+
+bool Terrain::FindWater(const MathPrim::Camera& camera, WaterInSight& out) const
+{
+    struct Level
+    {
+        float coverage = 0;
+        MathPrim::BoundingBox onScreen = MathPrim::BoundingBox::Empty();
+    };
+    std::map<float, Level> levels;
+    const WaterSurfaceSettings* settings = WaterSurfaceSettings::Get();
+    const float margin = settings ? settings->GetLook().reflectionMargin : 0;
+    const TChunkManager& chunks = *mParts.chunkManager;
+    chunks.ForEachIn(chunks.GetGridRect(), [&](const ChunkRenderRecord& chunk) {
+        if (!chunk.water || !camera.frustum.IntersectsBox5(chunk.water->GetBounds()))
+        {
+            return;
+        }
+        MathPrim::BoundingBox box = chunk.water->GetBounds();
+        box.min = box.min - Math::Vector3f{margin, 0, margin};
+        box.max = box.max + Math::Vector3f{margin, 0, margin};
+        Level& level = levels[chunk.waterLevel];
+        level.coverage += MathPrim::Camera::ScreenCoverageAabb(camera, box.min, box.max);
+        level.onScreen.Merge(GetScreenBox(camera, box));
+    });
+    const auto most = std::max_element(levels.begin(), levels.end(), [](const auto& a, const auto& b) {
+        return a.second.coverage < b.second.coverage;
+    });
+    if (most == levels.end())
+    {
+        return false;
+    }
+    const auto& [from, to] = most->second.onScreen;
+    out = {most->first, {from.x, to.x, from.y, to.y}};
+    return true;
 }
 }

@@ -12,6 +12,7 @@ namespace Dirt
 {
 class TerrainRenderer;
 class TerrainTextureInterface;
+class WaterRenderer;
 
 /// The ground of a map: answers the simulation, draws itself. TerrainIO makes it from a file. Main thread
 /// only.
@@ -67,6 +68,7 @@ public:
 
     void PrepareView(const Viz::View& view, float viewportHeight) override;
     float GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const override;
+    bool FindWater(const MathPrim::Camera& camera, WaterInSight& out) const override;
 
     // Draw what PrepareView has chosen.
     void Render(const Viz::View& view);
@@ -89,5 +91,6 @@ private:
     float mLastPaintingCalls = 0; // of the last frame in which there were any
     std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on
     std::unique_ptr<TerrainTextureInterface> mPicture; // as above, when the ground is painted
+    std::unique_ptr<WaterRenderer> mWaterRenderer;     // as above
 };
 }

@@ -81,6 +81,7 @@ void TerrainMeshBuilder::BuildWaterMesh(TerrainParts& parts, ChunkRenderRecord& 
     }
     Build(chunk.water, parts, rect);
     chunk.waterLevel = chunk.water ? FindWaterLevel(*surface) : 0;
+    chunk.waterLightContext.Reset();
 }
 
 void TerrainMeshBuilder::BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& node)
@@ -119,6 +120,7 @@ void TerrainMeshBuilder::BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& n
     });
     Build(node.record->water, parts, rect);
     node.record->lightContext.Reset();
+    node.record->waterLightContext.Reset();
 }
 
 void TerrainMeshBuilder::BuildAll(TerrainParts& parts)

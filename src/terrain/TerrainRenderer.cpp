@@ -81,14 +81,13 @@ bool TerrainRenderer::GroundShader::SetPicture(const TextureInterface& textures,
     return true;
 }
 
-TerrainRenderer::TerrainRenderer(TerrainParts& parts) : mParts(parts), mWater("terrainwater")
+TerrainRenderer::TerrainRenderer(TerrainParts& parts) : mParts(parts)
 {
     if (LightManager* lights = LightManager::Instance())
     {
         mLights = lights->AllocateLightRequirements();
         lights->BeginLightRequirements(mLights);
         lights->PrepareShaderLights(mGround.shader.GetShader());
-        lights->PrepareShaderLights(mWater.GetShader());
         lights->EndLightRequirements();
     }
 }
@@ -150,37 +149,5 @@ void TerrainRenderer::Render(const std::vector<VisibleArea>& areas, const Textur
     device->GetFrameStats(after);
     mParts.statistics[TerrainStatistics::GeometryRenderCalls] += float(after.calls - before.calls);
     mParts.statistics[TerrainStatistics::GeometryTriangles] += float(after.triangles - before.triangles);
-}
-
-void TerrainRenderer::RenderWater(const std::vector<VisibleArea>& areas, const MathPrim::Frustum& frustum)
-{
-    sp::Device* device = sp::Device::Instance();
-    if (!device || DebugSwitches::IsSwitchOn("nowater"))
-    {
-        return;
-    }
-    SwitchedTechniques techniques(*device, {});
-    if (DebugSwitches::IsSwitchOn("waterwireframe"))
-    {
-        techniques.Push("wireframe");
-    }
-    const auto draw = [&](ChunkRenderRecord& record) {
-        if (record.water && frustum.IntersectsBox5(record.water->GetBounds()))
-        {
-            Draw(*record.water, record, mWater);
-        }
-    };
-    for (const VisibleArea& area : areas)
-    {
-        ChunkRenderRecord* record = mParts.chunkManager->GetRecord(*area.node);
-        if (record && record->water)
-        {
-            draw(*record);
-        }
-        else if (!area.node->IsLeaf()) // dry, or too much water for one piece
-        {
-            mParts.chunkManager->ForEachIn(area.node->chunks, draw);
-        }
-    }
 }
 }

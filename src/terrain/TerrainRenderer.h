@@ -14,7 +14,7 @@ struct ChunkRenderRecord;
 class TerrainMesh;
 struct TerrainParts;
 
-/// Draws pieces of ground and the water on them. DebugSwitches has switches for what it leaves out and how it
+/// Draws pieces of ground. DebugSwitches has switches for what it leaves out and how it
 /// draws.
 class TerrainRenderer
 {
@@ -26,8 +26,6 @@ public:
 
     /// Pieces without a texture are left out. Without any textures all are covered with grass.
     void Render(const std::vector<VisibleArea>& areas, const TextureInterface* textures);
-
-    void RenderWater(const std::vector<VisibleArea>& areas, const MathPrim::Frustum& frustum);
 
 private:
     /// A shader and the places of the values that change from piece to piece.
@@ -44,7 +42,6 @@ private:
 
     TerrainParts& mParts;
     GroundShader mGround;
-    sp::SimpleShader mWater;
     LightManager::RequirementsHandle mLights;
 };
 }

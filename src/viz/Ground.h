@@ -1,7 +1,10 @@
 #pragma once
 
+#include "kits/calc/Types.h"
+
 namespace MathPrim
 {
+class Camera;
 struct Frustum;
 }
 
@@ -20,5 +23,14 @@ public:
 
     /// Of all the ground that lies inside.
     virtual float GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const = 0;
+
+    struct WaterInSight
+    {
+        float level = 0;
+        MathPrim::Rect2f onScreen; // holds all of it; 0 to 1, from the top left
+    };
+
+    /// Of several levels the one that takes most of the picture. False when no water is in sight.
+    virtual bool FindWater(const MathPrim::Camera& camera, WaterInSight& out) const = 0;
 };
 }

@@ -24,6 +24,11 @@ void Object::SetTransform(const Math::Matrix43f&) {}
 void Object::DebugPrint(const MathPrim::BoundingBox&, float, float) {}
 void Object::SetRainSplashes(ra::RainSplashesIntersectionInterface*) {}
 
+MathPrim::OBBf Object::GetShape() const
+{
+    return {(box.min + box.max) * 0.5f, (box.max - box.min) * 0.5f, Math::Identity3};
+}
+
 void Object::RenderCaster(const View& view)
 {
     Render(view);

@@ -41,10 +41,11 @@ struct Record
 
     uint32_t renderMask = 0;
     bool visible = true;
-    bool latent = false;  // out of view it is updated every quarter of a second, otherwise not at all
-    bool notify = true;   // wants OnEnterView and OnLeaveView
-    bool refresh = false; // wants one Refresh
-    bool removed = false; // goes at the next flush
+    bool latent = false;   // out of view it is updated every quarter of a second, otherwise not at all
+    bool notify = true;    // wants OnEnterView and OnLeaveView
+    bool refresh = false;  // wants one Refresh
+    bool removed = false;  // goes at the next flush
+    bool occludes = false; // keeps light from the ground close to it; to be said in Init
     uint8_t requests = 0;
 
     /// Objects of a lower depth are updated before those of a higher one: units 0 and up, ground 10, effects

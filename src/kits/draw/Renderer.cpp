@@ -179,6 +179,7 @@ void Renderer::BeginFrame()
     if (GpuName::CollectDropped())
     {
         mFramebuffers.clear();
+        mDepthBuffers.clear(); // their sizes may be of the past
         ForgetBindings();
     }
     BindTarget({});

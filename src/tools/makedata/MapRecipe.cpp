@@ -101,7 +101,8 @@ float MapRecipe::GetHeight(float x, float z) const
     const float ford = Ease(FordLength * 1.5f, FordLength, middle);
     const float bed = -2.6f + 2.3f * ford;
     height = bed + (height - bed) * Ease(RiverHalfWidth * 0.5f, RiverHalfWidth * 3.2f, river);
-    height = std::max(height, 1.2f * Ease(IslandRadius * 1.5f, IslandRadius * 0.7f, middle) - 0.5f);
+    const float island = Ease(IslandRadius * 1.5f, IslandRadius * 0.7f, middle);
+    height += (std::max(height, 0.7f) - height) * island;
     return WaterHeight + height;
 }
 

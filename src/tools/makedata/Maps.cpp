@@ -8,11 +8,14 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/Library.h"
+#include "scene/Atmosphere.h"
+#include "scene/SceneScenery.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainIO.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/GroundKinds.h"
 #include "tools/makedata/MapRecipe.h"
+#include "tools/makedata/Water.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
 #include "world/WorldManager.h"
@@ -33,9 +36,13 @@ public:
         }
         WorldManager::Create();
         Dirt::TerrainIO::Register();
+        WaterSurfaceSettings::Create();
+        WorldScenery::Install(&mScenery);
     }
     ~Mod()
     {
+        WorldScenery::Install(nullptr);
+        WaterSurfaceSettings::Destroy();
         WorldManager::Destroy();
         ModInterface::i()->Shutdown(false);
         SimInterfaceImp::Instance().DestroyFactories();
@@ -50,6 +57,9 @@ public:
         ModInterface::i()->CreateGame(&SimInterfaceImp::Instance(), u"");
         return *ModInterface::i()->SimInterface()->GetWorld();
     }
+
+private:
+    SceneScenery mScenery;
 };
 
 /// The masks of a chunk, a texel for each world unit and one more at each border.
@@ -206,6 +216,13 @@ void WriteMap(const MapRecipe& map)
     constexpr uint32_t size = uint32_t(MapRecipe::Size);
     GEWorld scene(&world, {size, size});
     scene.SetTerrain(MakeTerrain(map));
+    WaterSurfaceSettings::Get()->SetLook(Water::GetLook());
+    auto weather = std::make_shared<ra::Atmosphere>();
+    if (!weather->Load("Data:Art/Scenarios/Presets/Atmosphere/day", 0))
+    {
+        throw std::runtime_error("the weather preset \"day\" can't be read");
+    }
+    scene.SetAtmosphere(std::move(weather));
     for (uint32_t i = 0; i < map.players; ++i)
     {
         world.GetPlayerManager().AddPlayer(

@@ -4,6 +4,7 @@
 #include "tools/makedata/Grounds.h"
 #include "tools/makedata/Scenery.h"
 #include "tools/makedata/Shapes.h"
+#include "tools/makedata/Water.h"
 
 #include <future>
 
@@ -165,7 +166,7 @@ void MakePictures()
 {
     std::vector<std::future<void>> parts;
     for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds,
-                            MakeOtherViews, MakeGrounds})
+                            MakeOtherViews, MakeGrounds, Water::MakeTextures})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

@@ -5,6 +5,7 @@ sunlightIntensity = 1
 sunInclination = 48
 sunDeclination = 115
 shadowIntensity = 0.8
+exposureBlurThreshold = 0.92 -- what is brighter glows
 
 fogTowardsStart = 70
 fogTowardsEnd = 420

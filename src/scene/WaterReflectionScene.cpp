@@ -1,0 +1,174 @@
+#include "scene/WaterReflectionScene.h"
+
+#include <algorithm>
+
+#include "kits/calc/Vector.h"
+#include "kits/core/Dictionary.h"
+#include "kits/draw/Device.h"
+#include "kits/world/SimTerrain.h"
+#include "scene/GameView.h"
+#include "scene/RenderConfig.h"
+#include "scene/SkyRenderer.h"
+#include "scene/WorldScene.h"
+#include "viz/Ground.h"
+#include "viz/Manager.h"
+
+namespace
+{
+Dictionary::Key Key(const char* text)
+{
+    return Dictionary::Instance().GetKey(text);
+}
+
+Math::Vector4f Mirror(const Math::Vector4f& v, float level)
+{
+    return {v.x, 2 * level * v.w - v.y, v.z, v.w};
+}
+
+/// Sees from below what the camera sees mirrored, with its head down: a mirrored camera is none.
+MathPrim::Camera GetMirroredCamera(const MathPrim::Camera& camera, float level)
+{
+    MathPrim::Camera mirrored = camera;
+    Math::Matrix4f transform = camera.transform;
+    for (Math::Vector4f& row : transform.row)
+    {
+        row = Mirror(row, level);
+    }
+    transform.row[1] = transform.row[1] * -1;
+    mirrored.SetWorldTransform(transform);
+    return mirrored;
+}
+
+/// A projection that cuts off what lies below the water instead of what is too near.
+Math::Matrix4f CutAtWater(const MathPrim::Camera& camera, float level)
+{
+    const Math::Matrix4f &eye = camera.transform, &projection = camera.projection;
+    const Math::Vector4f plane{-eye.row[0].y, -eye.row[1].y, -eye.row[2].y, level - eye.row[3].y};
+    // the corner of the view that lies deepest behind the plane keeps the depth 1
+    const auto side = [](float value) { return value < 0 ? -1.0f : 1.0f; };
+    const Math::Vector4f corner{(side(plane.x) - projection.row[2].x) / projection.row[0].x,
+                                (side(plane.y) - projection.row[2].y) / projection.row[1].y, 1,
+                                (1 - projection.row[2].z) / projection.row[3].z};
+    const float reach = corner.x * plane.x + corner.y * plane.y + corner.z * plane.z + corner.w * plane.w;
+    Math::Matrix4f cut = projection;
+    cut.row[0].z = plane.x / reach;
+    cut.row[1].z = plane.y / reach;
+    cut.row[2].z = plane.z / reach;
+    cut.row[3].z = plane.w / reach;
+    return cut;
+}
+}
+
+WaterReflectionScene::WaterReflectionScene(GameView& owner)
+    : Scene("WaterReflectionScene"), mOwner(owner), mView(Viz::View::Water)
+{
+    mView.SetActive(false);
+}
+
+WaterReflectionScene::~WaterReflectionScene()
+{
+    if (sp::Device* device = sp::Device::Instance())
+    {
+        device->ClearOption(Key("water_reflection"));
+        device->SetGlobalTexture(Key("WaterReflection_Picture"), nullptr);
+    }
+}
+
+void WaterReflectionScene::Prepare(float)
+{
+    mCamera = mOwner.GetWorldScene()->ChooseCamera();
+    const auto* ground = dynamic_cast<const Viz::Ground*>(mOwner.GetTerrain());
+    Viz::Ground::WaterInSight water;
+    const sp::Device* device = sp::Device::Instance();
+    const bool isSeen = RenderConfig::Get().waterReflection && device && !device->IsNull() && ground &&
+                        ground->FindWater(mCamera, water) && mCamera.transform.row[3].y > water.level;
+    mView.SetActive(isSeen);
+    if (isSeen)
+    {
+        mLevel = water.level;
+        mOnScreen = water.onScreen;
+        mView.SetCamera(GetMirroredCamera(mCamera, mLevel));
+    }
+}
+
+bool WaterReflectionScene::MakeTextures(int width, int height)
+{
+    if (mPicture && mPicture->GetWidth() == width && mPicture->GetHeight() == height)
+    {
+        return true;
+    }
+    sp::Device& device = *sp::Device::Instance();
+    const auto make = [&](const char* name, int32_t format) {
+        std::unique_ptr<sp::Texture> texture(device.CreateTexture());
+        texture->SetName(name);
+        const bool isMade = texture->Create(
+            {.width = uint32_t(width), .height = uint32_t(height), .format = format, .renderTarget = true});
+        return isMade ? std::move(texture) : nullptr;
+    };
+    mPicture = make("Reflections on water", sp::Texture::FormatColour);
+    mDepth = make("Depths of the reflections on water", sp::Texture::FormatDepth);
+    return mPicture && mDepth;
+}
+
+void WaterReflectionScene::Render()
+{
+    sp::Device* device = sp::Device::Instance();
+    if (!device)
+    {
+        return;
+    }
+    const uint32_t level = RenderConfig::Get().waterReflectionLevel;
+    const int share = level == 2 ? 1 : 2;
+    int width = 0, height = 0;
+    device->GetTargetSize(width, height);
+    const bool isDrawn =
+        mView.IsActive() && MakeTextures(std::max(width / share, 1), std::max(height / share, 1));
+    RenderConfig::ApplyWaterReflection(level, isDrawn);
+    if (!isDrawn)
+    {
+        return;
+    }
+    sp::RenderTarget target;
+    target.AddTarget(mPicture.get());
+    target.depth = mDepth.get();
+    const sp::Device::TargetState before = device->SaveTargets();
+    if (device->BeginTarget(target))
+    {
+        device->Clear(1 | 4, 0xFF000000, 1, 0);
+        DrawMirrored();
+        device->RestoreTargets(before);
+    }
+    device->SetGlobalTexture(Key("WaterReflection_Picture"), mPicture.get());
+}
+
+void WaterReflectionScene::DrawMirrored()
+{
+    if (auto* ground = dynamic_cast<Viz::Ground*>(mOwner.GetTerrain()))
+    {
+        constexpr float coarseness = 4; // nobody sees single triangles in moving water
+        ground->PrepareView(mView, float(mPicture->GetHeight()) / coarseness);
+    }
+    const Math::Matrix4f mirror{{{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 2 * mLevel, 0, 1}}};
+    const MathPrim::Rect2f& place = mCamera.viewport;
+    const auto within = [](float from, float to, float share) { return from + (to - from) * share; };
+    SetProjectionMode(0);
+    SetViewMatrix(mirror * mCamera.view);
+    SetProjection(CutAtWater(mCamera, mLevel));
+    SetViewport(place);
+    SetScissor(
+        {within(place.xmin, place.xmax, mOnScreen.xmin), within(place.xmin, place.xmax, mOnScreen.xmax),
+         within(place.ymin, place.ymax, mOnScreen.ymin), within(place.ymin, place.ymax, mOnScreen.ymax)});
+    Begin();
+    SkyRenderer().Draw();
+    sp::Device::Instance()->PushTechnique(Key("nospecular"));
+    const Viz::Manager* manager = Viz::Manager::Get();
+    for (Viz::Object* object : mView.GetVisibleObjects())
+    {
+        if (!manager->GetRecord(object->index).removed)
+        {
+            object->RenderCaster(mView);
+        }
+    }
+    sp::Device::Instance()->PopTechnique();
+    End();
+}

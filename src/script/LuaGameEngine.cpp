@@ -1,0 +1,265 @@
+#include "script/LuaGameEngine.h"
+
+#include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
+#include "kits/task/Scheduler.h"
+#include "kits/vault/Path.h"
+#include "renderanim/TextureBuilder.h"
+#include "scene/GameView.h"
+#include "scene/LocalAOManager.h"
+#include "scene/OverlayScene.h"
+#include "scene/RenderConfig.h"
+#include "scene/SceneList.h"
+#include "scene/ShadowScene.h"
+#include "scene/SuperScreenshot.h"
+#include "viz/Manager.h"
+
+namespace
+{
+/// What a command of the console gets, or nothing.
+struct Argument
+{
+    bool AsSwitch(bool old) const { return isGiven ? text != "0" : !old; }
+
+    bool isGiven = false;
+    std::string text{};
+};
+}
+
+template<> struct LuaBinding::ParmTraits<Argument>
+{
+    static bool Pop(Argument& out, lua_State* L, int index)
+    {
+        const char* text = nullptr;
+        bool isOn = false;
+        const bool isText = ParmTraits<const char*>::Pop(text, L, index) && text;
+        out.isGiven = isText || PopBool(L, index, isOn);
+        out.text.assign(isText ? text : isOn ? "1" : "0");
+        return true;
+    }
+    static const char* GetTypeName() { return "any"; }
+};
+
+namespace
+{
+const char* Describe(bool isOn)
+{
+    return isOn ? "enabled" : "disabled";
+}
+
+void SetCulling(bool isAggressive)
+{
+    if (Viz::Manager* manager = Viz::Manager::Get())
+    {
+        manager->SetAggressiveCulling(isAggressive);
+    }
+    dbTimeStampedTracefAux("VIZ -- Aggressive culling %s.", isAggressive ? "ENABLED" : "DISABLED");
+}
+
+void SetShrubsDetail(const Argument& detail)
+{
+    RenderConfig& config = RenderConfig::Get();
+    if (!detail.isGiven)
+    {
+        config.SetShrubsDetail(1 - config.GetShrubsDetail());
+    }
+    else if (detail.text == "low" || detail.text == "high")
+    {
+        config.SetShrubsDetail(detail.text == "high");
+    }
+}
+
+/// Only letters that every file system takes, and none that leads to another folder.
+std::string GetFileName(const char* textureName, size_t number)
+{
+    std::string path = textureName;
+    fs::Canonicalize(path);
+    const size_t end = path.find_last_of("/\\:");
+    std::string name = end == path.npos ? path : path.substr(end + 1);
+    std::replace_if(
+        name.begin(), name.end(), [](char c) { return c < ' ' || std::strchr("<>\"|?*", c); }, '_');
+    return name.empty() ? Fault::Format("%08d", number) : Fault::Format("%08d_%s", number, name);
+}
+
+void SaveTexture(sp::Texture& texture, size_t number)
+{
+    const std::string name = GetFileName(texture.GetName(), number),
+                      path = Fault::Format("screen:TextureDump/%s.txq", name);
+    dbTimeStampedTracefAux("             Saving as '%s.txq'.", name);
+    try
+    {
+        ra::SaveTextureToFile(&texture, path.c_str());
+    }
+    catch (const std::runtime_error& error)
+    {
+        dbTimeStampedTracefAux("             Failed to save texture '%s': %s", path, error.what());
+    }
+}
+
+void DumpResources(const Argument& name, const Argument& kinds)
+{
+    if (!name.isGiven)
+    {
+        dbTimeStampedTracefAux("Usage: sp_dumpresources(\"nameToMatch\" [, resourceTypesMask])");
+        dbTimeStampedTracefAux(
+            " Masks: 1:texture, 2:shader, 4:vertex set, 8:index set, 16: occlusion query.");
+        return;
+    }
+    sp::Device* device = sp::Device::Instance();
+    const int mask = kinds.isGiven ? std::atoi(kinds.text.c_str()) : 31;
+    const std::vector<sp::Object*> objects =
+        device ? device->FindObjects(name.text.c_str(), mask) : std::vector<sp::Object*>();
+    for (size_t i = 0; i < objects.size(); ++i)
+    {
+        dbTimeStampedTracefAux("SP OBJECT -- %s", objects[i]->GetName());
+        if (auto* texture = dynamic_cast<sp::Texture*>(objects[i]))
+        {
+            SaveTexture(*texture, i);
+        }
+    }
+}
+}
+
+bool LuaGameEngine::RegisterFunctions(LuaConfig& state)
+{
+    BindView(state);
+    BindResources(state);
+    BindShadows(state);
+    BindReflections(state);
+    return true;
+}
+
+bool LuaGameEngine::UnregisterFunctions(LuaConfig& state)
+{
+    OverlayScene::shadows.isShown = OverlayScene::reflections.isShown = false;
+    ShadowSettings::Get().isOff = false;
+    ShadowSettings::Get().resolution = 0;
+    return ScriptLibrary::UnregisterFunctions(state);
+}
+
+void LuaGameEngine::BindView(LuaConfig& state)
+{
+    const auto flip = [](bool(&flags)[2]) { flags[0] = flags[1] = !flags[0]; };
+    Bind(state, "VIS_OccCullToggleOBB", [] { GameView::showOccluderBoxes = !GameView::showOccluderBoxes; });
+    Bind(state, "VIS_Wireframe", [flip] { flip(GameView::wireframe); });
+    Bind(state, "VIS_Overdraw", [flip] { flip(GameView::overdraw); });
+    Bind(state, "VIS_TeamColour", [] { GameView::teamColour = !GameView::teamColour; });
+    Bind(state, "SS_Interval", [](unsigned milliseconds) {
+        dbTimeStampedTracefAux("SUPERSCREENSHOT -- Set capture interval to %d ms.", milliseconds);
+        SuperScreenshot::intervalMs = milliseconds;
+    });
+    Bind(state, "SS_Individual", [](bool isOn) {
+        dbTimeStampedTracefAux("SUPERSCREENSHOT -- Individual frame saving is %s.", Describe(isOn));
+        SuperScreenshot::saveEach = isOn;
+    });
+    Bind(state, "LAO_Dump", [] {
+        if (const LocalAOManager* shades = LocalAOManager::Get())
+        {
+            shades->Dump();
+        }
+    });
+    Bind(state, "LAO_ForceRefresh", [] {
+        if (LocalAOManager* shades = LocalAOManager::Get())
+        {
+            shades->refresh[0] = shades->refresh[1] = true;
+        }
+    });
+    Bind(state, "Cull_SetAggressive", SetCulling);
+    Bind(state, "Cull_ToggleAggressive", [] {
+        const Viz::Manager* manager = Viz::Manager::Get();
+        SetCulling(manager && !manager->GetAggressiveCulling());
+    });
+    Bind(state, "scene_togglestatgraph", [] {
+        if (SceneList* scenes = SceneList::Get())
+        {
+            scenes->ToggleStatGraph();
+        }
+    });
+    Bind(state, "thread_enablefork", XThread::SetEnableFork);
+}
+
+void LuaGameEngine::BindResources(LuaConfig& state)
+{
+    Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
+    Bind(state, "sp_dumpresources", DumpResources);
+    Bind(state, "texture_statsdump", ra::LogTextureUsage);
+}
+
+namespace
+{
+auto Show(DebugPicture& picture)
+{
+    return [&picture](const Argument& isOn) { picture.isShown = isOn.AsSwitch(picture.isShown); };
+}
+
+auto Place(DebugPicture& picture)
+{
+    return [&picture](float x, float y) {
+        picture.x = x;
+        picture.y = y;
+    };
+}
+
+auto Resize(DebugPicture& picture)
+{
+    return [&picture](float size) { picture.size = size; };
+}
+
+/// A command for a way of drawing that there isn't here.
+auto Note(const char* command)
+{
+    return [command](const Argument& value) {
+        dbTimeStampedTracefAux("%s: '%s' changes nothing", command, value.text);
+    };
+}
+}
+
+void LuaGameEngine::BindShadows(LuaConfig& state)
+{
+    DebugPicture& picture = OverlayScene::shadows;
+    Bind(state, "shadowmap_toggle", [](const Argument& isOn) {
+        bool& isOff = ShadowSettings::Get().isOff;
+        isOff = !isOn.AsSwitch(!isOff);
+    });
+    Bind(state, "shadowmap_display", Show(picture));
+    Bind(state, "shadowmap_display_position", Place(picture));
+    Bind(state, "shadowmap_display_size", Resize(picture));
+    Bind(state, "shadowmap_resolution", [](unsigned pixels) {
+        ShadowSettings::Get().resolution = pixels == 0 ? 0 : std::clamp(pixels, 64u, 4096u);
+    });
+    for (const char* command :
+         {"shadowmap_lock_frustum", "shadowmap_toggle_distance_override", "shadowmap_set_distance_override",
+          "shadowmap_frustum_in_shadow", "shadowmap_grid", "shadowmap_display_colour", "shadowmap_depth_bias",
+          "shadowmap_normal_bias", "shadowmap_toggle_pcf", "shadowmap_toggle_textureformat",
+          "shadowmap_cubemap_resolution", "shadowmap_set_max_cubemaps", "shadowmap_set_near_clip",
+          "shadowmap_PCSS_set_lightsize", "shadowmap_PCSS_set_scenescale", "shadowmap_PCSS_set_penumbraclamp",
+          "shadowmap_PCSS_set_searchsamples", "shadowmap_PCSS_set_filtersamples"})
+    {
+        Bind(state, command, Note(command));
+    }
+}
+
+void LuaGameEngine::BindReflections(LuaConfig& state)
+{
+    DebugPicture& picture = OverlayScene::reflections;
+    const auto enable = [](const Argument& isOn) {
+        bool& isReflecting = RenderConfig::Get().waterReflection;
+        isReflecting = isOn.AsSwitch(isReflecting);
+    };
+    Bind(state, "water_reflection_change_mode", [](const Argument& mode) {
+        uint32_t& level = RenderConfig::Get().waterReflectionLevel;
+        level = !mode.isGiven ? 3 - level : mode.text == "2" ? 2 : 1;
+    });
+    Bind(state, "water_reflection_enable", enable);
+    Bind(state, "water_reflection_toggle", enable);
+    Bind(state, "water_reflection_display", Show(picture));
+    Bind(state, "water_reflection_display_position", Place(picture));
+    Bind(state, "water_reflection_display_size", Resize(picture));
+    for (const char* command :
+         {"water_reflection_debug_display", "water_reflection_debug_update", "water_reflection_view_distance",
+          "water_reflection_optimisation_level", "water_reflection_max_object_distance_to_water",
+          "water_reflection_force_refresh_sky_color"})
+    {
+        Bind(state, command, Note(command));
+    }
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "script/ScriptLibrary.h"
+
+/// The library "GameEngine": looks into how the world is drawn.
+///
+///   VIS_Wireframe(), VIS_Overdraw(), VIS_TeamColour(), VIS_OccCullToggleOBB()
+///   SS_Interval(milliseconds), SS_Individual(on)           of pictures in tiles
+///   LAO_Dump(), LAO_ForceRefresh()                         shades on the ground
+///   Cull_SetAggressive(on), Cull_ToggleAggressive()        what is small in the distance goes earlier
+///   scene_togglestatgraph()                                time of each scene
+///   thread_enablefork(on)
+///   shrubs_detail_toggle(["low" or "high"])
+///   sp_dumpresources(name [, kinds]), texture_statsdump()  "*" and "?" count in names
+///
+/// Shadows and reflections; each toggles when it gets no argument:
+///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])
+///   shadowmap_display_position(x, y), shadowmap_display_size(share)      in shares of the screen
+///   water_reflection_enable([on]), water_reflection_toggle(), water_reflection_change_mode([1 or 2])
+///   water_reflection_display([on]), ..._display_position(x, y), ..._display_size(share)
+/// Their other commands only say what they were given.
+class LuaGameEngine final : public ScriptLibrary
+{
+public:
+    bool RegisterFunctions(LuaConfig& state) override;
+    bool UnregisterFunctions(LuaConfig& state) override;
+
+private:
+    void BindView(LuaConfig& state);
+    void BindResources(LuaConfig& state);
+    void BindShadows(LuaConfig& state);
+    void BindReflections(LuaConfig& state);
+};

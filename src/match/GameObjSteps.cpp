@@ -210,7 +210,8 @@ bool GameObjSteps::CreateWorld()
     WorldManager::WorldBlock readState;
     if (scenario.kind == ScenarioDesc::SavedGame)
     {
-        readSetup = [&](Chunky& in) { AppData::LoadGameInfo(in, match.info); };
+        if (!mGame->IsPlayback()) // a replay has its own
+            readSetup = [&](Chunky& in) { AppData::LoadGameInfo(in, match.info); };
         readState = [&](Chunky& in, GEWorld&) { match.appData.LoadAppState(in, *mGame); };
     }
     match.world = WorldManager::Get()->LoadWorld(scenario, readSetup, readState);

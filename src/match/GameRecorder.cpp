@@ -14,11 +14,13 @@
 namespace
 {
 constexpr const char* LastRecording = "playback:temp.rec";
+constexpr const char* ExtractedSave = "playback:temp.hvnsav"; // the beginning of the replay that is played
 constexpr std::uint32_t Version = 6;
 constexpr char Tag[] = {'H', 'V', 'N', '_', '_', 'R', 'E', 'C'};
 constexpr std::size_t DateLength = 32; // units, the ending zero included
 constexpr std::size_t HeaderSize = 4 + sizeof Tag + 2 * DateLength;
 constexpr std::uint32_t Post = dbChannel("POST"), PostData = dbChannel("DATA"), Info = dbChannel("INFO");
+constexpr std::uint32_t SavedBeginning = dbChannel("SAVE");
 constexpr std::uint32_t ChunkVersion = 1;
 constexpr std::size_t ExpectedSize = 256 * 1024; // of a recording, bytes
 constexpr std::size_t RecordHead = 8;
@@ -29,12 +31,15 @@ struct Header
     char16_t dateText[DateLength] = {};
 };
 
+using Bytes = std::vector<std::uint8_t>;
+
 /// What stands before the records.
 struct Replay
 {
     std::unique_ptr<ByteStream> stream; // stands at the first record
     Header header;
     std::uint32_t frameCount = 0;
+    Bytes savedGame; // from which the match went on; empty when it began anew
 };
 
 void WriteHeader(ByteStream& stream)
@@ -68,12 +73,41 @@ WorldManager& GetWorldManager()
     return *WorldManager::Get();
 }
 
-void WriteSetup(ByteStream& stream, const GameInfo& info)
+Bytes ReadRest(ByteStream& stream)
+{
+    Bytes bytes(std::size_t(stream.GetLength() - stream.GetPosition()));
+    bytes.resize(stream.Read(bytes.data(), bytes.size()));
+    return bytes;
+}
+
+bool WriteAll(ByteStream& stream, std::span<const std::uint8_t> bytes)
+{
+    return bytes.empty() || stream.Write(bytes.data(), bytes.size()) == bytes.size();
+}
+
+/// The player may save anew under the same name, or delete the file: the replay has its own copy.
+Bytes ReadSavedGame(const ScenarioDesc& scenario)
+{
+    if (scenario.kind != ScenarioDesc::SavedGame)
+        return {};
+    const auto file = FilePath::OpenStream(WorldManager::GetScenarioFilePath(scenario), StreamRead);
+    if (!file)
+        throw std::runtime_error("the saved game can't be read");
+    return ReadRest(*file);
+}
+
+void WriteSetup(ByteStream& stream, const GameInfo& info, const Bytes& savedGame)
 {
     Chunky out(stream);
     GetWorldManager().WriteScenarioDesc(info.scenario, out);
     out.WriteFolderChunk(Info, ChunkVersion);
     info.WriteChunk(out);
+    if (!savedGame.empty())
+    {
+        out.WriteDataChunk(SavedBeginning, ChunkVersion);
+        out.WriteArray(savedGame.data(), savedGame.size());
+        out.PopChunk();
+    }
     out.PopChunk();
 }
 
@@ -100,17 +134,30 @@ std::uint32_t ReadFrameCount(ByteStream& stream)
     return count;
 }
 
-void ReadSetup(ByteStream& stream, GameInfo& info)
+/// Gives the saved game with which the match began, if any.
+Bytes ReadSetup(ByteStream& stream, GameInfo& info)
 {
     ScenarioDesc scenario;
+    Bytes savedGame;
     Chunky in(stream);
     GetWorldManager().ReadScenarioDesc(in, scenario);
     in.ReadFolderChunk(Info, ChunkVersion);
     info.LoadFromSaveGame(in);
+    if (scenario.kind == ScenarioDesc::SavedGame)
+    {
+        in.ReadDataChunk(SavedBeginning, ChunkVersion);
+        savedGame = in.ReadRest();
+        in.PopChunk();
+    }
     in.PopChunk();
-    if (GetWorldManager().CheckScenarioVersion(scenario, false) != WorldManager::Check::Usable)
+
+    ScenarioDesc map = scenario;
+    map.kind = ScenarioDesc::ScenarioFile;
+    if (GetWorldManager().CheckScenarioVersion(map, false) != WorldManager::Check::Usable)
         throw std::runtime_error("its scenario is missing or another one");
     info.scenario = scenario;
+    info.scenario.exists = true;
+    return savedGame;
 }
 
 /// Empty, with a line in the log, when it is no replay that can be played here. `info` is reset then.
@@ -130,7 +177,7 @@ std::optional<Replay> OpenReplay(std::string_view path, GameInfo& info)
         if (ReadHeader(*replay.stream, replay.header))
         {
             replay.frameCount = ReadFrameCount(*replay.stream);
-            ReadSetup(*replay.stream, info);
+            replay.savedGame = ReadSetup(*replay.stream, info);
             return replay;
         }
     }
@@ -141,13 +188,6 @@ std::optional<Replay> OpenReplay(std::string_view path, GameInfo& info)
     dbTimeStampedTracefAux("REC -- Invalid playback file %s (%s)", path, reason);
     info.ResetInfo();
     return {};
-}
-
-std::vector<std::uint8_t> ReadRest(ByteStream& stream)
-{
-    std::vector<std::uint8_t> bytes(std::size_t(stream.GetLength() - stream.GetPosition()));
-    bytes.resize(stream.Read(bytes.data(), bytes.size()));
-    return bytes;
 }
 
 /// Length of the record that begins here, head included; 0 when there is no whole one.
@@ -174,9 +214,10 @@ bool IsLastRecording(std::string_view path)
     return Localizer::CompareEqual(Fault::ToWide(path), LastRecording);
 }
 
-bool WriteAll(ByteStream& stream, std::span<const std::uint8_t> bytes)
+bool WriteFile(const char* path, std::span<const std::uint8_t> bytes)
 {
-    return bytes.empty() || stream.Write(bytes.data(), bytes.size()) == bytes.size();
+    const std::unique_ptr<ByteStream> file = FilePath::OpenStream(path, StreamWrite);
+    return file && WriteAll(*file, bytes) && file->Close();
 }
 }
 
@@ -200,7 +241,7 @@ bool GameRecorder::StartRecording(const GameInfo& info)
     {
         WriteHeader(*mOutput);
         WriteFrameCount(*mOutput, 0);
-        WriteSetup(*mOutput, recorded);
+        WriteSetup(*mOutput, recorded, ReadSavedGame(recorded.scenario));
         mIsRecording = true;
     }
     catch (const std::exception& error)
@@ -251,8 +292,7 @@ bool GameRecorder::WriteRecordingFile()
     recording->SetPosition(HeaderSize);
     WriteFrameCount(*recording, mFrameCount);
 
-    const std::unique_ptr<ByteStream> file = FilePath::OpenStream(LastRecording, StreamWrite);
-    if (file && WriteAll(*file, recording->GetData()) && file->Close())
+    if (WriteFile(LastRecording, recording->GetData()))
         return true;
     dbTimeStampedTracefAux("Failure writing record game to disk");
     FilePath::RemoveFile(LastRecording); // it would pass for this match
@@ -267,8 +307,19 @@ std::uint32_t GameRecorder::OpenPlayback(std::string_view path, GameInfo& info)
     const std::optional<Replay> replay = OpenReplay(path, info);
     if (!replay)
         return 0;
+    if (!replay->savedGame.empty())
+    {
+        mHasExtractedSave = true;
+        info.scenario.filePath = Fault::ToWide(ExtractedSave);
+        if (!WriteFile(ExtractedSave, replay->savedGame))
+        {
+            dbTimeStampedTracefAux("REC -- Error writing file %s", ExtractedSave);
+            ResetPlayback();
+            return 0;
+        }
+    }
 
-    const std::vector<std::uint8_t> bytes = ReadRest(*replay->stream);
+    const Bytes bytes = ReadRest(*replay->stream);
     std::uint32_t frameCount = 0;
     PlaybackRecord record;
     for (std::size_t at = 0; at < bytes.size();)
@@ -299,6 +350,8 @@ bool GameRecorder::ReadNext(PlaybackRecord& out)
 
 void GameRecorder::ResetPlayback()
 {
+    if (std::exchange(mHasExtractedSave, false))
+        FilePath::RemoveFile(ExtractedSave);
     mPlaybackQueue.clear();
     mIsPlaying = false;
     mOrigin = 0;
@@ -330,7 +383,7 @@ bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
     const std::optional<Replay> replay = OpenReplay(LastRecording, info);
     if (!replay)
         return false;
-    const std::vector<std::uint8_t> records = ReadRest(*replay->stream);
+    const Bytes records = ReadRest(*replay->stream);
     info.SetMatchName(name);
     try
     {
@@ -339,7 +392,7 @@ bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
         {
             WriteHeader(*file);
             WriteFrameCount(*file, replay->frameCount);
-            WriteSetup(*file, info);
+            WriteSetup(*file, info, replay->savedGame);
             if (WriteAll(*file, records) && file->Close())
                 return true;
         }

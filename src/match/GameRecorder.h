@@ -48,7 +48,7 @@ struct RecordingInfo
 ///   64   date and time as text, UTF-16 with an ending zero
 ///        folder "POST" { data "DATA": u32 number of frames }
 ///        the scenario's description
-///        folder "INFO" { the match setup }
+///        folder "INFO" { the match setup; when the match went on from a saved game, data "SAVE": its file }
 ///        then to the end of the file: u32 kind, u32 length, payload
 ///   kind 0: the command of a frame, see GameMsgSyncCommand
 ///   kind 1: u32 type, u32 length, data of a command that belongs to no frame: a chat line, a player's end
@@ -100,4 +100,5 @@ private:
     std::uint32_t mFrameCount = 0;
     std::int32_t mOrigin = 0;
     bool mIsRecording = false, mIsPlaying = false;
+    bool mHasExtractedSave = false; // a file for as long as the replay is played
 };

@@ -295,8 +295,8 @@ void World::PrepareCounterattack()
     mSimManager.mVesk->PrepareCounterattack();
     for (uint32_t i = 0; i < mPlayers.GetPlayerCount(); ++i)
     {
-        if (!mPlayers.GetPlayerAt(i)->IsPlayerDead())
-            mPlayers.GetPlayerAt(i)->SetResult(PlayerResult::Playing);
+        mPlayers.GetPlayerAt(i)->mDead = false;
+        mPlayers.GetPlayerAt(i)->SetResult(PlayerResult::Playing);
     }
 }
 

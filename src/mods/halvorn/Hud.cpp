@@ -364,11 +364,14 @@ std::u16string Hud::GetResultText() const
     return Localizer::GetString(text);
 }
 
+/// In a campaign a won mission makes way for the next one; a lost one begins again.
 void Hud::Leave()
 {
+    const Player* player = GetLocalPlayer();
+    const bool hasWon = player && player->GetResult() == int(PlayerResult::Won);
     mSecondsToLeave.reset();
     if (mContext.ui)
-        mContext.ui->LeaveGame(false);
+        mContext.ui->LeaveGame(hasWon);
 }
 
 // Orders --------------------------------------------------------------------------------------------------

@@ -10,9 +10,9 @@ namespace
 {
 struct Program : UIInterface
 {
-    int left = 0;
+    std::vector<bool> left; // with a victory?
 
-    void LeaveGame(bool) override { ++left; }
+    void LeaveGame(bool goesOn) override { left.push_back(goesOn); }
     bool OnInputEvent(const Plat::InputEvent&) override { return false; }
     GameMapInterface* GetMinimap() override { return nullptr; }
     GameMapInterface* GetTacticalMap() override { return nullptr; }
@@ -150,8 +150,8 @@ TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)
     hud->OnLocalGameOver();
     EXPECT_EQ(hud->GetResultText(), u"Victory");
     hud->Update(29);
-    EXPECT_EQ(program.left, 0);
+    EXPECT_TRUE(program.left.empty());
     hud->Update(2);
     hud->Update(100);
-    EXPECT_EQ(program.left, 1);
+    EXPECT_EQ(program.left, std::vector<bool>{true});
 }

@@ -134,10 +134,9 @@ void GameObj::StartCounterattack(const std::string& scenarioName)
     {
         return;
     }
-    tonekit::pauseAllSounds();
     if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
     {
-        volumes->setAll("LoadScreen", 0, 0);
+        volumes->setAll("LoadScreen", 0, 0); // the world is silent until the mission begins
         volumes->set("LoadScreen", "LoadScreen", 1, 0, false);
     }
     match.counterattackList.Unload();

@@ -27,7 +27,8 @@ void GameObj::LeaveGame(LeaveKind kind)
 
     World* world = GetWorld();
     const Player* local = GetLocalPlayer();
-    const bool isUndecided = match.isRunning && !IsLoading() && world && !world->IsHalted() && local;
+    const bool isUndecided = match.isRunning && !IsLoading() && world && !world->IsHalted() && local &&
+                             match.isLocalPlayerAlive; // or has lost since the last frame
     const bool surrenders = !match.info.leaveWithoutSurrender && !IsCampaign() && !IsPlayback();
     if (surrenders && isUndecided)
     {

@@ -308,6 +308,12 @@ void GameObj::OnRemoteStationDisconnected(StationId station, std::uint64_t userI
         match.peers->PingTeamMate(userId);
     }
     match.droppedStations[station] = reason;
+    dbTimeStampedTracefAux(match.status == Playing
+                               ? "GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] is "
+                                 "disconnected"
+                               : "GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] is "
+                                 "disconnected while loading, ",
+                           std::uint64_t(station));
     if (match.status == Playing)
     {
         AnnounceDroppedStation(station, reason);

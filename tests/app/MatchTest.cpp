@@ -193,6 +193,61 @@ TEST_F(Matches, AReplayIsKeptPlayedAndPlayedAgain)
     EXPECT_FALSE(run.log.Contains("checksum"));
 }
 
+TEST_F(Matches, AReplayBringsTheSavedGameThatItBeganWith)
+{
+    StartSkirmish();
+    Play(5);
+    ScenarioDesc save;
+    ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
+    const std::uint32_t savedFrame = Match().GetCurrentFrame();
+    LoadSave(save);
+    Play(10);
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+    std::string path;
+    ASSERT_TRUE(run.app->SaveReplay(path, u"Late evening"));
+    ASSERT_TRUE(WorldManager::DeleteSaveGame(save));
+
+    ASSERT_TRUE(run.app->StartPlayback(Fault::ToWide(path)));
+    run.RunFrame();
+    Load();
+    EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
+    Play(15);
+    EXPECT_TRUE(Match().IsPlayback() && Match().IsMatchOver());
+    EXPECT_GT(Match().GetCurrentFrame(), savedFrame + 60);
+    EXPECT_FALSE(run.log.Contains("Checksum Error"));
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+    EXPECT_EQ(FilePath::FindFiles("playback:*.hvnsav", false, 2).GetCount(), 0);
+}
+
+TEST_F(Matches, ACounterattackWaitsForWhoLeavesAfterTheVictory)
+{
+    CampaignState& state = *CampaignState::Get();
+    ASSERT_EQ(state.SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn")), 0);
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    Play(3);
+    // The mission sees it within a second.
+    RunMissionScript("function Vesk_AwardMedal() end Player_Kill(World_GetPlayerAt(2))");
+    Play(1);
+    ASSERT_TRUE(Match().IsMatchOver() && Data().gameEnd.won);
+    const std::uint32_t frame = Match().GetCurrentFrame();
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+
+    TakeStartTypes();
+    run.app->CheckCounterAttack(); // some other day
+    run.RunFrame();
+    EXPECT_EQ(run.frontEnd.mission, "m2");
+    StartMatch();
+    EXPECT_GE(Match().GetCurrentFrame(), frame);
+    Play(5);
+    EXPECT_FALSE(Match().IsMatchOver()); // the beaten enemy has come back
+    EXPECT_FALSE(Match().GetWorld()->GetPlayerManager().GetPlayerAt(1)->IsPlayerDead());
+}
+
 TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
 {
     const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName("hvn");

@@ -1,6 +1,8 @@
 #include "DemoMatch.h"
 
+#include "kits/calc/Hash.h"
 #include "kits/pack/SimInterface.h"
+#include "kits/vault/FilePath.h"
 #include "match/AppData.h"
 #include "match/PlaybackSynchronization.h"
 #include "world/SimInterfaceImp.h"
@@ -41,6 +43,17 @@ TEST(GameObj, PlaysASkirmishFromSetupToWinnerAndReplaysIt)
     ExpectReplay(checksums);
 }
 
+namespace
+{
+bool Save(DemoMatch& demo, ScenarioDesc& save)
+{
+    return WorldManager::Get()->SaveGame(
+        u"Halfway", demo.info.scenario, ScenarioDesc::PlayerSave, "Save:", *demo.game.GetGameWorld(),
+        [&](Chunky& out) { AppData::SaveGameInfo(out, demo.info); },
+        [&](Chunky& out, GEWorld&) { AppData::SaveAppState(out, demo.game); }, save);
+}
+}
+
 TEST(GameObj, GoesOnFromASavedGame)
 {
     ScenarioDesc save;
@@ -50,10 +63,7 @@ TEST(GameObj, GoesOnFromASavedGame)
         demo.Start();
         demo.Load();
         demo.Play(400);
-        ASSERT_TRUE(WorldManager::Get()->SaveGame(
-            u"Halfway", demo.info.scenario, ScenarioDesc::PlayerSave, "Save:", *demo.game.GetGameWorld(),
-            [&](Chunky& out) { AppData::SaveGameInfo(out, demo.info); },
-            [&](Chunky& out, GEWorld&) { AppData::SaveAppState(out, demo.game); }, save));
+        ASSERT_TRUE(Save(demo, save));
         checksums = demo.Play(300);
     }
 
@@ -64,6 +74,56 @@ TEST(GameObj, GoesOnFromASavedGame)
     demo.Load();
     EXPECT_EQ(demo.game.GetCurrentFrame(), 400u);
     EXPECT_EQ(demo.Play(300), checksums);
+}
+
+/// Changed bytes under a good seal, in what the program and the mod keep beside the world.
+TEST(GameObj, ForgedSavedGamesDoNoHarm)
+{
+    constexpr std::size_t sealSize = 24;
+    ScenarioDesc save;
+    DemoMatch demo;
+    demo.Start();
+    demo.Load();
+    demo.Play(200);
+    ASSERT_TRUE(Save(demo, save));
+    const std::string path = WorldManager::GetScenarioFilePath(save);
+    std::vector<std::uint8_t> whole;
+    {
+        const auto file = FilePath::OpenStream(path, StreamRead);
+        whole.resize(std::size_t(file->GetLength()));
+        ASSERT_EQ(file->Read(whole.data(), whole.size()), whole.size());
+    }
+    constexpr std::uint8_t computers[] = {'G', 'A', 'I', 'L'}; // the scripts' state follows them
+    const std::size_t end = whole.size() - sealSize;
+    const auto begin = std::search(whole.begin(), whole.end(), std::begin(computers), std::end(computers));
+    ASSERT_NE(begin, whole.end());
+
+    const Fault::TestLog log;
+    std::uint32_t random = 1;
+    int loaded = 0;
+    for (int i = 0; i < 60; ++i)
+    {
+        std::vector<std::uint8_t> forged = whole;
+        for (int changes = 1 + i % 3; changes > 0; --changes)
+        {
+            random = random * 1664525 + 1013904223;
+            const std::size_t from = i % 4 ? std::size_t(begin - whole.begin()) : 8232;
+            forged[from + (random >> 4) % (end - from)] ^= i % 2 ? std::uint8_t(1 << random % 8) : 0xFF;
+        }
+        const std::uint32_t crc = Crc32Update(0, forged.data(), end);
+        std::memcpy(&forged[whole.size() - sizeof crc], &crc, sizeof crc);
+        FilePath::OpenStream(path, StreamWrite)->Write(forged.data(), forged.size());
+
+        demo.game.ShutdownGameObj(false);
+        demo.SetUp();
+        if (AppData::LoadScenarioRecord(save, demo.info) != AppData::Loaded)
+            continue;
+        demo.Start();
+        for (int frame = 0; frame < 60 && !demo.game.IsMatchOver(); ++frame)
+            demo.game.Update(true, DemoMatch::Frame);
+        loaded += !demo.game.IsMatchOver();
+    }
+    EXPECT_GT(loaded, 0);
 }
 
 TEST(GameObj, NothingIsLeftOfFiftyMatches)

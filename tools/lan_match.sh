@@ -1,20 +1,25 @@
 #!/usr/bin/env bash
 # Four machines play the demo skirmish against each other, without pictures. On the way the first one, which hosts,
-# is killed; the others must go on and keep the same world. Each machine has a network namespace of its own where
-# that is to be had, else a port of its own.
+# is killed, or something else happens; the others must go on and keep the same world. Each machine has a network
+# namespace of its own where that is to be had, else a port of its own.
 #
 #   tools/lan_match.sh [options] [build folder] [frames to play after that]
 #
 #   --leave    the first machine isn't killed but leaves
+#   --two      a second machine is killed at the same moment
+#   --load     the first machine is killed while all are loading
+#   --late     instead, one machine takes a quarter of a minute longer to load
+#   --freeze   instead, one machine stands still for five seconds
+#   --world    instead, the world of one machine changes by itself; the others must send it away
 #   --end      the others play to the end of the match
 #   --bad      the network loses 5 % of the datagrams and delays them by 100 to 140 ms, so that they overtake each
 #              other; HVN_LINE="5 100 40" has other numbers
 set -u
-leave= end=
+event=kill end=
 options=()
 while [[ ${1:-} == --* ]]; do
     case $1 in
-        --leave) leave=yes ;;
+        --leave | --two | --load | --late | --freeze | --world) event=${1#--} ;;
         --end) end=yes ;;
         --bad) export HVN_LINE="${HVN_LINE:-5 100 40}" ;;
         *) echo "unknown option $1" && exit 1 ;;
@@ -69,6 +74,12 @@ start() { # number, options
     local folder=$work/$1 port= address=${addresses[$1]} enter=${enters[$1]}
     mkdir -p "$folder/Data"
     ln -s "$build"/Data/* "$folder/Data/"
+    if [ $event = world ] && [ $1 = 3 ]; then # a mission script that only this machine has
+        rm "$folder/Data/Scenarios"
+        cp -r "$build/Data/Scenarios" "$folder/Data/"
+        echo 'function OnInit() Rule_AddOneShot(function() Player_AddResource(World_GetPlayerAt(3), 0, 500) end, 20) end' \
+            >"$folder/Data/Scenarios/MP/4p_demo.vesk"
+    fi
     cp "$build"/{OstraHVN.ini,Locale.ini} "$build"/demo_*.lua "$folder/"
     [ $HVN_LAN = bridge ] || port="-port ${address#*:}"
     (cd "$folder" && XDG_DATA_HOME=$folder/user exec $enter "$build/halvorn" -noappwindow -nulldevice -nosound \
@@ -92,6 +103,17 @@ wait_for_frame() { # machine, frame
     fail "machine $1 has not come to frame $2"
 }
 
+wait_for_load() {
+    for i in "$@"; do
+        until grep -q 'GAME -- \*\*\* Beginning' "$work/$i/log"; do sleep 0.02; done
+    done
+}
+hold() { # machine, seconds
+    kill -STOP "${programs[$1 - 1]}"
+    sleep "$2"
+    kill -CONT "${programs[$1 - 1]}"
+}
+
 [ $HVN_LAN = ports ] || { ip link add hvn0 type bridge && ip link set hvn0 up && ip link set lo up; }
 addresses=() enters=()
 for i in 1 2 3 4; do
@@ -107,29 +129,56 @@ for i in 2 3 4; do
     start $i -Init demo_join.lua -host "${addresses[1]}" -name "Player$i" -team $(((i + 1) % 2))
 done
 
-wait_for_frame 2 160
-if [ -n "$leave" ]; then
+case $event in
+load | late) wait_for_load 2 3 4 ;;
+*) wait_for_frame 2 160 ;;
+esac
+going=(2 3 4) # who must go on
+case $event in
+kill | load) kill -9 "${programs[0]}" ;;
+leave)
     kill -TERM "${programs[0]}"
     wait "${programs[0]}" || fail "machine 1 left with exit code $?"
-else
-    kill -9 "${programs[0]}"
-fi
-gone=$(frame 1)
-echo "machine 1, the host, was gone after frame $gone"
+    ;;
+two)
+    kill -9 "${programs[0]}" "${programs[1]}"
+    going=(3 4)
+    ;;
+late)
+    for _ in 1 2 3 4; do # never so long that the others give it up
+        hold 3 4
+        sleep 0.05
+    done
+    going=(1 2 3 4)
+    ;;
+freeze)
+    hold 3 5
+    going=(1 2 3 4)
+    ;;
+world) going=(1 2 4) ;;
+esac
+then=$(frame "${going[0]}")
+echo "$event: after frame $then"
 if [ -n "$end" ]; then
-    for i in 2 3 4; do wait "${programs[i - 1]}" || fail "machine $i ended with exit code $?"; done
-    grep -h "has won" "$work"/[234]/log | sort | uniq -c
+    for i in "${going[@]}"; do wait "${programs[i - 1]}" || fail "machine $i ended with exit code $?"; done
+    for i in "${going[@]}"; do grep -h "has won" "$work/$i/log"; done | sort | uniq -c
 else
-    for i in 2 3 4; do wait_for_frame $i $((gone + frames)); done
+    for i in "${going[@]}"; do wait_for_frame $i $((then + frames)); done
 fi
 
-last=$(for i in 2 3 4; do frame $i; done | sort -n | head -1)
+last=$(for i in "${going[@]}"; do frame $i; done | sort -n | head -1)
 result=0
 for i in 1 2 3 4; do
     common=$last
-    [ $i != 1 ] || common=$gone
+    if [[ " ${going[*]} " != *" $i "* ]]; then # until it was gone
+        [ $event != world ] || continue
+        common=$(frame $i)
+    fi
     echo "machine $i: frame $(frame $i), checksum of frame $common: $(checksum $i "$common")"
-    [ "$(checksum $i "$common")" = "$(checksum 2 "$common")" ] || result=1
+    [ "$(checksum $i "$common")" = "$(checksum "${going[0]}" "$common")" ] || result=1
 done
 [ $result = 0 ] || fail "the worlds differ"
+if [ $event = world ]; then
+    grep -h 'differs since frame' "$work/1/log" || fail "nobody has noticed the other world"
+fi
 echo "the same world everywhere"

@@ -14,6 +14,12 @@ bool Consolidation::SetVote(StationId voter, std::uint32_t frame)
     return std::exchange(vote->second, frame) == NotVoted;
 }
 
+bool Consolidation::HasVotedFor(StationId voter, std::uint32_t frame) const
+{
+    const auto vote = mVotes.find(voter);
+    return vote != mVotes.end() && vote->second == frame && frame != NotVoted;
+}
+
 void Consolidation::DropStation(StationId voter)
 {
     dbTimeStampedTracefAux("Consolidation - dropped station, id= [%I64x], erasing records of peer [%I64x].",

@@ -19,6 +19,7 @@ public:
 
     /// True for the voter's first vote. Votes of strangers don't count.
     bool SetVote(StationId voter, std::uint32_t frame);
+    bool HasVotedFor(StationId voter, std::uint32_t frame) const;
 
     /// A voter is gone, too.
     void DropStation(StationId voter);

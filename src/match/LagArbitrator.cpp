@@ -113,7 +113,7 @@ void LagArbitrator::LeaveWhenVotedOut()
     mLink.Disconnect();
 }
 
-/// Whoever was voted out and stays, because his machine hangs, is removed by the host.
+/// Whoever was voted out and stays, because his machine hangs, is removed by the host; he himself, by all.
 void LagArbitrator::RemoveVotedOut(float seconds)
 {
     const auto passed = std::find_if(mVotes.begin(), mVotes.end(),

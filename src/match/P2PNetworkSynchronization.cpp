@@ -303,23 +303,32 @@ void P2PNetworkSynchronization::Merge(SyncCommand& out)
 void P2PNetworkSynchronization::OnPeerMessage(std::uint32_t channel, StationId sender,
                                               PeerLink::Payload payload)
 {
-    if (channel != SyncMessage::Channel)
+    if (channel != SyncMessage::Channel || mPeers.empty()) // empty: stopped, while the others play on
     {
         return;
     }
-    if (!FindQueue(sender))
+    const ReceiveQueue* queue = FindQueue(sender);
+    if (!queue)
     {
         dbTimeStampedTracefAux(
             "P2PNetworkSynchronization::OnSyncCmd - error, peer [%I64x] is not registered.", Number(sender));
         return;
     }
+    // Who is gone himself has no say in what the others agree on.
+    const bool isVoter = queue->GetState() == ReceiveQueue::STATE_CONNECTED;
     switch (SyncMessage::GetKind(payload))
     {
     case SyncMessage::Vote:
-        OnConsolidationVote(payload, sender);
+        if (isVoter)
+        {
+            OnConsolidationVote(payload, sender);
+        }
         break;
     case SyncMessage::ConsolidationCommand:
-        OnConsolidationSyncCmd(payload);
+        if (isVoter)
+        {
+            OnConsolidationSyncCmd(payload);
+        }
         break;
     case SyncMessage::Command:
         OnSyncCmd(payload, sender);
@@ -355,6 +364,21 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
     dbTimeStampedTracefAux("P2PNetworkSynchronization::OnConsolidationVote - got consolidation vote from "
                            "[%I64x] gmcv.frameNo=%d, gmcv.usi=%I64x",
                            Number(sender), vote.frame, Number(vote.station));
+    if (vote.station == mLink.GetLocalStation())
+    {
+        return; // they go on without this machine
+    }
+    if (const auto settled = mLastFrames.find(vote.station); settled != mLastFrames.end())
+    {
+        // The sender has got hold of another command after all had agreed as far as we know. Our last vote
+        // once more tells it that we can't go back.
+        if (vote.frame > settled->second)
+        {
+            mLink.SendTo(sender, SyncMessage::Channel,
+                         SyncMessage::VoteMessage{vote.station, settled->second}.Write());
+        }
+        return;
+    }
     if (!FindConsolidation(vote.station) && !StartConsolidation(vote.station))
     {
         dbTimeStampedTracefAux(
@@ -366,6 +390,11 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
     if (!consolidation)
     {
         return; // over as soon as it began
+    }
+    if (consolidation->HasVotedFor(sender, vote.frame) && vote.frame >= mCurrentFrame)
+    {
+        Settle(vote.station, vote.frame); // nobody votes for the same twice, unless it is settled there
+        return;
     }
     if (consolidation->SetVote(sender, vote.frame))
     {
@@ -520,11 +549,14 @@ void P2PNetworkSynchronization::Vote(StationId departed)
 void P2PNetworkSynchronization::CheckConsolidation(StationId departed)
 {
     const Consolidation* consolidation = FindConsolidation(departed);
-    if (!consolidation || !consolidation->IsDone())
+    if (consolidation && consolidation->IsDone())
     {
-        return;
+        Settle(departed, consolidation->GetLowestVote());
     }
-    const std::uint32_t lastFrame = consolidation->GetLowestVote();
+}
+
+void P2PNetworkSynchronization::Settle(StationId departed, std::uint32_t lastFrame)
+{
     dbTimeStampedTracefAux("P2PNetworkSynchronization::CheckConsolidation - info, consolidation for station "
                            "[%I64x] completed.",
                            Number(departed));
@@ -532,6 +564,7 @@ void P2PNetworkSynchronization::CheckConsolidation(StationId departed)
     {
         queue->Close(lastFrame, lastFrame + DropDelay);
     }
+    mLastFrames[departed] = lastFrame;
     std::erase_if(mConsolidations, [&](const Consolidation& c) { return c.GetStation() == departed; });
     for (const Consolidation& other : mConsolidations)
     {

@@ -77,6 +77,7 @@ private:
     void Vote(StationId departed);
     void SendMissingCommands(StationId departed, std::uint32_t votedFrame);
     void CheckConsolidation(StationId departed);
+    void Settle(StationId departed, std::uint32_t lastFrame);
     Consolidation* FindConsolidation(StationId departed);
 
     ReceiveQueue* FindQueue(StationId station);
@@ -85,6 +86,7 @@ private:
     SyncPacer mPacer;
     std::map<StationId, ReceiveQueue> mPeers;
     std::vector<Consolidation> mConsolidations;
+    std::map<StationId, std::uint32_t> mLastFrames; // of the stations whose consolidation is over
     std::vector<DroppedPeer> mDroppedPeers;
     std::uint32_t mCurrentFrame = 0;                                       // the last one that was ready
     std::array<std::optional<std::uint32_t>, WaitReasonCount> mToldFrames; // in the log

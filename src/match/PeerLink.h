@@ -57,7 +57,9 @@ public:
     virtual bool SendToAll(std::uint32_t channel, Payload payload) = 0;
     virtual bool SendTo(StationId station, std::uint32_t channel, Payload payload) = 0;
 
-    /// Only the host can; on other machines nothing happens.
+    /// The host removes the station from the session; on other machines nothing happens. When it is the host
+    /// who has to go, each machine turns away from him by itself: for it he has left, whatever he still
+    /// sends.
     virtual void Kick(StationId station, const std::string& reason) = 0;
 
     /// Leaves the session.

@@ -80,9 +80,21 @@ bool SessionLink::SendTo(StationId station, std::uint32_t channel, Payload paylo
 
 void SessionLink::Kick(StationId station, const std::string& reason)
 {
-    if (mSession.IsHost() && HasStation(station))
+    if (!HasStation(station) || station == mLocalStation)
+    {
+        return;
+    }
+    if (mSession.IsHost())
     {
         mSession.KickOut(Net::PeerId(station), {int(Cause::Kicked), reason});
+    }
+    else if (station == GetHost())
+    {
+        dbTimeStampedTracefAux("NET -- goes on without the host, station %I64x: %s", std::uint64_t(station),
+                               reason);
+        mDeserted = station;
+        std::erase(mStations, station);
+        TellStationLeft(station, false, Cause::Kicked);
     }
 }
 
@@ -110,7 +122,14 @@ void SessionLink::On(const Net::PeerDisconnectionEvent& event)
     const auto station = StationId(event.peer.id);
     dbTimeStampedTracefAux("NET -- station %I64x has left the session, %d: %s", std::uint64_t(station),
                            event.reason.code, event.reason.text);
-    std::erase(mStations, station);
+    if (station == mDeserted || event.peer.isLocal)
+    {
+        mDeserted = StationId::None;
+    }
+    if (std::erase(mStations, station) == 0)
+    {
+        return; // the listeners know
+    }
     const Cause cause = event.reason.code == int(Cause::Left)     ? Cause::Left
                         : event.reason.code == int(Cause::Kicked) ? Cause::Kicked
                                                                   : Cause::ConnectionLost;
@@ -124,7 +143,7 @@ void SessionLink::On(const Net::PeerDisconnectionEvent& event)
 
 void SessionLink::On(const Net::GameDataReceivedEvent& event)
 {
-    if (!event.sender.isLocal && mMessages.Deliver(event))
+    if (!event.sender.isLocal && StationId(event.sender.id) != mDeserted && mMessages.Deliver(event))
     {
         TellMessage(event.channel, StationId(event.sender.id), event.payload);
     }

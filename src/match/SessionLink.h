@@ -60,6 +60,7 @@ private:
     Net::Session mSession;
     StationId mLocalStation = StationId::None; // as long as the session lasts
     std::vector<StationId> mStations;
-    std::string mWantedName; // empty: none
+    StationId mDeserted = StationId::None; // a host who had to go and is still in the session
+    std::string mWantedName;               // empty: none
     bool mHasFailed = false, mIsClosed = false;
 };

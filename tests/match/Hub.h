@@ -80,19 +80,24 @@ public:
         }
     }
 
-    /// Hands over all that was sent, and what is sent meanwhile. Lost is what `loses` names.
+    /// Hands over all that was sent, and what is sent meanwhile. Lost is what `loses` names; what `holds`
+    /// names waits for the next time.
     void Deliver()
     {
+        std::deque<Message> held;
         while (!mMessages.empty())
         {
             const Message message = std::move(mMessages.front());
             mMessages.pop_front();
-            if (IsThere(message.to) && !(loses && loses(int(message.from), int(message.to))))
+            if (holds && holds(int(message.from), int(message.to)))
+                held.push_back(message);
+            else if (IsThere(message.to) && !(loses && loses(int(message.from), int(message.to))))
                 (*this)[int(message.to)].TellMessage(message.channel, message.from, message.payload);
         }
+        mMessages = std::move(held);
     }
 
-    std::function<bool(int from, int to)> loses;
+    std::function<bool(int from, int to)> loses, holds;
 
 private:
     struct Message

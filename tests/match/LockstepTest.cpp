@@ -31,6 +31,8 @@ public:
     void Update(float seconds)
     {
         manager.PollOnce();
+        if (isHanging)
+            return;
         link.Update();
         if (!match)
             return;
@@ -51,8 +53,8 @@ public:
     Net::MessageInternal messages;
     SessionLink link;
     std::unique_ptr<LocalMatch> match;
-    std::vector<std::uint32_t> checksums; // [0] belongs to frame 1
-    bool isAlive = true;
+    std::vector<std::uint32_t> checksums;   // [0] belongs to frame 1
+    bool isAlive = true, isHanging = false; // hanging: only its network thread still works
 };
 
 /// Two players and some who watch, over a bad network. The first one hosts.
@@ -174,6 +176,33 @@ TEST(Lockstep, GoesOnWithoutAHostThatLeft)
     match.ExpectSameWorlds(1, 2);
     ASSERT_EQ(match.At(1).match->dropped.size(), 1u);
     EXPECT_EQ(match.At(1).match->dropped[0].frame, match.At(2).match->dropped.at(0).frame);
+}
+
+TEST(Lockstep, GoesOnWithoutAHostWhoHangs)
+{
+    LanMatch match(4);
+    match.Run(5);
+    match.At(0).isHanging = true;
+    match.Run(30);
+    const std::uint32_t frame = match.Frame(1);
+    EXPECT_TRUE(match.At(1).link.HasStation(StationId(1)));
+    for (int i = 1; i < 4; ++i)
+        match.At(i).link.Kick(StationId(1), "voted out");
+    match.Run(10);
+    EXPECT_GT(match.Frame(1), frame + 60);
+    EXPECT_FALSE(match.At(1).link.HasStation(StationId(1)));
+
+    match.At(0).isHanging = false; // what he sends now comes too late
+    match.Run(5);
+    match.At(0).link.Disconnect();
+    match.Run(5);
+    EXPECT_GT(match.Frame(1), frame + 140);
+    for (int i = 1; i < 4; ++i)
+    {
+        EXPECT_EQ(match.Lockstep(i).GetPeerCount(), 3u);
+        match.ExpectSameWorlds(1, i);
+    }
+    EXPECT_TRUE(match.At(1).link.IsHost() || match.At(2).link.IsHost() || match.At(3).link.IsHost());
 }
 
 TEST(Lockstep, FindsWhoseWorldDiffersAndRemovesHim)

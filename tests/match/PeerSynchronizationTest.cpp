@@ -124,6 +124,35 @@ TEST(PeerSynchronization, AgreesAlthoughWhoKnewMostIsGoneToo)
     EXPECT_EQ(match[2].GetPeerCount(), 2u);
 }
 
+TEST(PeerSynchronization, AgreesAlthoughOneHasSettledTooEarly)
+{
+    Lockstep match(4);
+    match.hub.loses = [](int from, int to) { return from == 4 && to != 3; };
+    match.Send(4);
+    match.hub.Deliver();
+    match.hub.loses = nullptr;
+
+    // Station 3 alone has the command and goes. It could hand it on to station 1, whose new vote is still on
+    // its way to station 2 when that finds all votes equal.
+    match.hub.Remove(StationId(4));
+    match.hub.holds = [](int from, int) { return from == 3; };
+    match.hub.Deliver();
+    match.hub.holds = [](int, int to) { return to == 2; };
+    match.hub.Deliver();
+    match.hub.loses = [](int from, int) { return from == 3; };
+    match.hub.Remove(StationId(3));
+    match.hub.holds = nullptr;
+    match.hub.Deliver();
+    for (const int i : {1, 2})
+    {
+        EXPECT_TRUE(match.Send(i));
+        EXPECT_TRUE(match.Send(i));
+    }
+    match.hub.Deliver();
+    EXPECT_EQ(match.Play(1), "22");
+    EXPECT_EQ(match.Play(2), "22");
+}
+
 TEST(PeerSynchronization, OfTwoWorldsTheSmallerChecksumStays)
 {
     Hub hub(2);

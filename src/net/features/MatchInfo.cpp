@@ -2,10 +2,19 @@
 
 #include <utility>
 
+#include "net/core/Text.h"
 #include "net/features/Fields.h"
 
 namespace Net
 {
+
+static void Number(std::vector<SlotInfo>& slots)
+{
+    for (std::size_t i = 0; i < slots.size(); ++i)
+    {
+        slots[i].index = static_cast<std::uint32_t>(i);
+    }
+}
 
 bool SlotPreferences::Write(ByteWriter& writer) const
 {
@@ -34,6 +43,39 @@ bool SlotInfo::Read(ByteReader& reader)
            reader.ReadU8(rankMatchType) && reader.ReadU16(ping) && reader.ReadU16(stationValue) &&
            reader.ReadU16(hostPing) && reader.ReadBool(isReady) && ReadEnum(reader, type) &&
            reader.ReadBytes(customData);
+}
+
+static constexpr std::size_t MaxSlotText = 4096, MaxSlotBytes = 8192;
+
+std::string WriteSlotText(const std::vector<SlotInfo>& slots)
+{
+    ByteVector bytes;
+    ByteWriter writer(bytes);
+    writer.WriteU32(AdvertisementInfo::Version);
+    if (!writer.WriteList(slots))
+    {
+        return {};
+    }
+    std::string text = Base64Encode(bytes);
+    return text.size() <= MaxSlotText ? text : std::string();
+}
+
+bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)
+{
+    slots.clear();
+    ByteVector bytes;
+    if (!Base64Decode(text, bytes, MaxSlotBytes))
+    {
+        return false;
+    }
+    ByteReader reader(bytes);
+    std::uint32_t version = 0;
+    if (!reader.ReadU32(version) || version != AdvertisementInfo::Version || !reader.ReadList(slots))
+    {
+        return false;
+    }
+    Number(slots);
+    return true;
 }
 
 bool PlayerInfo::Write(ByteWriter& writer) const
@@ -90,10 +132,7 @@ bool AdvertisementInfo::Read(ByteReader& reader)
                         reader.ReadWideString(text) && reader.ReadU32(maxPlayers) && reader.ReadString(key) &&
                         reader.ReadBool(hasPassword) && ReadEnum(reader, service) && reader.ReadList(slots) &&
                         modInfo.Read(reader) && ReadEnum(reader, state);
-    for (std::size_t i = 0; i < slots.size(); ++i)
-    {
-        slots[i].index = static_cast<std::uint32_t>(i);
-    }
+    Number(slots);
     return isGood;
 }
 

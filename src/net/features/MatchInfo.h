@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kits/calc/ByteBuffer.h"
@@ -59,6 +60,12 @@ struct SlotInfo
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
 };
+
+/// The seats as one line of text, for the online service's list of games. Empty when they are too many.
+std::string WriteSlotText(const std::vector<SlotInfo>& slots);
+
+/// False, and no slots, when it isn't such a text.
+bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots);
 
 struct PlayerInfo
 {

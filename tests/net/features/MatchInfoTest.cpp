@@ -96,6 +96,25 @@ TEST(MatchRecords, DescribeTheMatchToPeersButNotItsPassword)
     EXPECT_EQ(match.stations[0].players[0].preferences.customData, ByteVector{9});
 }
 
+TEST(MatchRecords, TellTheServiceOfTheirSeatsInOneLine)
+{
+    const MatchInfo match = MakeMatch();
+    std::vector<SlotInfo> slots;
+    ASSERT_TRUE(ReadSlotText(WriteSlotText(match.slots), slots));
+    ASSERT_EQ(slots.size(), 2u);
+    EXPECT_EQ(slots[0].user, UserId(7));
+    EXPECT_EQ(slots[1].index, 1u);
+
+    std::string otherVersion = WriteSlotText(match.slots);
+    otherVersion[0] = 'B'; // 4 instead of 8
+    for (const std::string& bad : {otherVersion, WriteSlotText(match.slots).substr(0, 12), std::string("?")})
+    {
+        EXPECT_FALSE(ReadSlotText(bad, slots));
+        EXPECT_TRUE(slots.empty());
+    }
+    EXPECT_EQ(WriteSlotText(std::vector<SlotInfo>(200)), "");
+}
+
 TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsDamaged)
 {
     const ByteVector good = Bytes(MakeMatch());

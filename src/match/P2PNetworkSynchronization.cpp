@@ -379,6 +379,12 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
         }
         return;
     }
+    if (!FindConsolidation(vote.station) && FindQueue(vote.station) && mLink.HasStation(vote.station))
+    {
+        // Either we are about to hear of it, too, or it is the sender who has lost the others.
+        mEarlyVotes[vote.station][sender] = vote.frame;
+        return;
+    }
     if (!FindConsolidation(vote.station) && !StartConsolidation(vote.station))
     {
         dbTimeStampedTracefAux(
@@ -386,21 +392,26 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
             "a consolidation.");
         return;
     }
-    Consolidation* consolidation = FindConsolidation(vote.station);
+    CountVote(vote.station, sender, vote.frame);
+}
+
+void P2PNetworkSynchronization::CountVote(StationId departed, StationId voter, std::uint32_t frame)
+{
+    Consolidation* consolidation = FindConsolidation(departed);
     if (!consolidation)
     {
         return; // over as soon as it began
     }
-    if (consolidation->HasVotedFor(sender, vote.frame) && vote.frame >= mCurrentFrame)
+    if (consolidation->HasVotedFor(voter, frame) && frame >= mCurrentFrame)
     {
-        Settle(vote.station, vote.frame); // nobody votes for the same twice, unless it is settled there
+        Settle(departed, frame); // nobody votes for the same twice, unless it is settled there
         return;
     }
-    if (consolidation->SetVote(sender, vote.frame))
+    if (consolidation->SetVote(voter, frame))
     {
-        SendMissingCommands(vote.station, vote.frame);
+        SendMissingCommands(departed, frame);
     }
-    CheckConsolidation(vote.station);
+    CheckConsolidation(departed);
 }
 
 void P2PNetworkSynchronization::SendMissingCommands(StationId departed, std::uint32_t votedFrame)
@@ -531,6 +542,13 @@ bool P2PNetworkSynchronization::StartConsolidation(StationId station)
     }
     mConsolidations.push_back(std::move(consolidation));
     Vote(station);
+    if (const auto early = mEarlyVotes.extract(station); !early.empty())
+    {
+        for (const auto& [voter, frame] : early.mapped())
+        {
+            CountVote(station, voter, frame);
+        }
+    }
     return true;
 }
 

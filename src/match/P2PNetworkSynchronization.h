@@ -75,6 +75,7 @@ private:
     void RemovePeerFromSync(StationId station);
     bool StartConsolidation(StationId station);
     void Vote(StationId departed);
+    void CountVote(StationId departed, StationId voter, std::uint32_t frame);
     void SendMissingCommands(StationId departed, std::uint32_t votedFrame);
     void CheckConsolidation(StationId departed);
     void Settle(StationId departed, std::uint32_t lastFrame);
@@ -87,6 +88,7 @@ private:
     std::map<StationId, ReceiveQueue> mPeers;
     std::vector<Consolidation> mConsolidations;
     std::map<StationId, std::uint32_t> mLastFrames; // of the stations whose consolidation is over
+    std::map<StationId, std::map<StationId, std::uint32_t>> mEarlyVotes; // about, from: frame
     std::vector<DroppedPeer> mDroppedPeers;
     std::uint32_t mCurrentFrame = 0;                                       // the last one that was ready
     std::array<std::optional<std::uint32_t>, WaitReasonCount> mToldFrames; // in the log

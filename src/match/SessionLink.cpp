@@ -88,11 +88,10 @@ void SessionLink::Kick(StationId station, const std::string& reason)
     {
         mSession.KickOut(Net::PeerId(station), {int(Cause::Kicked), reason});
     }
-    else if (station == GetHost())
+    else if (station == GetHost() || mDeserted.count(GetHost()))
     {
-        dbTimeStampedTracefAux("NET -- goes on without the host, station %I64x: %s", std::uint64_t(station),
-                               reason);
-        mDeserted = station;
+        dbTimeStampedTracefAux("NET -- goes on without station %I64x: %s", std::uint64_t(station), reason);
+        mDeserted.insert(station);
         std::erase(mStations, station);
         TellStationLeft(station, false, Cause::Kicked);
     }
@@ -122,9 +121,10 @@ void SessionLink::On(const Net::PeerDisconnectionEvent& event)
     const auto station = StationId(event.peer.id);
     dbTimeStampedTracefAux("NET -- station %I64x has left the session, %d: %s", std::uint64_t(station),
                            event.reason.code, event.reason.text);
-    if (station == mDeserted || event.peer.isLocal)
+    mDeserted.erase(station);
+    if (event.peer.isLocal)
     {
-        mDeserted = StationId::None;
+        mDeserted.clear();
     }
     if (std::erase(mStations, station) == 0)
     {
@@ -143,7 +143,7 @@ void SessionLink::On(const Net::PeerDisconnectionEvent& event)
 
 void SessionLink::On(const Net::GameDataReceivedEvent& event)
 {
-    if (!event.sender.isLocal && StationId(event.sender.id) != mDeserted && mMessages.Deliver(event))
+    if (!event.sender.isLocal && !mDeserted.count(StationId(event.sender.id)) && mMessages.Deliver(event))
     {
         TellMessage(event.channel, StationId(event.sender.id), event.payload);
     }

@@ -4,6 +4,8 @@
 #include "net/features/MessageInternal.h"
 #include "net/session/Session.h"
 
+#include <set>
+
 /// A networked match over a game session. Somebody hosts it, the others join; when the host goes, another
 /// station takes over.
 class SessionLink : public PeerLink, private Net::Session::ConnectionCallback
@@ -60,7 +62,7 @@ private:
     Net::Session mSession;
     StationId mLocalStation = StationId::None; // as long as the session lasts
     std::vector<StationId> mStations;
-    StationId mDeserted = StationId::None; // a host who had to go and is still in the session
-    std::string mWantedName;               // empty: none
+    std::set<StationId> mDeserted; // had to go, but there was no host who could remove them
+    std::string mWantedName;       // empty: none
     bool mHasFailed = false, mIsClosed = false;
 };

@@ -8,6 +8,9 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+#include <random>
+
 namespace
 {
 /// One machine with its own world.
@@ -226,4 +229,68 @@ TEST(Lockstep, FindsWhoseWorldDiffersAndRemovesHim)
     }
     EXPECT_TRUE(log.Contains("Network - Sync Error Detected - Frame="));
     EXPECT_TRUE(log.Contains("Checksum: usi=3 ("));
+}
+
+/// Stations go one after the other, in all the ways there are. Whoever is left plays on in the same world.
+TEST(Lockstep, GoesOnWhateverHappensToOthers)
+{
+    enum Fate
+    {
+        Killed,
+        Leaves,
+        Differs,
+        Hangs
+    };
+    for (unsigned seed = 1; seed <= 25 && !HasFailure(); ++seed)
+    {
+        std::minstd_rand random(seed * 7919);
+        const int count = 3 + int(random() % 3);
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        LanMatch match(count);
+        match.network.conditions.loss = double(random() % 15) / 100;
+        match.Run(2);
+        std::vector<int> left(std::size_t(count), 0);
+        std::iota(left.begin(), left.end(), 0);
+        for (int deaths = 1 + int(random() % unsigned(count - 1)); deaths > 0; --deaths)
+        {
+            const auto who = left.begin() + std::ptrdiff_t(random() % left.size());
+            const int index = *who;
+            left.erase(who);
+            const Fate fate = Fate(random() % 4);
+            if (fate == Leaves)
+            {
+                match.At(index).match->controller.Stop();
+                match.At(index).link.Disconnect();
+            }
+            else if (fate == Differs && left.size() > 1) // of two, nobody knows who is right
+            {
+                match.At(index).match->match.world->GetSimManager().GetRandom().SetSeed(99);
+                match.Run(20);
+            }
+            else if (fate == Hangs)
+            {
+                match.At(index).isHanging = true;
+                for (int i = 0; i < 5; ++i)
+                {
+                    for (const int voter : left)
+                        match.At(voter).link.Kick(StationId(index + 1), "voted out");
+                    match.Run(8);
+                }
+            }
+            else
+            {
+                match.Kill(index);
+            }
+            match.Run(random() % 2 ? 0.3f : 6);
+        }
+        match.Run(40);
+        const std::uint32_t frame = match.Frame(left[0]);
+        match.Run(10);
+        EXPECT_TRUE(match.Frame(left[0]) > frame + 50 || match.At(left[0]).match->match.world->IsHalted());
+        for (const int i : left)
+        {
+            EXPECT_EQ(match.Lockstep(i).GetPeerCount(), left.size());
+            match.ExpectSameWorlds(left[0], i);
+        }
+    }
 }

@@ -153,6 +153,23 @@ TEST(PeerSynchronization, AgreesAlthoughOneHasSettledTooEarly)
     EXPECT_EQ(match.Play(2), "22");
 }
 
+TEST(PeerSynchronization, WhoLosesTheOthersCannotPutThemOut)
+{
+    Lockstep match(3);
+    match.hub[3].TellStationLeft(StationId(1), false, PeerLink::Cause::ConnectionLost); // so it seems to him
+    match.hub.Deliver();
+    match.hub.Remove(StationId(3));
+    match.hub.Deliver();
+    for (const int i : {1, 2})
+    {
+        EXPECT_TRUE(match.Send(i));
+    }
+    match.hub.Deliver();
+    EXPECT_EQ(match.Play(1), "2");
+    EXPECT_EQ(match.Play(2), "2");
+    EXPECT_EQ(match[2].GetPeerCount(), 2u);
+}
+
 TEST(PeerSynchronization, OfTwoWorldsTheSmallerChecksumStays)
 {
     Hub hub(2);

@@ -399,12 +399,9 @@ void GameObj::KillAllDropped()
     }
     const int local = match.info.LastPlayerOfTypeZero();
     StationId target = local < 0 ? StationId::None : match.info.GetPlayer(std::uint32_t(local)).stationId;
-    if (match.peers)
+    for (const StationId station : match.controller->GetSynchronization().GetPeers())
     {
-        for (const StationId station : match.peers->GetStations())
-        {
-            target = std::min(target, station);
-        }
+        target = std::min(target, station);
     }
     const std::uint32_t now = GetCurrentFrame();
     std::vector<Data::Destruction> waiting;

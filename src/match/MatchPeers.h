@@ -66,9 +66,6 @@ public:
     virtual void TellTeam(TeamMateAnswer answer) = 0;
     virtual void Disconnect() = 0;
 
-    /// Those that are still there, this one included.
-    virtual std::vector<StationId> GetStations() const = 0;
-
     /// Asks a team mate who vanished without a word whether he is still there.
     virtual void PingTeamMate(std::uint64_t userId) = 0;
 

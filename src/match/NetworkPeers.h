@@ -31,7 +31,6 @@ public:
     void SendDepartureNotice(Departure reason) override { mMessages.SendDepartureNotice(reason); }
     void TellTeam(TeamMateAnswer answer) override { mMessages.SendTeamMateAnswer(answer); }
     void Disconnect() override { mLink.Disconnect(); }
-    std::vector<StationId> GetStations() const override { return mLink.GetStations(); }
     void PingTeamMate(std::uint64_t) override {}
     PeerLink* GetLink() override { return &mLink; }
     MessageInterface* GetMessages() override { return &mMessages; }

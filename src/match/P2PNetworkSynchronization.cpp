@@ -61,6 +61,16 @@ bool P2PNetworkSynchronization::RegisterPeer(StationId station, bool isLocal)
     return true;
 }
 
+std::vector<StationId> P2PNetworkSynchronization::GetPeers() const
+{
+    std::vector<StationId> stations;
+    for (const auto& [station, queue] : mPeers)
+    {
+        stations.push_back(station);
+    }
+    return stations;
+}
+
 // Local commands ------------------------------------------------------------------------------------------
 
 void P2PNetworkSynchronization::SubmitChecksum(std::uint32_t checksum)
@@ -143,13 +153,8 @@ bool P2PNetworkSynchronization::IsNews(WaitReason reason)
 /// Stations that are gone leave here, as soon as their commands are used up.
 bool P2PNetworkSynchronization::IsFrameReady()
 {
-    std::vector<StationId> stations;
-    for (const auto& [station, queue] : mPeers)
-    {
-        stations.push_back(station);
-    }
     bool isReady = true, isNews = false;
-    for (const StationId station : stations)
+    for (const StationId station : GetPeers())
     {
         const ReceiveQueue* queue = FindQueue(station);
         if (!queue)

@@ -35,6 +35,7 @@ public:
     bool SendSyncCommand(SyncCommand& command) override;
     bool RegisterPeer(StationId station, bool isLocal) override;
     std::uint32_t GetPeerCount() const override { return std::uint32_t(mPeers.size()); }
+    std::vector<StationId> GetPeers() const override;
     std::uint32_t GetMaxRemoteQueueLength() const override;
     std::uint32_t GetMinRemoteQueueLength() const override;
     std::uint32_t GetLocalQueueLength() const override;

@@ -56,6 +56,10 @@ public:
     virtual bool RegisterPeer(StationId station, bool isLocal) = 0;
     virtual std::uint32_t GetPeerCount() const = 0;
 
+    /// Who still gives orders, lowest first, this machine included. After each frame the same on all machines.
+    /// Empty where there are no others.
+    virtual std::vector<StationId> GetPeers() const { return {}; }
+
     // How many frames in a row could be simulated as far as a station is concerned.
     virtual std::uint32_t GetMaxRemoteQueueLength() const = 0;
     virtual std::uint32_t GetMinRemoteQueueLength() const = 0;

@@ -281,7 +281,6 @@ public:
     struct Notes
     {
         bool isAnyLoading = true, isConnected = true;
-        std::vector<StationId> stations{StationId(1), StationId(2), StationId(3)};
         std::vector<Departure> departures;
         std::uint32_t dataChecksum = 0;
     };
@@ -300,7 +299,6 @@ public:
     void SendDepartureNotice(Departure reason) override { mNotes.departures.push_back(reason); }
     void TellTeam(TeamMateAnswer) override {}
     void Disconnect() override { mNotes.isConnected = false; }
-    std::vector<StationId> GetStations() const override { return mNotes.stations; }
     void PingTeamMate(std::uint64_t) override {}
     MessageInterface* GetMessages() override { return nullptr; }
 

@@ -147,6 +147,8 @@ TEST(Lockstep, GoesOnWithoutAHostThatVanished)
     LanMatch match(4);
     match.Run(10);
     EXPECT_GT(match.Frame(0), 60u);
+    EXPECT_GT(match.At(0).messages.GetCounters().messagesSent, 60u); // for the statistics
+    EXPECT_GT(match.At(0).messages.GetCounters().messagesReceived, 3 * 60u);
 
     match.Kill(0);
     match.Run(40);

@@ -35,11 +35,20 @@ public:
 
     void Update()
     {
+        if (mHasSurrendered)
+            return;
         SyncCommand command;
         command.frame = mNext;
         mNext += mLockstep.SendSyncCommand(command);
         if (mLockstep.GetSyncCommand(command) == SynchronizationInterface::Ready)
             mLockstep.SubmitChecksum(0);
+    }
+
+    /// Plays no longer, but watches.
+    void Surrender()
+    {
+        mLockstep.Stop();
+        mHasSurrendered = true;
     }
 
     void Vote(StationId target, bool kick)
@@ -73,6 +82,7 @@ private:
     P2PNetworkSynchronization mLockstep;
     LoadArbitrator mLoad;
     std::uint32_t mNext = 1;
+    bool mHasSurrendered = false;
 };
 
 /// Notes whom the player may vote on.
@@ -83,11 +93,11 @@ public:
     static inline std::vector<StationId> lagging;
 };
 
-/// Four players, two sides. The first one plays here, on station 1, which hosts.
+/// Four players, two sides, on the stations 1 to 4. One of them is here; station 1 hosts.
 class PeerMatch : public DemoMatch, private AppChatInterface::Observer
 {
 public:
-    PeerMatch()
+    explicit PeerMatch(int here = 1)
     {
         NotedUI::lagging.clear();
         MatchUI::Register([](GameObj&) { return std::unique_ptr<MatchUI>(std::make_unique<NotedUI>()); });
@@ -98,7 +108,7 @@ public:
         for (std::uint32_t i = 0; i < 4; ++i)
         {
             GameInfo::PlayerSlot& slot = info.GetPlayer(i);
-            slot.type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
+            slot.type = int(i) + 1 == here ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
             slot.name = char16_t(u'A' + i);
             slot.team = i % 2;
             slot.raceName = i % 2 ? "axis" : "allies";
@@ -106,17 +116,17 @@ public:
             slot.profileId = 100 + i;
             slot.ready = true;
         }
-        info.localStationId = StationId(1);
+        info.localStationId = StationId(here);
         FillModSetup();
-        auto lockstep = std::make_unique<P2PNetworkSynchronization>(hub[1]);
+        auto lockstep = std::make_unique<P2PNetworkSynchronization>(hub[here]);
         for (int i = 1; i <= 4; ++i)
         {
-            lockstep->RegisterPeer(StationId(i), i == 1);
-            if (i > 1)
-                ghosts.push_back(std::make_unique<Ghost>(hub[i], info));
+            lockstep->RegisterPeer(StationId(i), i == here);
+            if (i != here)
+                ghosts[i] = std::make_unique<Ghost>(hub[i], info);
         }
-        game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[1], game));
-        for (const auto& ghost : ghosts)
+        game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[here], game));
+        for (const auto& [station, ghost] : ghosts)
             ghost->FinishLoad();
         for (int i = 0; i < 1000 && game.IsLoading(); ++i)
             Step();
@@ -130,23 +140,23 @@ public:
         MatchChat::Register(nullptr);
     }
 
-    Ghost& Station(int station) { return *ghosts[std::size_t(station - 2)]; }
+    Ghost& Station(int station) { return *ghosts.at(station); }
 
     /// sleeper: the station that gives no orders.
     void Step(int sleeper = 0)
     {
         game.Update(true, Frame);
-        for (int i = 2; i <= 4; ++i)
+        for (const auto& [station, ghost] : ghosts)
         {
-            if (i != sleeper && hub.IsThere(StationId(i)))
-                Station(i).Update();
+            if (station != sleeper && hub.IsThere(StationId(station)))
+                ghost->Update();
         }
         hub.Deliver();
     }
 
     Hub hub{4};
-    std::vector<std::unique_ptr<Ghost>> ghosts;
-    std::vector<std::string> lines; // "name: text"; hidden ones in brackets
+    std::map<int, std::unique_ptr<Ghost>> ghosts; // by station
+    std::vector<std::string> lines;               // "name: text"; hidden ones in brackets
 
 private:
     void OnChatMessage(const ChatLine& line, bool isVisible) override
@@ -209,6 +219,18 @@ TEST(NetworkPeers, WhoIsVotedOutHereLeaves)
     EXPECT_TRUE(match.game.IsMatchOver());
     EXPECT_EQ(match.end.reason, MatchEnd::KickedOut);
     EXPECT_FALSE(match.hub.IsThere(here));
+}
+
+TEST(NetworkPeers, ForcesOfWhoSurrendersGoToOneWhoStillPlays)
+{
+    PeerMatch match(2);
+    ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+    match.Station(1).Surrender();
+    for (int i = 0; i < 20; ++i)
+        match.Step();
+    EXPECT_TRUE(match.hub.IsThere(StationId(1)));
+    EXPECT_EQ(match.info.GetPlayer(0).stationId, StationId(2));
+    EXPECT_EQ(match.info.GetPlayer(0).type, GameInfo::LocalComputer);
 }
 
 TEST(NetworkPeers, PlayersTalk)

@@ -171,8 +171,8 @@ result=0
 for i in 1 2 3 4; do
     common=$last
     if [[ " ${going[*]} " != *" $i "* ]]; then # until it was gone
-        [ $event != world ] || continue
         common=$(frame $i)
+        [ $event != world ] && [ "$common" != 0 ] || continue
     fi
     echo "machine $i: frame $(frame $i), checksum of frame $common: $(checksum $i "$common")"
     [ "$(checksum $i "$common")" = "$(checksum "${going[0]}" "$common")" ] || result=1

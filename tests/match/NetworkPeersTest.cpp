@@ -6,6 +6,8 @@
 #include "Hub.h"
 #include "kits/calc/ByteBuffer.h"
 #include "kits/fault/Utf.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
 #include "match/GameObjChat.h"
 #include "match/MatchUI.h"
 #include "match/P2PNetworkSynchronization.h"

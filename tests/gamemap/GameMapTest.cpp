@@ -68,6 +68,14 @@ protected:
         device.EndFrame();
     }
 
+    uint32_t GetColourAt(float worldX, float worldZ)
+    {
+        float x, y;
+        map->WorldToMap({worldX, 0, worldZ}, x, y);
+        map->MapToScreen(x, y);
+        return GetColour(x, y);
+    }
+
     /// Fractions of the window.
     uint32_t GetColour(float x, float y) const
     {
@@ -185,24 +193,45 @@ TEST_F(GameMapTest, MarksStandWhereTheirPlacesAre)
     map->AddCircle({256, 0, 0}, 60, White, false, true, true); // half of it lies beyond the map
     map->SetZoom(0.8f);
     Draw();
-    const auto getAt = [this](float worldX, float worldZ) {
-        float x, y;
-        map->WorldToMap({worldX, 0, worldZ}, x, y);
-        map->MapToScreen(x, y);
-        return GetColour(x, y);
-    };
-    EXPECT_EQ(getAt(130, 62), White);
-    EXPECT_EQ(getAt(118, 64), Green);
-    EXPECT_EQ(getAt(-140, -64), White);
-    EXPECT_EQ(getAt(-155, -64), Red);
-    EXPECT_EQ(getAt(240, 0), White);
-    EXPECT_EQ(getAt(270, 0), Black);
+    EXPECT_EQ(GetColourAt(130, 62), White);
+    EXPECT_EQ(GetColourAt(118, 64), Green);
+    EXPECT_EQ(GetColourAt(-140, -64), White);
+    EXPECT_EQ(GetColourAt(-155, -64), Red);
+    EXPECT_EQ(GetColourAt(240, 0), White);
+    EXPECT_EQ(GetColourAt(270, 0), Black);
 
     map->ClearPoints();
     map->ClearCircles();
     Draw();
-    EXPECT_EQ(getAt(130, 62), Green);
-    EXPECT_EQ(getAt(-140, -64), Red);
+    EXPECT_EQ(GetColourAt(130, 62), Green);
+    EXPECT_EQ(GetColourAt(-140, -64), Red);
+}
+
+TEST_F(GameMapTest, OutlinesWhatTheCameraSees)
+{
+    struct FromAbove : MapCameraSource
+    {
+        const MathPrim::Camera& GetCamera() override { return camera; }
+        Math::Vector3f GetFocus() override { return {0, 0, 0}; }
+        MathPrim::Camera camera;
+    } source;
+    source.camera.SetFov(Math::Pi / 2);
+    source.camera.SetWorldTransform({{{1, 0, 0, 0}, {0, 0, 1, 0}, {0, -1, 0, 0}, {30, 100, 0, 1}}});
+    map->SetCameraSource(&source);
+    map->AddLine({-200, 0, -100}, {-200, 0, 100}, White);
+    const std::vector<MapVertex> area{
+        {-250, 0, 0, White, 0, 0}, {-210, 0, 100, White, 0, 0}, {-210, 0, -100, White, 0, 0}};
+    map->SetHighlight(&area, 0, "");
+    const auto isCrossed = [this](float x) {
+        return GetColourAt(x - 1, 8) == White || GetColourAt(x, 8) == White || GetColourAt(x + 1, 8) == White;
+    };
+    Draw();
+    EXPECT_TRUE(isCrossed(-70));
+    EXPECT_TRUE(isCrossed(130));
+    EXPECT_FALSE(isCrossed(30));
+    EXPECT_TRUE(isCrossed(-200));
+    EXPECT_TRUE(isCrossed(-220)); // inside the area
+    EXPECT_FALSE(isCrossed(-180));
 }
 
 TEST_F(GameMapTest, ManyMarksCostAsManyCallsAsOne)

@@ -153,6 +153,10 @@ TEST_F(HudTest, EnemiesShowOnlyWhereSomebodySeesThem)
     ASSERT_TRUE(order);
     EXPECT_EQ(order->kind, Order::AttackMove);
     match.GetPicture();
+
+    match.GetHud().OnLocalPlayerChanged(nullptr); // who only watches sees everything
+    match.RunSeconds(0.5f);
+    EXPECT_TRUE(far->GetAnimator()->IsVisible());
 }
 
 TEST_F(HudTest, SquadsAreKeptUnderNumbers)

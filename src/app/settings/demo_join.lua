@@ -1,8 +1,12 @@
--- Joins the match of demo_host.lua:
---     halvorn -Init demo_join.lua -host 10.0.0.1:6112 -name B -team 1 -exec demo_start.lua
+-- Joins the match of demo_host.lua on the same network, or with "-host 10.0.0.1:6112" the one at that address:
+--     halvorn -Init demo_join.lua -name B -team 1 -exec demo_start.lua
 
 function SCRIPT_Before()
-    SetGameJoinIP(GetCommandLineString("host"))
+    if IsCommandLineOptionSet("host") then
+        SetGameJoinIP(GetCommandLineString("host"))
+    else
+        SetGameJoin("demo", 60)
+    end
     return true
 end
 

@@ -80,8 +80,9 @@ vec4 fragment()
     vec2 at = toWind(place.xz), drift = toWind(WaterReflection_SurfaceOffset.xy),
          slowDrift = toWind(WaterReflection_SurfaceOffset.zw);
 
-    // two trains of waves that cross; in shallow water they are lower
-    vec2 slope = slopeAt(at * 0.13 - drift) + slantSlopeAt(at * 0.0183 - slowDrift);
+    // two trains of waves that cross, and ripples; in shallow water they are lower
+    vec2 slope = slopeAt(at * 0.13 - drift) + slantSlopeAt(at * 0.0183 - slowDrift) +
+                 0.6 * slopeAt(at * 0.47 - 3.0 * drift);
 #ifdef OCEAN_ON
     slope += slopeAt(at * 0.0125 - slowDrift) * 1.5;
 #endif

@@ -159,8 +159,10 @@ void WaterReflectionScene::DrawMirrored()
         {within(place.xmin, place.xmax, mOnScreen.xmin), within(place.xmin, place.xmax, mOnScreen.xmax),
          within(place.ymin, place.ymax, mOnScreen.ymin), within(place.ymin, place.ymax, mOnScreen.ymax)});
     Begin();
+    sp::Device& device = *sp::Device::Instance();
     SkyRenderer().Draw();
-    sp::Device::Instance()->PushTechnique(Key("nospecular"));
+    device.PushTechnique(Key("nospecular"));
+    device.PushOption(Key("FOW"), Key("off")); // the water itself lies in the fog
     const Viz::Manager* manager = Viz::Manager::Get();
     for (Viz::Object* object : mView.GetVisibleObjects())
     {
@@ -169,6 +171,7 @@ void WaterReflectionScene::DrawMirrored()
             object->RenderCaster(mView);
         }
     }
-    sp::Device::Instance()->PopTechnique();
+    device.PopOption(Key("FOW"));
+    device.PopTechnique();
     End();
 }

@@ -1,0 +1,80 @@
+#include <gtest/gtest.h>
+
+#include "../kits/vault/TempFolder.h"
+#include "ScriptState.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/TestLog.h"
+#include "scene/GameView.h"
+#include "scene/OverlayScene.h"
+#include "scene/RenderConfig.h"
+#include "scene/ShadowScene.h"
+
+namespace
+{
+TEST(GameEngine, CommandsToggleWithoutAnArgument)
+{
+    ScriptState console({"GameEngine"});
+    bool& reflects = RenderConfig::Get().waterReflection;
+    reflects = true;
+    EXPECT_EQ(console.Run("water_reflection_toggle()"), "");
+    EXPECT_FALSE(reflects);
+    console.Run("water_reflection_enable(true) water_reflection_enable(1)");
+    EXPECT_TRUE(reflects);
+
+    console.Run("shadowmap_toggle()");
+    EXPECT_TRUE(ShadowSettings::Get().isOff);
+    console.Run("shadowmap_resolution(100000) shadowmap_display(true)");
+    EXPECT_EQ(ShadowSettings::Get().resolution, 4096u);
+    EXPECT_TRUE(OverlayScene::shadows.isShown);
+
+    const uint32_t shrubs = RenderConfig::Get().GetShrubsDetail();
+    console.Run("shrubs_detail_toggle()");
+    EXPECT_NE(RenderConfig::Get().GetShrubsDetail(), shrubs);
+    console.Run("shrubs_detail_toggle('HIGH') shrubs_detail_toggle()");
+    EXPECT_EQ(RenderConfig::Get().GetShrubsDetail(), shrubs);
+
+    console.Run("VIS_Wireframe()");
+    EXPECT_TRUE(GameView::wireframe[0] && GameView::wireframe[1]);
+    console.Run("VIS_Wireframe()");
+
+    // none of these finds anything to work on
+    EXPECT_EQ(console.Run("LAO_Dump() LAO_ForceRefresh() Cull_ToggleAggressive() scene_togglestatgraph() "
+                          "shadowmap_grid(3) water_reflection_view_distance()"),
+              "");
+    console.state.DeRegisterLibrary("GameEngine");
+    EXPECT_FALSE(ShadowSettings::Get().isOff);
+    EXPECT_FALSE(OverlayScene::shadows.isShown);
+}
+
+TEST(GameEngine, TexturesAreSavedUnderTheirFileNames)
+{
+    const TempFolder folder;
+    const TempAlias screen("screen", "test", folder.path);
+    const TempAlias data("data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead);
+    sp::Device::InspectDevices({});
+    ASSERT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {}));
+    {
+        ScriptState console({"GameEngine"});
+        Fault::TestLog log;
+        console.Run("sp_dumpresources()");
+        EXPECT_TRUE(log.Contains("Usage: sp_dumpresources"));
+
+        sp::Texture first, second;
+        first.Create({4, 4});
+        first.SetName("dump/art/Rock.tga");
+        second.Create({4, 4});
+        second.SetName("dump/..");
+        console.Run("sp_dumpresources('dump*', 1)");
+        size_t files = 0;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.path))
+        {
+            files += entry.is_regular_file();
+            EXPECT_TRUE(entry.is_directory() || entry.path().parent_path().filename() == "TextureDump")
+                << entry.path();
+        }
+        EXPECT_EQ(files, 2u);
+        EXPECT_TRUE(log.Contains("Rock.tga.txq") || log.Contains("rock.tga.txq"));
+    }
+    sp::Device::Shutdown();
+}
+}

@@ -20,6 +20,8 @@ style("small", { from = "text", font = "UISmall", textColour = faded })
 style("heading", { from = "text", font = "UIBold", textColour = amber })
 style("title", { from = "text", font = "UITitle", align = "centre" })
 style("page_title", { from = "text", font = "UIHeading", textColour = amber, inset = "0px" })
+style("dialog", { from = "panel", fill = { 0xFA222B33, 0xFA151B21 } })
+style("dialog_title", { from = "page_title", align = "centre" })
 style("box_title", { fill = { 0xFF36424C, 0xFF222B33 }, cut = "9px" })
 style("box_heading", { from = "text", font = "UIBold", textColour = 0xFFF3D9A4, inset = "10px" })
 
@@ -116,4 +118,18 @@ function box(rect, title)
                 panel { style = "box_title", h = "24px", text({ 0, 0, 1, 1 }, { style = "box_heading", text = title }) },
                 panel({ style = "plain" })(children),
             } } } end
+end
+
+-- A dialog over a running match: what lies below gets darker, and the children share its frame below the title.
+function dialog(rect, title)
+    return function(children) return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
+        panel({ 0, 0, 1, 1 }, { style = "plain", fill = { 0x70060809, 0xA0060809 } }),
+        panel(rect, { style = "dialog" }) {
+            column { pad = "1px",
+                panel { style = "box_title", h = "34px",
+                    text({ 0, 0, 1, 1 }, { style = "dialog_title", text = title }) },
+                panel({ style = "plain" })(children),
+            },
+        },
+    } end
 end

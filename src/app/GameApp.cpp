@@ -268,6 +268,14 @@ LuaConfig* GameApp::GetProfileConfig()
     return profiles && profiles->GetCurrent() ? &profiles->GetCurrent()->config : nullptr;
 }
 
+void GameApp::SaveProfile()
+{
+    if (PlayerProfileMan* profiles = PlayerProfileMan::Get(); profiles && profiles->GetCurrent())
+    {
+        profiles->SaveProfile();
+    }
+}
+
 void GameApp::ReportStats()
 {
     StatsReports::ReportMatch(*mData);

@@ -83,12 +83,10 @@ public:
     /// False, and nothing has changed, when the replay can't be played.
     bool StartPlayback(const std::u16string& path, bool requestStart = true);
 
-    /// Keeps the last recording under that name. `path` is where.
-    bool SaveReplay(std::string& path, const std::u16string& name);
+    bool SaveReplay(std::string& path, const std::u16string& name) override;
     bool SaveGame(const std::u16string& title, std::uint32_t type, ScenarioDesc& out) override;
 
-    /// Loads a saved game.
-    void SetScenarioRecord(const ScenarioDesc& save);
+    void SetScenarioRecord(const ScenarioDesc& save) override;
 
     /// Loads the saved game that the option "load" names, at the first start of the menus.
     CommandLineLoad LoadFromCommandLine();
@@ -125,6 +123,7 @@ public:
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
     bool IsUiShown() const override { return mData->renderUi; }
     LuaConfig* GetProfileConfig() override;
+    void SaveProfile() override;
     const KeyCombinations* FindKeyBindings(int command) const override;
 
 private:

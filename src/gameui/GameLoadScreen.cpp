@@ -26,11 +26,14 @@ void SetCursor(const char* name)
 }
 }
 
-GameLoadScreen::GameLoadScreen(GameObj& match) : mMatch(match)
+static const char* LoadScreen(const char* name)
 {
-    UI::ScreenManager& screens = *UI::ScreenManager::i();
-    UI::Screen* screen = screens.LoadScreen(ScreenName);
-    screens.Flush();
+    UI::ScreenManager::i()->LoadScreen(name);
+    return name;
+}
+
+GameLoadScreen::GameLoadScreen(GameObj& match) : mMatch(match), mTeams(match, LoadScreen(ScreenName))
+{
     mStart.Bind(ScreenName, "btnStart");
     mWaitingForPlayers.Bind(ScreenName, "waitingForPlayers");
     mProgress.Bind(ScreenName, "progress_loadprogress");
@@ -39,10 +42,9 @@ GameLoadScreen::GameLoadScreen(GameObj& match) : mMatch(match)
     mMissionTitle.Bind(ScreenName, "text_missionTitle");
     mMapName.Bind(ScreenName, "txtMapName");
     mMapGroup.Bind(ScreenName, "MP_Mapname_grp");
-    mPlayers.Bind(ScreenName, "players_grp");
     mPicture.Bind(ScreenName, "art_picture");
     mTip.Bind(ScreenName, "txtTips");
-    if (screen)
+    if (UI::Screen* screen = UI::ScreenManager::i()->FindScreen(ScreenName))
     {
         screen->BindActivate([this](UI::Screen*, bool isActive) { OnActivate(isActive); });
         screen->BindInput([this](UI::Screen*, const Plat::InputEvent& event) { return OnInput(event); });
@@ -87,7 +89,7 @@ void GameLoadScreen::OnActivate(bool isActive)
     mProgress.SetProgress(0);
     mLoading.Show();
     SetMessage(Localizer::GetString(1607));
-    mPlayers.Hide();
+    mMatch.IsMultiplayer() ? mTeams.Show() : mTeams.Hide();
     ShowScenario();
     SetCursor("loading");
     ShowTip();
@@ -212,8 +214,14 @@ std::string GameLoadScreen::GetMusic(const ScenarioDesc& scenario)
     return "data:sound/music/loading/default";
 }
 
-/// The sounds start during the load.
 void GameLoadScreen::OnUpdate()
+{
+    mTeams.Update();
+    StartMusic();
+}
+
+/// As soon as there is sound: that starts during the load.
+void GameLoadScreen::StartMusic()
 {
     tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
     if (mIsMusicStarted || mIsLoaded || !music)

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "gameui/LoadScreenTeams.h"
 #include "kits/panel/Widgets.h"
 
 class GameObj;
@@ -43,12 +44,14 @@ private:
     void ShowScenario();
     void ShowTip();
     void HideProgress();
+    void StartMusic();
     void StopMusic();
 
     GameObj& mMatch;
     UI::Button mStart;
     UI::TextLabel mWaitingForPlayers, mMessage, mLoading, mMissionTitle, mMapName, mTip;
-    UI::GenericWidget mMapGroup, mPlayers, mPicture;
+    UI::GenericWidget mMapGroup, mPicture;
+    LoadScreenTeams mTeams;
     UI::ProgressBar mProgress;
     bool mIsWaiting = true;
     bool mIsLoaded = false;

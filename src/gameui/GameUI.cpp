@@ -1,7 +1,18 @@
 #include "gameui/GameUI.h"
 
 #include "gamemap/GameMap.h"
+#include "gameui/BasicMessageBox.h"
 #include "gameui/GameLoadScreen.h"
+#include "gameui/GenericPopup.h"
+#include "gameui/LoadGamePopup.h"
+#include "gameui/MessageBoxPopup.h"
+#include "gameui/OptionsPopup.h"
+#include "gameui/PauseDialog.h"
+#include "gameui/PlayerLagVoteForm.h"
+#include "gameui/SaveGamePopup.h"
+#include "gameui/SaveReplayPopup.h"
+#include "gameui/TeamColours.h"
+#include "gameui/TeamMateKickedPopup.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
@@ -12,6 +23,7 @@
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/MatchChat.h"
+#include "renderanim/PlayerColours.h"
 #include "scene/FogOfWar.h"
 #include "ui/CursorManager.h"
 #include "world/SimInterfaceImp.h"
@@ -24,10 +36,45 @@ DLLGuiInterface& GetHud()
 }
 }
 
-GameUI::GameUI(GameObj& match) : mMatch(match) {}
+/// All but the load screen, which is there earlier.
+struct GameUI::Dialogs
+{
+    explicit Dialogs(GameUI& ui)
+        : pauseMenu(ui, false), tutorialMenu(ui, true), options(ui), saveGame(ui), loadGame(ui),
+          saveReplay(ui), lagVote(ui), teamMateKicked(ui), question(ui)
+    {}
+
+    /// The match is over: what belongs to playing it closes.
+    void DismissMenus()
+    {
+        for (MatchDialog* dialog : std::initializer_list<MatchDialog*>{
+                 &question, &saveGame, &loadGame, &options, &lagVote, &pauseMenu, &tutorialMenu})
+        {
+            if (dialog->IsOpen())
+            {
+                dialog->Dismiss();
+            }
+        }
+    }
+
+    PauseDialog pauseMenu, tutorialMenu;
+    OptionsPopup options;
+    SaveGamePopup saveGame;
+    LoadGamePopup loadGame;
+    SaveReplayPopup saveReplay;
+    PlayerLagVoteForm lagVote;
+    TeamMateKickedPopup teamMateKicked;
+    GenericPopup question;
+    BasicMessageBox messageBox;
+    MessageBoxPopup notices[MessageBoxPopup::Count] = {MessageBoxPopup(0), MessageBoxPopup(1),
+                                                       MessageBoxPopup(2), MessageBoxPopup(3)};
+};
+
+GameUI::GameUI(GameObj& match) : mMatch(match), mColours(std::make_unique<TeamColours>()) {}
 
 GameUI::~GameUI()
 {
+    mDialogs.reset();
     mLoadScreen.reset();
     UI::ScreenManager::i()->UnloadAllScreens();
     UI::ScreenManager::i()->Flush();
@@ -107,6 +154,10 @@ void GameUI::Init()
     const std::string& scenario = mMatch.GetInfo().scenario.GetDataPath();
     mMinimap = std::make_unique<GameMap>(scenario);
     mTacticalMap = std::make_unique<GameMap>(scenario);
+    mDialogs = std::make_unique<Dialogs>(*this);
+    mColours->Load(mMatch.GetInfo().players.size());
+    mColours->Apply(mMatch, mMatch.GetLocalPlayer());
+
     const MatchView& view = mMatch.GetView();
     HudContext context;
     context.commands = mMatch.GetController();
@@ -130,13 +181,20 @@ void GameUI::Shutdown()
     GetHud().Shutdown();
     mMinimap.reset();
     mTacticalMap.reset();
+    mDialogs.reset();
     mLoadScreen.reset();
+    ra::ForgetPlayerColours();
     screens.UnloadAllScreens();
     screens.Flush();
 }
 
 void GameUI::Update(float seconds)
 {
+    if (mMatch.IsMatchOver() && !std::exchange(mIsOverNoticed, true))
+    {
+        mDialogs->DismissMenus();
+    }
+    mDialogs->lagVote.Refresh();
     UpdatePauseBanner();
     GetHud().Update(seconds);
     UpdateCursor();
@@ -170,12 +228,22 @@ void GameUI::UpdateCursor()
 
 void GameUI::OnLocalPlayerChanged(std::uint32_t)
 {
+    mColours->Apply(mMatch, mMatch.GetLocalPlayer());
     GetHud().OnLocalPlayerChanged(mMatch.GetLocalPlayer());
 }
 
 void GameUI::ShowPauseMenu()
 {
-    UI::ScreenManager::i()->ActivateScreen(mIsTutorial ? "Tutorial_Menu" : "pause_menu", 0, true);
+    (mIsTutorial ? mDialogs->tutorialMenu : mDialogs->pauseMenu).Open();
+}
+
+void GameUI::SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
+                               const char* tick, const LuaConfig::RefFunction& onPressed)
+{
+    if (mDialogs)
+    {
+        mDialogs->tutorialMenu.SetSection(section, isEnabled, text, help, tick, onPressed);
+    }
 }
 
 void GameUI::EnableInput(bool disable)
@@ -211,6 +279,77 @@ void GameUI::ShowMessageText(const char16_t* text)
     if (mIsReady)
     {
         GetHud().ShowMessageText(text);
+    }
+}
+
+// Dialogs -------------------------------------------------------------------------------------------------
+
+void GameUI::Ask(const LocString& question, std::function<void()> onYes)
+{
+    mDialogs->question.Show(question, [onYes = std::move(onYes)](bool isYes) {
+        if (isYes)
+        {
+            onYes();
+        }
+    });
+}
+
+void GameUI::Tell(const LocString& title, const LocString& text)
+{
+    mDialogs->messageBox.Show(title, text, MessageBoxScreen::Accept, nullptr);
+}
+
+bool GameUI::ShowMessageBox(const LocString& title, const LocString& text, Buttons,
+                            std::function<void()> onClosed)
+{
+    if (!mDialogs)
+    {
+        return false;
+    }
+    mDialogs->messageBox.Show(title, text, MessageBoxScreen::Accept, [onClosed = std::move(onClosed)](int) {
+        if (onClosed)
+        {
+            onClosed();
+        }
+    });
+    return true;
+}
+
+bool GameUI::ShowNotice(const LocString& title, const LocString& text, bool canDecline, int id,
+                        std::function<void(bool, bool, int)> onAnswer)
+{
+    MessageBoxPopup* free =
+        mDialogs ? std::ranges::find_if(mDialogs->notices, &MessageBoxPopup::IsFree) : nullptr;
+    if (!free || free == std::end(mDialogs->notices))
+    {
+        return false;
+    }
+    free->Show(title, text, canDecline, id, std::move(onAnswer));
+    return true;
+}
+
+void GameUI::AddPlayerToVoteOn(StationId from, StationId lagging)
+{
+    const GameInfo& info = mMatch.GetInfo();
+    const int sender = info.FindPlayerById(from), lagger = info.FindPlayerById(lagging);
+    if (sender < 0 || lagger < 0 || !mDialogs)
+    {
+        dbTracef("GameUI::AddPlayerToVoteOn - SenderIndex %d, LaggerIndex %d", sender, lagger);
+        return;
+    }
+    constexpr int askedByHim = 559084, askedByYou = 559085;
+    const GameInfo::PlayerSlot& asking = info.GetPlayer(std::uint32_t(sender));
+    const LocString text = asking.type == GameInfo::LocalHuman
+                               ? Localizer::GetString(askedByYou)
+                               : Localizer::FormatText(askedByHim, asking.name);
+    mDialogs->lagVote.AddPlayer(info.GetPlayer(std::uint32_t(lagger)), text);
+}
+
+void GameUI::RefreshLagVotes()
+{
+    if (mDialogs)
+    {
+        mDialogs->lagVote.Refresh();
     }
 }
 
@@ -259,12 +398,21 @@ float GameUI::GetSimRate()
 
 void GameUI::ShowSaveReplayPrompt()
 {
-    UI::ScreenManager::i()->ActivateScreen("SaveReplayPopup", 0, false);
+    constexpr int title = 6093, text = 6119;
+    const GameInfo& info = mMatch.GetInfo();
+    if (info.IsRecording() && !mMatch.IsPlayback() && info.scenario.kind != ScenarioDesc::SavedGame)
+    {
+        mDialogs->saveReplay.Open();
+    }
+    else
+    {
+        Tell(Localizer::GetString(title), Localizer::GetString(text));
+    }
 }
 
 void GameUI::ShowLoadMenu()
 {
-    UI::ScreenManager::i()->ActivateScreen("pause_load", 0, true);
+    mDialogs->loadGame.Open();
 }
 
 void GameUI::LeaveGame(bool counterAttack)

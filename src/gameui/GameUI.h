@@ -6,6 +6,7 @@
 #include "match/MatchUI.h"
 
 class GameLoadScreen;
+class TeamColours;
 
 /// The interface of one match: the program's own screens, and the bridge to the HUD, which belongs to the
 /// mod.
@@ -32,11 +33,29 @@ public:
     void OnLocalPlayerChanged(std::uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
     void EnableInput(bool disable) override;
+    bool IsInputDisabled() const { return mInputDisabledBy > 0; }
     void SetTutorialMode(bool on) override { mIsTutorial = on; }
+    void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
+                           const char* tick, const LuaConfig::RefFunction& onPressed) override;
     void ShowHudMessage(const char16_t* text) override;
     void HideHudMessage(const char16_t* text) override;
     void ShowMessageText(const char16_t* text) override;
+    bool ShowMessageBox(const LocString& title, const LocString& text, Buttons buttons,
+                        std::function<void()> onClosed) override;
+    void AddPlayerToVoteOn(StationId from, StationId lagging) override;
+    void RefreshLagVotes() override;
     UIInterface* GetInterface() override { return this; }
+
+    // For the dialogs.
+
+    GameObj& GetMatch() { return mMatch; }
+    void Ask(const LocString& question, std::function<void()> onYes);
+    void Tell(const LocString& title, const LocString& text);
+
+    /// A notice that can be turned off. The callback gets whether it was accepted and whether the player
+    /// wants to see it again. False: too many are open.
+    bool ShowNotice(const LocString& title, const LocString& text, bool canDecline, int id,
+                    std::function<void(bool isAccepted, bool isTicked, int id)> onAnswer);
 
     // What the HUD asks for.
 
@@ -67,16 +86,21 @@ public:
     bool IsTutorialMode() override { return mIsTutorial; }
 
 private:
+    struct Dialogs;
+
     void UpdatePauseBanner();
     void UpdateCursor();
 
     GameObj& mMatch;
     std::unique_ptr<GameLoadScreen> mLoadScreen;
     std::unique_ptr<GameMapInterface> mMinimap, mTacticalMap; // from Init to Shutdown
+    std::unique_ptr<Dialogs> mDialogs; // from Init to Shutdown
+    std::unique_ptr<TeamColours> mColours;
     bool mIsCursorKept = false; // its visibility, while the load screen shows it
     bool mIsReady = false;
     bool mIsPauseShown = false;
     int mInputDisabledBy = 0; // calls that are not balanced yet
     bool mIsTutorial = false;
+    bool mIsOverNoticed = false;
     int mLocalTeam = 0;
 };

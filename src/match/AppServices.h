@@ -108,6 +108,16 @@ public:
         return false;
     }
 
+    /// Loads a saved game in place of the running match.
+    virtual void SetScenarioRecord(const ScenarioDesc& /*save*/) {}
+
+    /// Keeps the last recording under that name; one that is being made ends with that. False: nothing was
+    /// written. `path` is where.
+    virtual bool SaveReplay(std::string& /*path*/, const std::u16string& /*name*/) { return false; }
+
+    /// The settings of the current player profile, if there is one.
+    virtual void SaveProfile() {}
+
     /// Not owned. Null brings the neutral answers back.
     static void Register(AppServices* services);
     static AppServices& Get();

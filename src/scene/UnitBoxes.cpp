@@ -9,14 +9,13 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/world/World.h"
+#include "renderanim/PlayerColours.h"
 #include "scene/LitSurface.h"
 #include "viz/Manager.h"
 #include "viz/View.h"
 
 namespace
 {
-constexpr MathPrim::PackedColour SideColours[] = {0xFF3A62C8, 0xFFC43A30, 0xFFD9B233, 0xFF3F9A45,
-                                                  0xFF8A4BB0, 0xFFDD7A28, 0xFF36A5A8, 0xFFD66FA0};
 constexpr MathPrim::PackedColour NeutralColour = 0xFF9A958A;
 
 class BoxAnimator;
@@ -387,7 +386,6 @@ void UnitBoxes::Update(float)
     {
         return;
     }
-    const PlayerManager& players = world->GetPlayerManager();
     for (const Entity* entity : world->GetEntities())
     {
         const auto* animator = dynamic_cast<const BoxAnimator*>(entity->GetAnimator());
@@ -398,13 +396,8 @@ void UnitBoxes::Update(float)
         UnitBox& box = *animator->box;
         const float width = std::max(entity->GetRadius() * 1.6f, 0.5f);
         box.size = {width, std::max(width * 0.7f, 1.8f), width};
-        box.colour = NeutralColour;
-        for (uint32_t i = 0; entity->GetOwner() && i < players.GetPlayerCount(); ++i)
-        {
-            if (players.GetPlayerAt(i) == entity->GetOwner())
-            {
-                box.colour = SideColours[i % std::size(SideColours)];
-            }
-        }
+        const Player* owner = entity->GetOwner();
+        const auto colour = owner ? ra::FindPlayerColour(owner->GetID()) : std::nullopt;
+        box.colour = colour ? colour->colour : NeutralColour;
     }
 }

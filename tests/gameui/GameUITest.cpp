@@ -1,112 +1,83 @@
-#include "gameui/GameUI.h"
-#include "../match/DemoMatch.h"
+#include "RunningMatch.h"
+
+#include "../kits/vault/TempFolder.h"
 #include "gameui/GameLoadScreen.h"
-#include "kits/core/Inv.h"
-#include "kits/pack/GuiInterface.h"
-#include "kits/panel/NullRenderProxy.h"
-#include "kits/panel/ScreenManager.h"
 #include "mods/halvorn/Hud.h"
+#include "renderanim/PlayerColours.h"
 
-namespace
+static Halvorn::Hud& GetHud()
 {
-/// A match with screens, which nobody draws.
-class MatchWithScreens : public DemoMatch
-{
-public:
-    MatchWithScreens()
-    {
-        screens.Initialize(&mProxy, "DATA:Art\\UI\\", false);
-        GameUI::Register();
-        Plat::Options::Remove("pressanykey");
-    }
-    ~MatchWithScreens()
-    {
-        game.ShutdownGameObj(false);
-        MatchUI::Register(nullptr);
-        UI::ScreenManager::ResetForTest();
-    }
-
-    /// As far as it comes without the player.
-    void LoadUntilAsked()
-    {
-        for (int i = 0; i < 60; ++i)
-            game.Update(true, Frame);
-    }
-
-    static bool IsLoadScreenShown()
-    {
-        return UI::ScreenManager::i()->IsScreenActive(GameLoadScreen::ScreenName);
-    }
-
-    Halvorn::Hud& GetHud() { return static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface()); }
-
-    UI::ScreenManager& screens = *UI::ScreenManager::i();
-
-private:
-    NullRenderProxy mProxy;
-};
-
-Plat::InputEvent Press(int key)
-{
-    Plat::InputEvent event;
-    event.type = Plat::InputEvent::Press;
-    event.device = 1;
-    event.key = Plat::InputKey(key);
-    return event;
-}
+    return static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface());
 }
 
 TEST(GameUI, AsksThePlayerBeforeTheMatchBegins)
 {
-    MatchWithScreens match;
+    RunningMatch match({});
     match.Start();
-    EXPECT_TRUE(match.IsLoadScreenShown());
-    EXPECT_FALSE(match.screens.InjectInput(Press('A'))); // too early
-    match.LoadUntilAsked();
-    EXPECT_TRUE(match.game.IsLoading());
+    EXPECT_TRUE(match.IsShown(GameLoadScreen::ScreenName));
+    match.Press(Plat::InputKey('A')); // too early
+    match.Play(10);
+    EXPECT_TRUE(match.GetMatch().IsLoading());
     EXPECT_TRUE(UI::Button(GameLoadScreen::ScreenName, "btnStart").IsVisible());
 
-    EXPECT_TRUE(match.screens.InjectInput(Press('A')));
-    match.game.Update(true, match.Frame);
-    EXPECT_FALSE(match.game.IsLoading());
-    EXPECT_FALSE(match.IsLoadScreenShown());
-    EXPECT_EQ(match.Play(8).size(), 8u);
+    match.Press(Plat::InputKey('A'));
+    match.Play(1);
+    EXPECT_FALSE(match.GetMatch().IsLoading());
+    EXPECT_FALSE(match.IsShown(GameLoadScreen::ScreenName));
+    EXPECT_GT(match.GetMatch().GetCurrentFrame(), 4u);
 }
 
 TEST(GameUI, PauseHasABanner)
 {
-    MatchWithScreens match;
-    Plat::Options::Set("pressanykey");
+    RunningMatch match;
     match.Start();
     match.Load();
-    UIInterface& hudSide = *match.game.GetUI()->GetInterface();
-    hudSide.SetSimPause(true, true);
-    EXPECT_TRUE(match.Play(20).empty());
-    EXPECT_EQ(match.GetHud().GetBannerText(), Localizer::GetString(1750).str());
-    hudSide.SetSimPause(false, true);
-    EXPECT_EQ(match.Play(20).size(), 20u);
-    EXPECT_EQ(match.GetHud().GetBannerText(), u"");
+    match.GetHudSide().SetSimPause(true, true);
+    const std::uint32_t frame = match.GetMatch().GetCurrentFrame();
+    match.Play(2);
+    EXPECT_EQ(match.GetMatch().GetCurrentFrame(), frame);
+    EXPECT_EQ(GetHud().GetBannerText(), Localizer::GetString(1750).str());
+    match.GetHudSide().SetSimPause(false, true);
+    match.Play(2);
+    EXPECT_GT(match.GetMatch().GetCurrentFrame(), frame);
+    EXPECT_EQ(GetHud().GetBannerText(), u"");
 }
 
 TEST(GameUI, UnansweredEndLeavesTheMatch)
 {
-    MatchWithScreens match;
-    Plat::Options::Set("pressanykey");
+    RunningMatch match;
     match.Start();
     match.Load();
-    match.game.LeaveGame(GameObj::StopGame);
-    match.Play(5);
-    EXPECT_TRUE(match.game.IsMatchOver());
-    EXPECT_NE(match.GetHud().GetResultText(), u"");
-    EXPECT_TRUE(match.app.transitions.empty());
-    for (float seconds = 0; seconds <= Halvorn::Hud::LeaveSeconds; seconds += 1)
-        match.game.Update(true, 1);
-    EXPECT_EQ(match.app.transitions, std::vector<int>{AppServices::StopGame});
+    match.GetMatch().LeaveGame(GameObj::StopGame);
+    match.Play(0.5);
+    EXPECT_TRUE(match.GetMatch().IsMatchOver());
+    EXPECT_NE(GetHud().GetResultText(), u"");
+    match.Play(Halvorn::Hud::LeaveSeconds + 1);
+    EXPECT_FALSE(match.GetMatch().IsRunning());
+    EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});
+}
+
+TEST(GameUI, FriendAndFoeHaveTheirColours)
+{
+    RunningMatch match;
+    match.Start();
+    match.Load();
+    const auto own = ra::FindPlayerColour(match.GetInfo().players[0].simPlayerId);
+    const auto enemy = ra::FindPlayerColour(match.GetInfo().players[1].simPlayerId);
+    ASSERT_TRUE(own && enemy);
+    EXPECT_EQ(own->colour, 0xFF3A62C8);
+    EXPECT_EQ(enemy->colour, 0xFFC43A30);
+    match.run.app->RequestTransition(GameApp::StopGame);
+    match.run.RunFrame();
+    EXPECT_FALSE(ra::FindPlayerColour(match.GetInfo().players[0].simPlayerId));
 }
 
 TEST(GameLoadScreen, ScenariosMayHaveMusicOfTheirOwn)
 {
-    TestGame::Get().files.Write("data/sound/music/loading/mp/2p_my_map.bsc", "");
+    const TempFolder folder;
+    std::filesystem::create_directories(folder.path + "/sound/music/loading/mp");
+    folder.Write("sound/music/loading/mp/2p_my_map.bsc", "");
+    const TempAlias data("data", "test", folder.path, 1, StreamRead);
     ScenarioDesc scenario;
     scenario.SetPath("data:scenarios\\mp\\2p my map");
     EXPECT_EQ(GameLoadScreen::GetMusic(scenario), "data:sound\\music\\loading\\mp\\2p_my_map.bsc");

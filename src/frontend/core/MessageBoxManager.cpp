@@ -2,82 +2,7 @@
 
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Fault.h"
-#include "kits/panel/ScreenManager.h"
-
-/// The screen of the box that is shown.
-class UIMessageBox
-{
-public:
-    static constexpr const char* ScreenName = "MessageBoxPopup";
-
-    using ClickFunction = std::function<void(MessageBoxControls)>;
-
-    UIMessageBox(UI::Screen& screen, ClickFunction onClick) : mOnClick(std::move(onClick))
-    {
-        static constexpr const char* buttonNames[] = {"btnYes",    "btnNo",      "btnAccept",
-                                                      "btnCancel", "btnCustom1", "btnCustom2"};
-        for (std::size_t i = 0; i < mButtons.size(); ++i)
-        {
-            mButtons[i].Bind(ScreenName, buttonNames[i]);
-            mButtons[i].BindButtonClicked([this, i](UI::Button*) { Click(i); });
-        }
-        mTitle.Bind(ScreenName, "txtTitle");
-        mText.Bind(ScreenName, "txtMsg");
-        screen.BindInput([this](UI::Screen*, const Plat::InputEvent& event) { return OnInput(event); });
-    }
-
-    void Show(const MessageBoxManager::Box& box)
-    {
-        mTitle.SetText(box.title);
-        mText.SetText(box.text);
-        mButtons[4].SetText(box.customText1);
-        mButtons[5].SetText(box.customText2);
-        mShownButtons = unsigned(box.buttons);
-        ArrangeButtons();
-    }
-
-private:
-    /// Side by side below the text.
-    void ArrangeButtons()
-    {
-        constexpr float gap = 0.01f;
-        const UI::Rect2f text = mText.GetRect(), button = mButtons[0].GetRect();
-        const float step = button.xmax - button.xmin + gap;
-        float x = (text.xmin + text.xmax + gap - step * float(std::popcount(mShownButtons))) / 2;
-        for (std::size_t i = 0; i < mButtons.size(); ++i)
-        {
-            const bool isShown = mShownButtons >> i & 1;
-            mButtons[i].SetVisible(isShown);
-            if (isShown)
-            {
-                mButtons[i].SetPosition(x, button.ymin);
-                x += step;
-            }
-        }
-    }
-
-    void Click(std::size_t button)
-    {
-        const ClickFunction onClick = mOnClick; // the answer may end the menus, and this with them
-        onClick(MessageBoxControls(1 << button));
-    }
-
-    /// Enter presses the only button there is.
-    bool OnInput(const Plat::InputEvent& event)
-    {
-        if (event.type == Plat::InputEvent::Press && event.key == Plat::Key_Enter &&
-            std::has_single_bit(mShownButtons))
-        {
-            Click(std::size_t(std::countr_zero(mShownButtons)));
-        }
-        return false;
-    }
-
-    ClickFunction mOnClick;
-    std::array<UI::Button, 6> mButtons; // in the order of MessageBoxControls
-    UI::TextLabel mTitle, mText;
-    unsigned mShownButtons = 0;
-};
+#include "ui/MessageBoxScreen.h"
 
 MessageBoxManager::MessageBoxManager(UIFrontEnd& frontEnd) : mFrontEnd(frontEnd) {}
 
@@ -85,8 +10,9 @@ MessageBoxManager::~MessageBoxManager() = default;
 
 void MessageBoxManager::CreateForm()
 {
-    UI::Screen* screen = UIFrontEnd::LoadScreen(UIMessageBox::ScreenName);
-    mForm = std::make_unique<UIMessageBox>(*screen, [this](MessageBoxControls button) { OnAnswer(button); });
+    UIFrontEnd::LoadScreen(MessageBoxScreen::Name);
+    mForm = std::make_unique<MessageBoxScreen>(
+        [this](MessageBoxScreen::Button button) { OnAnswer(MessageBoxControls(button)); });
 }
 
 void MessageBoxManager::DestroyForm()
@@ -121,8 +47,12 @@ void MessageBoxManager::ShowNewest()
                                "the message box form!");
         return;
     }
-    mForm->Show(mBoxes.back().box);
-    mFrontEnd.ShowOverlayScreen(UIMessageBox::ScreenName);
+    const Box& box = mBoxes.back().box;
+    mForm->SetTitle(box.title);
+    mForm->SetText(box.text);
+    mForm->SetCustomTexts(box.customText1, box.customText2);
+    mForm->SetButtons(box.buttons);
+    mFrontEnd.ShowOverlayScreen(MessageBoxScreen::Name);
 }
 
 bool MessageBoxManager::CloseMessageBox(int id)
@@ -142,7 +72,7 @@ bool MessageBoxManager::CloseMessageBox(int id)
     }
     else if (isShown)
     {
-        mFrontEnd.HideOverlayScreen(UIMessageBox::ScreenName);
+        mFrontEnd.HideOverlayScreen(MessageBoxScreen::Name);
     }
     return true;
 }
@@ -150,7 +80,7 @@ bool MessageBoxManager::CloseMessageBox(int id)
 void MessageBoxManager::CloseAll()
 {
     const std::deque<Entry> closed = std::exchange(mBoxes, {});
-    mFrontEnd.HideOverlayScreen(UIMessageBox::ScreenName);
+    mFrontEnd.HideOverlayScreen(MessageBoxScreen::Name);
 }
 
 void MessageBoxManager::OnAnswer(MessageBoxControls button)

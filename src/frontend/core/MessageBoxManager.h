@@ -6,10 +6,10 @@
 
 #include "kits/panel/Widgets.h"
 
+class MessageBoxScreen;
 class UIFrontEnd;
-class UIMessageBox;
 
-/// The buttons of a message box; they can be combined.
+/// The buttons of a message box, as MessageBoxScreen has them; they can be combined.
 enum MessageBoxControls : int
 {
     MessageBoxNone = 0, // closed only by its watcher or by its id
@@ -79,7 +79,7 @@ private:
     void OnAnswer(MessageBoxControls button);
 
     UIFrontEnd& mFrontEnd;
-    std::unique_ptr<UIMessageBox> mForm;
+    std::unique_ptr<MessageBoxScreen> mForm;
     std::deque<Entry> mBoxes;
     int mNextId = 0;
 };

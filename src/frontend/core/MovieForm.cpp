@@ -25,7 +25,13 @@ bool MovieForm::Play(std::function<void()> onFinished)
 
 bool MovieForm::PlayNext()
 {
-    return mNext < mPlaylist.size() && mMovie.Start(mPlaylist[mNext++].c_str());
+    if (mNext >= mPlaylist.size())
+    {
+        return false;
+    }
+    const Movie& movie = mPlaylist[mNext++];
+    mSubtitles.Load(movie.subtitles);
+    return mMovie.Start(movie.name.c_str());
 }
 
 void MovieForm::OnMovieStopped()
@@ -58,6 +64,11 @@ bool MovieForm::OnInput(UI::Screen*, const Plat::InputEvent& event)
     }
     mMovie.Stop(true);
     return true;
+}
+
+void MovieForm::OnUpdate(UI::Screen*, float, bool, bool)
+{
+    mSubtitle.SetText(mSubtitles.GetText(mMovie.GetTime()));
 }
 
 void MovieForm::Layout()

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "frontend/core/FrontEndForm.h"
+#include "ui/SubtitleTrack.h"
 
 /// Plays films over the whole screen, one after the other. Whoever plays them shows the screen, too:
 ///
@@ -17,7 +18,11 @@ public:
     MovieForm() : FrontEndForm("MovieScreen") {}
 
     void ClearPlaylist();
-    void AddMovie(std::string name) { mPlaylist.push_back(std::move(name)); }
+    /// subtitles: their file beside the film; "" for none.
+    void AddMovie(std::string name, std::string subtitles = {})
+    {
+        mPlaylist.push_back({std::move(name), std::move(subtitles)});
+    }
 
     /// Escape goes on to the next film.
     void SetSkippable(bool isSkippable) { mIsSkippable = isSkippable; }
@@ -28,18 +33,25 @@ public:
 
     void BindWidgets() override;
     bool OnInput(UI::Screen* screen, const Plat::InputEvent& event) override;
+    void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
 
 private:
+    struct Movie
+    {
+        std::string name, subtitles;
+    };
+
     bool PlayNext();
     void OnMovieStopped();
 
     /// Films have 16:9; on other displays there are bars around them.
     void Layout();
 
-    std::vector<std::string> mPlaylist;
+    std::vector<Movie> mPlaylist;
     std::size_t mNext = 0;
     UI::MovieWidget mMovie;
     UI::TextLabel mSubtitle;
+    SubtitleTrack mSubtitles; // of the film that is played
     std::function<void()> mOnFinished;
     bool mIsSkippable = false;
 };

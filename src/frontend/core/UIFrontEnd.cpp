@@ -50,6 +50,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
     {
         const auto* mission = static_cast<const CampaignDesc::Mission*>(data);
         mMissionMovie = mission ? mission->sandmap : std::string();
+        mMissionSubtitles = mission ? mission->subtitleFile : std::string();
     }
     if (mIsLoaded && startType == NextMission) // chosen in the menus, which stand
     {
@@ -299,7 +300,8 @@ void UIFrontEnd::PlayStartupMovieList()
 }
 
 /// In place of everything that is on the screen. False when it can't be played.
-bool UIFrontEnd::PlayMovie(const std::string& name, std::function<void()> onFinished)
+bool UIFrontEnd::PlayMovie(const std::string& name, const std::string& subtitles,
+                           std::function<void()> onFinished)
 {
     MovieForm* movies = FindForm<MovieForm>("MovieScreen");
     if (!movies || name.empty())
@@ -310,7 +312,7 @@ bool UIFrontEnd::PlayMovie(const std::string& name, std::function<void()> onFini
     ResetForms();
     movies->SetSkippable(true);
     movies->ClearPlaylist();
-    movies->AddMovie(name);
+    movies->AddMovie(name, subtitles);
     if (!movies->Play(std::move(onFinished)))
     {
         return false;
@@ -323,7 +325,7 @@ void UIFrontEnd::StartMissionAfterMovie()
 {
     const std::string movie = std::exchange(mMissionMovie, {});
     const bool isWanted = GameAppData::Get()->gameEnd.showNextSandmap;
-    if (!isWanted || !PlayMovie(movie, [this] { SetRequest(StartMatch); }))
+    if (!isWanted || !PlayMovie(movie, mMissionSubtitles, [this] { SetRequest(StartMatch); }))
     {
         StartGame();
     }
@@ -363,7 +365,7 @@ void UIFrontEnd::PlayMovieOfCampaign()
     const CampaignDesc* campaign = state ? state->GetCurrentCampaign() : nullptr;
     const bool hasMovie = campaign && campaign->creditsMovie != Dictionary::Key::INVALID;
     const std::string movie = hasMovie ? Dictionary::Instance().GetString(campaign->creditsMovie) : "";
-    if (!PlayMovie(movie, [this] { SetRequest(ShowAchievements); }))
+    if (!PlayMovie(movie, {}, [this] { SetRequest(ShowAchievements); }))
     {
         SetRequest(ShowCampaign);
     }

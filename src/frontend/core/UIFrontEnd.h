@@ -158,7 +158,7 @@ private:
     void StartMissionAfterMovie();
     bool ShowNewMedals();
     void PlayMovieOfCampaign();
-    bool PlayMovie(const std::string& name, std::function<void()> onFinished);
+    bool PlayMovie(const std::string& name, const std::string& subtitles, std::function<void()> onFinished);
     void StartGame();
     void StartPerformanceTest();
     void FinishPerformanceTest();
@@ -189,8 +189,8 @@ private:
     int mCurrentTab = 0;
     EntryKind mEntryKind = NoEntry;
 
-    std::string mMissionMovie; // before the mission that starts
-    FrameRateMeter mFrameRate; // of the performance test
+    std::string mMissionMovie, mMissionSubtitles; // before the mission that starts
+    FrameRateMeter mFrameRate;                    // of the performance test
     bool mAreSoundsPaused = false;
 };
 

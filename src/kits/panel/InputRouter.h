@@ -33,6 +33,7 @@ public:
     int OverItem() const { return mOverItem; } // of the list that is Over
     bool IsCaretShown() const { return mBlink < 0.5f; }
     Point Pointer() const { return mPointer; } // fractions of the window
+    bool IsHeld(Plat::InputKey) const;
 
     /// The topmost named widget at the pointer, for tooltips.
     const Widget* Named(int& item) const;
@@ -66,7 +67,6 @@ private:
     void SetOver(Widget*);
     bool IsSecondClick(const Widget&, int item);
     void Validate(); // lets go of what can no longer be used
-    bool IsHeld(Plat::InputKey) const;
 
     std::vector<NamedHandler> mHandlers;
     Point mPointer{-1, -1};

@@ -94,6 +94,11 @@ bool ScreenManager::InjectInput(const Plat::InputEvent& event)
     return Desktop::Instance().input.Route(event);
 }
 
+bool ScreenManager::IsKeyHeld(Plat::InputKey key) const
+{
+    return Desktop::Instance().input.IsHeld(key);
+}
+
 void ScreenManager::Update(float seconds)
 {
     Desktop& desktop = Desktop::Instance();

@@ -1,0 +1,167 @@
+#include "gameui/OptionsPopup.h"
+
+#include "gameui/GameUI.h"
+#include "kits/core/SystemConfig.h"
+#include "kits/fault/Fault.h"
+#include "match/AppServices.h"
+
+namespace
+{
+struct Item
+{
+    const char* name;
+    int text;
+    std::uint32_t value;
+};
+
+constexpr Item OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
+constexpr Item Densities[] = {{"ULTRA", 2902, 3}, {"HIGH", 2903, 2}, {"MED", 2904, 1}, {"LOW", 2905, 0}};
+
+Dictionary::Key Key(const char* setting)
+{
+    return Dictionary::Instance().GetKey(setting);
+}
+}
+
+struct OptionsPopup::Choice
+{
+    const char* setting;
+    const char* list;
+    std::span<const Item> items = OnOff;
+};
+
+struct OptionsPopup::Range
+{
+    const char* setting;
+    const char* bar;
+    const char* thumb;
+    float scale = 255; // the setting's value at the right end
+};
+
+constexpr std::array<OptionsPopup::Choice, OptionsPopup::ChoiceCount> OptionsPopup::Choices = {{
+    {"SquadControl", "drop_squad_control"},
+    {"StickySelection", "drop_sticky_selection"},
+    {"SquadEventCues", "drop_event_cues"},
+    {"ShowPaths", "drop_show_paths"},
+    {"ShowSubtitles", "drop_show_subtitles"},
+    {"PlayerColour", "drop_show_player_colour"},
+    {"EffectsDensity", "drop_effects_density", Densities},
+}};
+
+constexpr std::array<OptionsPopup::Range, OptionsPopup::RangeCount> OptionsPopup::Ranges = {{
+    {"MasterVolume", "slider_bar_master_volume", "slider_bttn_master_volume"},
+    {"MusicVolume", "slider_bar_music_volume", "slider_bttn_music_volume"},
+    {"SpeechVolume", "slider_bar_speech_volume", "slider_bttn_speech_volume"},
+    {"SfxVolume", "slider_bar_sfx_volume", "slider_bttn_sfx_volume"},
+    {"MouseScroll", "slider_bar_mouse", "slider_bttn_mouse"},
+    {"ScreenGamma", "slider_bar_video_brightness", "slider_bttn_video_brightness", 13},
+    {"ModelDetail", "slider_bar_model_detail", "slider_bttn_model_detail", 511},
+}};
+
+OptionsPopup::OptionsPopup(GameUI& ui)
+    : MatchDialog(ui, "pause_options"), mSave(mScreen, "bttn_pause_options_save"),
+      mCancel(mScreen, "bttn_pause_options_cancel"), mDefault(mScreen, "bttn_pause_options_default")
+{
+    mSave.BindButtonClicked([this](UI::Button*) { Confirm(); });
+    mCancel.BindButtonClicked([this](UI::Button*) { Dismiss(); });
+    mDefault.BindButtonClicked([this](UI::Button*) { LoadDefaults(); });
+    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    {
+        mLists[i].Bind(mScreen, Choices[i].list);
+    }
+    for (std::size_t i = 0; i < RangeCount; ++i)
+    {
+        mSliders[i].Bind(mScreen, Ranges[i].bar, Ranges[i].thumb);
+    }
+    for (std::size_t i = 0; i < VolumeCount; ++i)
+    {
+        mSliders[i].SetValueHandler([i](const SliderWidget*, float position) {
+            SystemConfig::SetSetting(Key(Ranges[i].setting), std::uint32_t(position * Ranges[i].scale));
+        });
+    }
+}
+
+void OptionsPopup::OnOpened()
+{
+    for (std::size_t i = 0; i < VolumeCount; ++i)
+    {
+        mOldVolumes[i] = SystemConfig::GetSetting(Ranges[i].setting);
+    }
+    FillLists();
+    ShowSettings();
+}
+
+void OptionsPopup::FillLists()
+{
+    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    {
+        mLists[i]->DeleteAllItems();
+        for (const Item& item : Choices[i].items)
+        {
+            mLists[i]->AddItem(item.name, Localizer::GetString(item.text), item.value);
+        }
+    }
+}
+
+/// What has no value leaves its widget as it was.
+void OptionsPopup::ShowSettings()
+{
+    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    {
+        const int item = mLists[i]->FindItemData(SystemConfig::GetSetting(Choices[i].setting));
+        if (item != UI::TextListBox::LBI_Null)
+        {
+            mLists[i]->SelectItem(item);
+        }
+    }
+    for (std::size_t i = 0; i < RangeCount; ++i)
+    {
+        const std::uint32_t value = SystemConfig::GetSetting(Ranges[i].setting);
+        if (value != SystemConfig::NoValue)
+        {
+            mSliders[i].SetValue(float(value) / Ranges[i].scale);
+        }
+    }
+}
+
+bool OptionsPopup::Confirm()
+{
+    AppServices::Get().SaveProfile();
+    std::vector<std::pair<Dictionary::Key, std::uint32_t>> values;
+    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    {
+        const std::uint64_t value = mLists[i]->GetItemData(mLists[i]->GetSelectedIndex());
+        if (value != UI::TextListBox::NULLITEMDATA)
+        {
+            values.emplace_back(Key(Choices[i].setting), std::uint32_t(value));
+        }
+    }
+    for (std::size_t i = 0; i < RangeCount; ++i)
+    {
+        // in single precision: otherwise some values become one less each time
+        const float value = mSliders[i].GetValue() * Ranges[i].scale;
+        values.emplace_back(Key(Ranges[i].setting), std::uint32_t(value));
+    }
+    SystemConfig::SetSetting(values);
+    Close();
+    return true;
+}
+
+void OptionsPopup::Dismiss()
+{
+    for (std::size_t i = 0; i < VolumeCount; ++i)
+    {
+        SystemConfig::SetSetting(Key(Ranges[i].setting), mOldVolumes[i]);
+    }
+    Close();
+}
+
+void OptionsPopup::LoadDefaults()
+{
+    constexpr const char* file = "DATA:sysconfig.lua";
+    if (!SystemConfig::Load(file, false))
+    {
+        dbTracef("SystemConfig -- Could not load default configuration settings from '%s'.", file);
+    }
+    ShowSettings();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "gameui/MatchDialog.h"
+#include "kits/core/Dictionary.h"
+#include "kits/panel/Widgets.h"
+#include "ui/SliderWidget.h"
+
+/// The settings that can be changed during a match. Volumes are heard while their sliders move, and go back
+/// when the player cancels; everything else changes when he saves.
+class OptionsPopup final : public MatchDialog
+{
+public:
+    explicit OptionsPopup(GameUI& ui);
+    void Dismiss() override;
+
+private:
+    struct Choice;
+    struct Range;
+    static constexpr std::size_t ChoiceCount = 7, RangeCount = 7, VolumeCount = 4;
+    static const std::array<Choice, ChoiceCount> Choices;
+    static const std::array<Range, RangeCount> Ranges; // volumes first
+
+    void OnOpened() override;
+    bool Confirm() override;
+
+    void FillLists();
+    void ShowSettings();
+    void LoadDefaults();
+
+    UI::Button mSave, mCancel, mDefault;
+    std::array<UI::TextComboBox, ChoiceCount> mLists;
+    std::array<SliderWidget, RangeCount> mSliders;
+    std::array<std::uint32_t, VolumeCount> mOldVolumes{}; // from before the dialog opened
+};

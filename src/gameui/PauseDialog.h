@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+
+#include "gameui/MatchDialog.h"
+#include "kits/panel/Widgets.h"
+#include "kits/script/LuaConfig.h"
+
+/// The menu of a running match. Matches on this machine stand still while it is open.
+///
+/// Tutorials have another one, with sections instead of saved games; their mission script says what these
+/// are.
+class PauseDialog final : public MatchDialog
+{
+public:
+    static constexpr int SectionCount = 6;
+
+    PauseDialog(GameUI& ui, bool isTutorial);
+
+    /// tick: the picture that marks it; "" for none. Sections count from 0, others are ignored.
+    void SetSection(int section, bool isEnabled, const LocString& text, const LocString& help,
+                    const char* tick, const LuaConfig::RefFunction& onPressed);
+
+private:
+    struct Section
+    {
+        UI::Button button;
+        UI::ArtLabel tick;
+        LocString help;
+        LuaConfig::RefFunction onPressed;
+    };
+
+    void BindButtons();
+    void BindSections();
+    void Bind(UI::Button& button, const char* name, void (PauseDialog::*onClicked)());
+
+    void OnOpened() override;
+    void OnClosed() override;
+    bool OnKeyDown(Plat::InputKey key) override;
+
+    void OpenSave();
+    void OpenLoad();
+    void OpenOptions();
+    void Continue();
+    void AskToStop();
+    void AskToQuit();
+    void AskToRestart();
+    void OnSection(int section);
+    void ShowHelp(const char* button);
+
+    bool CanSave() const;
+
+    const bool mIsTutorial;
+    UI::Button mSave, mLoad, mOptions, mContinue, mStop, mQuit, mRestart;
+    UI::TextLabel mHelp;
+    std::array<Section, SectionCount> mSections;
+    bool mIsPausing = false;
+};

@@ -1,0 +1,65 @@
+#include "gameui/PlayerLagVoteForm.h"
+
+#include <algorithm>
+
+#include "gameui/GameUI.h"
+#include "match/GameObj.h"
+
+PlayerLagVoteForm::PlayerLagVoteForm(GameUI& ui)
+    : MatchDialog(ui, "PlayerLagVoteForm"), mConfirm(mScreen, "ConfirmButton"),
+      mInfo(mScreen, "InfoTextLabel"), mList(mScreen, "LagVoteList")
+{
+    mConfirm.BindButtonClicked([this](UI::Button*) { Vote(); });
+}
+
+void PlayerLagVoteForm::AddPlayer(const GameInfo::PlayerSlot& lagging, const LocString& info)
+{
+    if (!IsOpen())
+    {
+        mInfo.SetText(info);
+        mList.DeleteAllItems();
+        mRows.clear();
+        Open();
+    }
+    const bool isListed = std::any_of(mRows.begin(), mRows.end(), [&](const std::unique_ptr<Row>& row) {
+        return row->station == lagging.stationId;
+    });
+    if (isListed)
+    {
+        return;
+    }
+    auto row = std::make_unique<Row>();
+    row->RegisterProxy(row->name, "playerNameLabel");
+    row->RegisterProxy(row->complaints, "complaintsAgainst");
+    row->RegisterProxy(row->votes, "votesAgainst");
+    row->RegisterProxy(row->kick, "kickCheckBox");
+    mList.BindCustomItem(mList.AddItem(""), *row);
+    row->name.SetText(lagging.name);
+    row->station = lagging.stationId;
+    UpdateCounts(*row);
+    mRows.push_back(std::move(row));
+}
+
+void PlayerLagVoteForm::UpdateCounts(Row& row)
+{
+    const GameObj& match = mUI.GetMatch();
+    row.complaints.SetText(Localizer::Number(match.GetLagVoteState(row.station)));
+    row.votes.SetText(Localizer::Number(match.CountKickVotes(row.station)));
+}
+
+void PlayerLagVoteForm::Refresh()
+{
+    for (const std::unique_ptr<Row>& row : mRows)
+    {
+        UpdateCounts(*row);
+    }
+}
+
+void PlayerLagVoteForm::Vote()
+{
+    for (const std::unique_ptr<Row>& row : mRows)
+    {
+        mUI.GetMatch().VoteToKick(row->station, row->kick.GetChecked());
+    }
+    Close();
+}

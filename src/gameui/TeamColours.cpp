@@ -1,0 +1,93 @@
+#include "gameui/TeamColours.h"
+
+#include "kits/fault/Fault.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/script/LuaConfig.h"
+#include "kits/world/Player.h"
+#include "kits/world/World.h"
+#include "match/GameInfo.h"
+#include "match/GameObj.h"
+#include "renderanim/PlayerColours.h"
+
+void TeamColours::Load(std::size_t playerCount)
+{
+    mTeams.clear();
+    mPlayers.clear();
+    LuaConfig file;
+    if (LuaConfigSave::LoadLua(file, "DATA:teamColours.lua"))
+    {
+        mTeams = ReadTable(file, "team_colours");
+        mPlayers = ReadTable(file, "player_colours");
+    }
+    else
+    {
+        dbTracef("TEAM COLOUR --- Error loading [data:teamColours.lua]");
+    }
+    while (mPlayers.size() < playerCount)
+    {
+        dbTracef("TEAM COLOUR --- Using default team colour scheme for [%i].", mPlayers.size());
+        mPlayers.emplace_back();
+    }
+}
+
+std::vector<TeamColours::TeamColour> TeamColours::ReadTable(LuaConfig& file, const char* name)
+{
+    std::vector<TeamColour> colours;
+    if (!file.TableExists(name) || !file.PushTable(name))
+    {
+        return colours;
+    }
+    for (auto entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
+    {
+        if (entry.GetType() != LuaConfig::Table || !file.PushTable(entry.GetName()))
+        {
+            break;
+        }
+        TeamColour colour;
+        LCGetString(file, "badge", colour.badge);
+        LCGetInt(file, "tint", colour.tint);
+        if (file.TableExists("colour") && file.PushTable("colour"))
+        {
+            std::int32_t parts[3] = {};
+            LCGetInt(file, "1", parts[0]);
+            LCGetInt(file, "2", parts[1]);
+            LCGetInt(file, "3", parts[2]);
+            colour.colour = 0xFF;
+            for (const std::int32_t part : parts)
+            {
+                colour.colour = colour.colour << 8 | (std::uint32_t(part) & 255);
+            }
+            file.PopTable();
+        }
+        file.PopTable();
+        colours.push_back(std::move(colour));
+    }
+    file.PopTable();
+    return colours;
+}
+
+TeamColours::Relation TeamColours::GetRelation(const Player& player, const Player& local)
+{
+    DLLSimInterface& simulation = *ModInterface::i()->SimInterface();
+    return player.GetID() == local.GetID()                               ? Own
+           : simulation.ArePlayersAllied(player.GetID(), local.GetID())  ? Ally
+           : simulation.ArePlayersEnemies(player.GetID(), local.GetID()) ? Enemy
+                                                                         : Other;
+}
+
+void TeamColours::Apply(const GameObj& match, const Player* local) const
+{
+    const std::vector<GameInfo::PlayerSlot>& slots = match.GetInfo().players;
+    for (std::uint32_t i = 0; local && i < slots.size(); ++i)
+    {
+        const Player* player = slots[i].IsEmpty() ? nullptr : match.GetSimPlayer(i);
+        if (!player)
+        {
+            continue;
+        }
+        const Relation relation = GetRelation(*player, *local);
+        const TeamColour colour = relation < mTeams.size() ? mTeams[relation] : TeamColour();
+        ra::RegisterPlayerColour(i, player->GetID(), colour.colour, std::uint32_t(colour.tint));
+    }
+}

@@ -1,0 +1,69 @@
+#include "ui/SubtitleTrack.h"
+
+#include <algorithm>
+
+#include "kits/fault/Fault.h"
+#include "kits/script/LuaConfig.h"
+
+namespace
+{
+/// Reads one entry of the table that the file is in.
+SubtitleTrack::Entry ReadEntry(LuaConfig& file)
+{
+    constexpr std::size_t maxId = 16;
+    std::u16string id;
+    SubtitleTrack::Entry entry;
+    const auto require = [](bool isRead, const char* name) {
+        if (!isRead)
+        {
+            throw std::runtime_error(name);
+        }
+    };
+    require(LCGetWString(file, "LocID", id) && id.size() <= maxId, "LocID");
+    require(LCGetFloat(file, "StartTime", entry.startTime), "StartTime");
+    require(LCGetFloat(file, "Length", entry.length), "Length");
+    require(LCGetFloat(file, "PositionX", entry.positionX), "PositionX");
+    require(LCGetFloat(file, "PositionY", entry.positionY), "PositionY");
+    entry.text = Localizer::ConvertLocIDToString(id);
+    return entry;
+}
+}
+
+void SubtitleTrack::Load(std::string_view name)
+{
+    mEntries.clear();
+    LuaConfig file;
+    if (name.empty() || !LuaConfigSave::LoadLua(file, "movies:" + std::string(name)))
+    {
+        return;
+    }
+    try
+    {
+        if (!file.TableExists("Subtitles") || !file.PushTable("Subtitles"))
+        {
+            throw std::runtime_error("Subtitles");
+        }
+        for (auto entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
+        {
+            if (entry.GetType() != LuaConfig::Table || !file.PushTable(entry.GetName()))
+            {
+                throw std::runtime_error(entry.GetName());
+            }
+            mEntries.push_back(ReadEntry(file));
+            file.PopTable();
+        }
+    }
+    catch (const std::exception& error)
+    {
+        dbTracef("Unable to load data in timing file %s: %s", name, error.what());
+    }
+    std::ranges::stable_sort(mEntries, {}, &Entry::startTime);
+}
+
+LocString SubtitleTrack::GetText(float time) const
+{
+    const auto shown = std::ranges::find_if(mEntries, [time](const Entry& entry) {
+        return entry.startTime <= time && time < entry.startTime + entry.length;
+    });
+    return shown == mEntries.end() ? LocString() : shown->text;
+}

@@ -1,0 +1,116 @@
+// The dialogs as a player sees and uses them. With HVN_PICTURES=<folder> each one leaves a picture there.
+
+#include "RunningMatch.h"
+
+#include "gamevis/MatchPicture.h"
+#include "kits/core/SystemConfig.h"
+#include "kits/draw/Device.h"
+#include "kits/vault/FilePath.h"
+#include "match/GameObjLoader.h"
+#include "match/GameVis.h"
+#include "renderanim/Image.h"
+
+namespace
+{
+class SeenMatch : public RunningMatch
+{
+public:
+    SeenMatch() : RunningMatch({"window", "pressanykey"})
+    {
+        MatchPicture::Register();
+        Plat::Window::SetWindowSize(0, 0, 1280, 720);
+    }
+    ~SeenMatch()
+    {
+        GameVis::Register(nullptr);
+        GameObjLoader::Clear();
+    }
+
+    /// The share of the picture that differs from the one before.
+    float Look(const char* name)
+    {
+        run.RunFrame();
+        run.RunFrame();
+        std::vector<std::uint32_t> pixels;
+        int width = 0, height = 0;
+        EXPECT_TRUE(sp::Device::Instance()->ReadBackBuffer(pixels, width, height));
+        if (const char* folder = std::getenv("HVN_PICTURES"))
+        {
+            ColourImage image{std::uint32_t(width), std::uint32_t(height)};
+            std::copy(pixels.begin(), pixels.end(), image.data);
+            FilePath::AddAlias("pictures", "test", 0, FilePathHD::Create(folder, StreamWrite, true, false));
+            Image::Save(Fault::Format("pictures:dialog-%s.tga", name).c_str(), image);
+            FilePath::RemoveAlias("pictures", "test");
+        }
+        mBefore.resize(pixels.size());
+        int changed = 0;
+        for (std::size_t i = 0; i < pixels.size(); ++i)
+        {
+            changed += pixels[i] != mBefore[i];
+        }
+        mBefore = std::move(pixels);
+        return float(changed) / float(mBefore.size());
+    }
+
+private:
+    std::vector<std::uint32_t> mBefore;
+};
+}
+
+TEST(DialogPictures, AnEveningWithAllDialogs)
+{
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    SeenMatch match;
+    match.Start();
+    match.Load();
+    match.Play(2);
+    match.Look("none");
+
+    match.GetUI().ShowPauseMenu();
+    EXPECT_GT(match.Look("menu"), 0.5f); // what lies below is darker
+    match.Click("pause_menu", "bttn_options");
+    match.Mouse(Plat::InputEvent::Press, "pause_options", "slider_bar_music_volume", 0.3f);
+    match.Mouse(Plat::InputEvent::Release, "pause_options", "slider_bar_music_volume", 0.3f);
+    EXPECT_GT(match.Look("options"), 0.1f);
+    match.Click("pause_options", "bttn_pause_options_save");
+    EXPECT_LT(SystemConfig::GetSetting("MusicVolume"), 100u);
+
+    match.Click("pause_menu", "bttn_save_game");
+    match.Type("Before the ford");
+    EXPECT_GT(match.Look("save"), 0.01f);
+    match.Press(Plat::Key_Enter);
+    const std::uint32_t saved = match.GetMatch().GetCurrentFrame();
+
+    match.Click("pause_menu", "bttn_load_game");
+    EXPECT_GT(match.Look("load"), 0.01f);
+    match.Press(Plat::Key_Enter);
+    match.Play(0.25);
+    match.Load();
+    EXPECT_GE(match.GetMatch().GetCurrentFrame(), saved);
+    EXPECT_GT(match.Look("loaded"), 0.5f);
+
+    match.GetHudSide().ShowSaveReplayPrompt(); // it went on from a saved game
+    EXPECT_FALSE(match.IsShown("SaveReplayPopup"));
+    EXPECT_GT(match.Look("message"), 0.01f);
+    match.Press(Plat::Key_Enter);
+
+    match.GetUI().ShowPauseMenu();
+    match.Click("pause_menu", "bttn_restart_game");
+    match.Press(Plat::Key_Enter);
+    match.Play(0.25);
+    match.Load();
+    match.Play(1);
+    match.GetUI().ShowPauseMenu();
+    match.Click("pause_menu", "bttn_quit_game");
+    EXPECT_GT(match.Look("question"), 0.01f);
+    match.Press(Plat::Key_Enter);
+    match.Play(1);
+    match.GetHudSide().ShowSaveReplayPrompt();
+    match.Type("The bridge holds");
+    EXPECT_GT(match.Look("replay"), 0.01f);
+    match.Press(Plat::Key_Enter);
+    EXPECT_FALSE(match.IsShown("SaveReplayPopup"));
+    match.GetHudSide().LeaveGame(false);
+    match.run.RunFrame();
+    EXPECT_FALSE(match.GetMatch().IsRunning());
+}

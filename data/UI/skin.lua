@@ -123,7 +123,7 @@ end
 -- A dialog over a running match: what lies below gets darker, and the children share its frame below the title.
 function dialog(rect, title)
     return function(children) return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
-        panel({ 0, 0, 1, 1 }, { style = "plain", fill = { 0x70060809, 0xA0060809 } }),
+        panel({ -1, 0, 3, 1 }, { style = "plain", fill = { 0x70060809, 0xA0060809 } }), -- also beside the screen
         panel(rect, { style = "dialog" }) {
             column { pad = "1px",
                 panel { style = "box_title", h = "34px",

@@ -194,7 +194,6 @@ void GameUI::Update(float seconds)
     {
         mDialogs->DismissMenus();
     }
-    mDialogs->lagVote.Refresh();
     UpdatePauseBanner();
     GetHud().Update(seconds);
     UpdateCursor();

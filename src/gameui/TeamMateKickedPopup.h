@@ -1,9 +1,8 @@
 #pragma once
 
-#include <cstdint>
-
 #include "gameui/MatchDialog.h"
 #include "kits/panel/Widgets.h"
+#include "match/MatchPeers.h"
 
 /// Asks the player how to go on after a team mate was sent away, and tells his other team mates. The messages
 /// of the match open it.
@@ -13,16 +12,8 @@ public:
     explicit TeamMateKickedPopup(GameUI& ui);
 
 private:
-    enum Answer : std::uint8_t
-    {
-        PlayOn = 0,
-        Resign = 1,
-        Dispute = 2
-    };
-
-    void OnAnswer(Answer answer);
-    void TellTeamMates(Answer answer);
-    void LeaveMatch(Answer answer);
+    void OnAnswer(TeamMateAnswer answer);
+    void LeaveMatch(TeamMateAnswer answer);
 
     UI::Button mPlayOn, mResign, mDispute;
 };

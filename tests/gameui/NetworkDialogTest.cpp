@@ -1,0 +1,132 @@
+#include "RunningMatch.h"
+
+#include "../match/Hub.h"
+#include "kits/calc/ByteBuffer.h"
+#include "match/EchoSynchronization.h"
+#include "match/NetworkPeers.h"
+
+namespace
+{
+/// Everybody is there at once.
+class ReadyPeers : public NetworkPeers
+{
+public:
+    using NetworkPeers::NetworkPeers;
+    bool IsAnyPeerLoading() const override { return false; }
+};
+
+/// Hears what a station is told.
+class Ear : PeerLink::Listener
+{
+public:
+    explicit Ear(PeerLink& link) : Listener(link) {}
+    std::vector<std::vector<std::uint8_t>> messages; // of the mod's channel
+
+private:
+    void OnPeerMessage(std::uint32_t channel, StationId, PeerLink::Payload payload) override
+    {
+        if (channel == ModMessageController::Channel)
+        {
+            messages.emplace_back(payload.begin(), payload.end());
+        }
+    }
+    void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
+};
+
+/// Station 1 is the player's. His team mate plays on 2, their enemy on 3.
+class NetworkedMatch : public testing::Test
+{
+protected:
+    NetworkedMatch()
+    {
+        GameInfo& info = match.GetInfo();
+        info.SetupFromScenario(WorldManager::Get()->FindScenarioDesc(-1, "4p_demo"));
+        info.gameType = GameInfo::Multiplayer;
+        info.localStationId = StationId(1);
+        info.SetDefaultOptions();
+        info.SetWinConditions({2});
+        info.SetPlayerCount(3);
+        for (std::uint32_t i = 0; i < 3; ++i)
+        {
+            GameInfo::PlayerSlot& player = info.players[i];
+            player.type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
+            player.name = std::u16string(u"Player ") + char16_t(u'1' + i);
+            player.stationId = StationId(i + 1);
+            player.profileId = 100 + i;
+            player.team = i / 2;
+            player.raceName = i == 2 ? "axis" : "allies";
+        }
+        ModInterface::i()->SetupBegin(true);
+        info.ApplyToModSetup();
+        ModInterface::i()->SetupEnd();
+        GameAppData::Get()->state = GameAppData::InMatch;
+        match.GetMatch().StartGameObj(std::make_unique<EchoSynchronization>(),
+                                      std::make_unique<ReadyPeers>(hub[1], match.GetMatch()));
+    }
+
+    Hub hub{3};
+    Ear mate{hub[2]}, enemy{hub[3]};
+    RunningMatch match;
+};
+}
+
+TEST_F(NetworkedMatch, TheLoadScreenShowsWhoIsThere)
+{
+    match.run.RunFrame();
+    const auto getName = [](const char* list, const char* label) {
+        UI::CustomListBoxItem row;
+        UI::TextLabel name;
+        row.RegisterProxy(name, label);
+        UI::CustomListBox("GameLoadScreen", list).BindCustomItem(1, row);
+        return name.GetText().str();
+    };
+    EXPECT_EQ(UI::CustomListBox("GameLoadScreen", "team2_list").GetItemCount(), 1);
+    EXPECT_EQ(getName("team1_list", "name1_txt"), u"Player 2");
+    hub.Remove(StationId(2));
+    match.run.RunFrame();
+    EXPECT_EQ(getName("team1_list", "name1_txt"), Localizer::GetString(562150).str());
+}
+
+TEST_F(NetworkedMatch, SlowPlayersAreVotedOn)
+{
+    match.Load();
+    match.GetUI().AddPlayerToVoteOn(StationId(1), StationId(3));
+    match.GetUI().AddPlayerToVoteOn(StationId(1), StationId(2));
+    match.GetUI().AddPlayerToVoteOn(StationId(1), StationId(3));
+    UI::CustomListBox list("PlayerLagVoteForm", "LagVoteList");
+    ASSERT_EQ(list.GetItemCount(), 2);
+    EXPECT_FALSE(match.GetMatch().IsPaused());
+
+    UI::CustomListBoxItem row;
+    UI::CheckButton kick;
+    row.RegisterProxy(kick, "kickCheckBox");
+    list.BindCustomItem(0, row);
+    kick.SetChecked(true);
+    match.Click("PlayerLagVoteForm", "ConfirmButton");
+    EXPECT_FALSE(match.IsShown("PlayerLagVoteForm"));
+    EXPECT_EQ(match.GetMatch().CountKickVotes(StationId(3)), 1);
+    EXPECT_EQ(match.GetMatch().CountKickVotes(StationId(2)), 0);
+    hub.Deliver();
+    EXPECT_EQ(mate.messages.size(), 2u); // a vote on each
+}
+
+TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
+{
+    match.Load();
+    ByteBuffer notice;
+    notice.WriteU32(ModMessageController::DepartureNotice);
+    notice.WriteU64(2);
+    notice.WriteU64(101);
+    notice.WriteU8(std::uint8_t(Departure::KickedOut));
+    hub[2].SendTo(StationId(1), ModMessageController::Channel, notice.GetBytes());
+    hub.Deliver();
+    ASSERT_TRUE(match.IsShown("TeamMateKickedPopup"));
+
+    match.Click("TeamMateKickedPopup", "btnKeepPlaying");
+    EXPECT_FALSE(match.IsShown("TeamMateKickedPopup"));
+    EXPECT_TRUE(match.GetInfo().onlyReportOnWin);
+    hub.Deliver();
+    ASSERT_EQ(mate.messages.size(), 1u);
+    EXPECT_EQ(mate.messages[0], (std::vector<std::uint8_t>{4, 0, 0, 0, 100, 0, 0, 0, 0, 0, 0, 0, 0}));
+    EXPECT_TRUE(enemy.messages.empty());
+}

@@ -47,8 +47,9 @@ struct GameUI::Dialogs
     /// The match is over: what belongs to playing it closes.
     void DismissMenus()
     {
-        for (MatchDialog* dialog : std::initializer_list<MatchDialog*>{
-                 &question, &saveGame, &loadGame, &options, &lagVote, &pauseMenu, &tutorialMenu})
+        for (MatchDialog* dialog :
+             std::initializer_list<MatchDialog*>{&question, &saveGame, &loadGame, &options, &lagVote,
+                                                 &teamMateKicked, &pauseMenu, &tutorialMenu})
         {
             if (dialog->IsOpen())
             {
@@ -190,7 +191,8 @@ void GameUI::Shutdown()
 
 void GameUI::Update(float seconds)
 {
-    if (mMatch.IsMatchOver() && !std::exchange(mIsOverNoticed, true))
+    const bool wasOver = std::exchange(mIsOver, mMatch.IsMatchOver());
+    if (mIsOver && !wasOver)
     {
         mDialogs->DismissMenus();
     }
@@ -233,7 +235,10 @@ void GameUI::OnLocalPlayerChanged(std::uint32_t)
 
 void GameUI::ShowPauseMenu()
 {
-    (mIsTutorial ? mDialogs->tutorialMenu : mDialogs->pauseMenu).Open();
+    if (mDialogs)
+    {
+        (mIsTutorial ? mDialogs->tutorialMenu : mDialogs->pauseMenu).Open();
+    }
 }
 
 void GameUI::SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,

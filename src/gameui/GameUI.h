@@ -101,6 +101,6 @@ private:
     bool mIsPauseShown = false;
     int mInputDisabledBy = 0; // calls that are not balanced yet
     bool mIsTutorial = false;
-    bool mIsOverNoticed = false;
+    bool mIsOver = false; // the match, at the last update
     int mLocalTeam = 0;
 };

@@ -1,4 +1,6 @@
 #include "SceneFixture.h"
+#include "kits/world/Player.h"
+#include "renderanim/PlayerColours.h"
 #include "scene/CameraMan.h"
 #include "scene/RainSplashes.h"
 #include "scene/SuperScreenshot.h"
@@ -38,6 +40,9 @@ TEST_F(PictureTest, ABattleOnHillsIsSeenFromAllHeights)
 {
     scenery.hilly = true;
     StartMatch();
+    const PlayerManager& players = match->GetWorld().GetPlayerManager();
+    ra::RegisterPlayerColour(0, players.GetPlayerAt(0)->GetID(), 0xFF3A62C8, 0);
+    ra::RegisterPlayerColour(1, players.GetPlayerAt(1)->GetID(), 0xFFC43A30, 0);
     match->Play(8 * 60);
 
     CameraMan man;

@@ -56,7 +56,8 @@ screen {
         panel("grpGameOver", { 0.33, 0.32, 0.34, 0.3 }, { solid = true, visible = false }) {
             text("lblResult", { 0.05, 0.08, 0.9, 0.34 }, { style = "title" }),
             text("lblTimeToLeave", { 0.05, 0.46, 0.9, 0.14 }, { align = "centre" }),
-            button("btnLeave", 5318, { 0.25, 0.68, 0.5, 0.2 }, { style = "main_button" }),
+            button("btnSaveReplay", 5331, { 0.06, 0.68, 0.42, 0.2 }),
+            button("btnLeave", 5318, { 0.52, 0.68, 0.42, 0.2 }, { style = "main_button" }),
         },
     },
 }

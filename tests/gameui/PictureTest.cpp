@@ -105,7 +105,8 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     EXPECT_GT(match.Look("question"), 0.01f);
     match.Press(Plat::Key_Enter);
     match.Play(1);
-    match.GetHudSide().ShowSaveReplayPrompt();
+    match.Look("end");
+    match.Click("halvorn_hud", "btnSaveReplay");
     match.Type("The bridge holds");
     EXPECT_GT(match.Look("replay"), 0.01f);
     match.Press(Plat::Key_Enter);

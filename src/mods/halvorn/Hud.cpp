@@ -364,6 +364,13 @@ std::u16string Hud::GetResultText() const
     return Localizer::GetString(text);
 }
 
+void Hud::SaveReplay()
+{
+    mSecondsToLeave = LeaveSeconds; // somebody is there
+    if (mContext.ui)
+        mContext.ui->ShowSaveReplayPrompt();
+}
+
 /// In a campaign a won mission makes way for the next one; a lost one begins again.
 void Hud::Leave()
 {

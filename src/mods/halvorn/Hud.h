@@ -87,6 +87,9 @@ public:
     void ToggleLargeMap();
     void ShowMenu();
 
+    /// At the end. The question stands as long as at first.
+    void SaveReplay();
+
     /// The answer to the question at the end; also given when the time is up.
     void Leave();
 

@@ -138,6 +138,7 @@ void HudPanels::Open()
         {&mHealthBar, "barSelectionHealth"},
         {&mResult, "lblResult"},
         {&mTimeToLeave, "lblTimeToLeave"},
+        {&mSaveReplay, "btnSaveReplay"},
         {&mLeave, "btnLeave"},
         {&mMenu, "btnMenu"},
         {&mMap, "btnMap"},
@@ -147,6 +148,7 @@ void HudPanels::Open()
     for (int i = 0; i < int(mBuildButtons.size()); ++i)
         mBuildButtons[size_t(i)].Bind(mHud, i + 1);
     mLeave.BindButtonClicked([this](UI::Button*) { mHud.Leave(); });
+    mSaveReplay.BindButtonClicked([this](UI::Button*) { mHud.SaveReplay(); });
     mMenu.BindButtonClicked([this](UI::Button*) { mHud.ShowMenu(); });
     mMap.BindButtonClicked([this](UI::Button*) { mHud.ToggleLargeMap(); });
 }
@@ -154,9 +156,10 @@ void HudPanels::Open()
 void HudPanels::Close()
 {
     for (UI::WidgetProxy* widget : std::initializer_list<UI::WidgetProxy*>{
-             &mAll, &mPoints, &mSelection, &mBuild, &mGameOver, &mSuppliesIcon, &mPointsIcon, &mSelectionIcon,
-             &mSuppliesText, &mPointsText, &mBanner, &mSelectionName, &mSelectionHealth, &mHealthBar,
-             &mResult, &mTimeToLeave, &mLeave, &mMenu, &mMap})
+             &mAll,          &mPoints,        &mSelection,       &mBuild,        &mGameOver,
+             &mSuppliesIcon, &mPointsIcon,    &mSelectionIcon,   &mSuppliesText, &mPointsText,
+             &mBanner,       &mSelectionName, &mSelectionHealth, &mHealthBar,    &mResult,
+             &mTimeToLeave,  &mSaveReplay,    &mLeave,           &mMenu,         &mMap})
         widget->Unbind();
     for (BuildButton& button : mBuildButtons)
         button = {};

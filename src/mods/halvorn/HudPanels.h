@@ -72,7 +72,7 @@ private:
     UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult,
         mTimeToLeave;
     UI::ProgressBar mHealthBar;
-    UI::Button mLeave, mMenu, mMap;
+    UI::Button mSaveReplay, mLeave, mMenu, mMap;
     std::array<BuildButton, 2> mBuildButtons;
 
     std::pair<int, int> mShownSupplies{-1, -1}, mShownPoints{-1, -1};

@@ -403,8 +403,7 @@ float GameUI::GetSimRate()
 void GameUI::ShowSaveReplayPrompt()
 {
     constexpr int title = 6093, text = 6119;
-    const GameInfo& info = mMatch.GetInfo();
-    if (info.IsRecording() && !mMatch.IsPlayback() && info.scenario.kind != ScenarioDesc::SavedGame)
+    if (mMatch.GetInfo().IsRecording() && !mMatch.IsPlayback())
     {
         mDialogs->saveReplay.Open();
     }

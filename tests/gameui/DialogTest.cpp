@@ -17,7 +17,7 @@ protected:
     {
         match.Start();
         match.Load();
-        match.GetUI().ShowPauseMenu();
+        match.Press(Plat::Key_Escape);
     }
 
     std::vector<ScenarioDesc> GetSaves() const

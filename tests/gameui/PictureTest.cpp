@@ -66,7 +66,7 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     match.Play(2);
     match.Look("none");
 
-    match.GetUI().ShowPauseMenu();
+    match.Press(Plat::Key_Escape);
     EXPECT_GT(match.Look("menu"), 0.5f); // what lies below is darker
     match.Click("pause_menu", "bttn_options");
     match.Mouse(Plat::InputEvent::Press, "pause_options", "slider_bar_music_volume", 0.3f);
@@ -89,18 +89,8 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     EXPECT_GE(match.GetMatch().GetCurrentFrame(), saved);
     EXPECT_GT(match.Look("loaded"), 0.5f);
 
-    match.GetHudSide().ShowSaveReplayPrompt(); // it went on from a saved game
-    EXPECT_FALSE(match.IsShown("SaveReplayPopup"));
-    EXPECT_GT(match.Look("message"), 0.01f);
-    match.Press(Plat::Key_Enter);
-
-    match.GetUI().ShowPauseMenu();
-    match.Click("pause_menu", "bttn_restart_game");
-    match.Press(Plat::Key_Enter);
-    match.Play(0.25);
-    match.Load();
     match.Play(1);
-    match.GetUI().ShowPauseMenu();
+    match.Press(Plat::Key_Escape);
     match.Click("pause_menu", "bttn_quit_game");
     EXPECT_GT(match.Look("question"), 0.01f);
     match.Press(Plat::Key_Enter);

@@ -5,6 +5,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "match/GameObj.h"
+#include "match/PeerLink.h"
 
 LoadScreenTeams::LoadScreenTeams(GameObj& match, const char* screen)
     : mMatch(match), mGroup(screen, "players_grp")
@@ -86,13 +87,13 @@ void LoadScreenTeams::Update(Row& row) const
 {
     constexpr int leftText = 562150;
     const GameInfo::PlayerSlot& player = mMatch.GetInfo().GetPlayer(row.slot);
-    const MatchPeers* peers = mMatch.GetPeers();
-    if (!player.IsHuman() || !peers)
+    MatchPeers* peers = mMatch.GetPeers();
+    const PeerLink* link = peers ? peers->GetLink() : nullptr;
+    if (!player.IsHuman() || !link)
     {
         return;
     }
-    const std::vector<StationId> stations = peers->GetStations();
-    if (std::find(stations.begin(), stations.end(), player.stationId) == stations.end())
+    if (!link->HasStation(player.stationId))
     {
         row.name.SetText(Localizer::GetString(leftText));
         row.progress.Hide();

@@ -1,4 +1,5 @@
 #include "SeenMatch.h"
+#include "kits/pack/SmallInterfaces.h"
 #include "kits/panel/Widgets.h"
 #include "kits/world/Extensions.h"
 
@@ -157,6 +158,26 @@ TEST_F(HudTest, EnemiesShowOnlyWhereSomebodySeesThem)
     match.GetHud().OnLocalPlayerChanged(nullptr); // who only watches sees everything
     match.RunSeconds(0.5f);
     EXPECT_TRUE(far->GetAnimator()->IsVisible());
+}
+
+TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
+{
+    struct Cinematic : NISEngineInterface
+    {
+        bool IsPlaying() override { return isPlaying; }
+        uint8_t GetPlayFlag() override { return 0; }
+        bool isPlaying = true;
+    } cinematic;
+    const Entity* far = enemy->GetSquads().front()->GetEntities().front();
+    ModInterface::i()->NISEngineInterface()->SetEngine(&cinematic);
+    match.RunFrame();
+    EXPECT_FALSE(IsShown("grpHud"));
+    EXPECT_TRUE(far->GetAnimator()->IsVisible());
+    cinematic.isPlaying = false;
+    match.RunSeconds(0.3f);
+    EXPECT_TRUE(IsShown("grpHud"));
+    EXPECT_FALSE(far->GetAnimator()->IsVisible());
+    ModInterface::i()->NISEngineInterface()->SetEngine(nullptr);
 }
 
 TEST_F(HudTest, SquadsAreKeptUnderNumbers)

@@ -30,10 +30,7 @@ TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
     const Math::Vector3f goal = soldier->GetPosition() + Math::Vector3f{8, 0, 8};
     match.Click(Plat::Key_MouseRight, SeenMatch::GetScreenPlace(goal));
     const float before = Math::Length(soldier->GetPosition() - goal);
-    for (int i = 0; i < 100; ++i)
-    {
-        match.RunFrame();
-    }
+    match.RunSeconds(2);
     EXPECT_LT(Math::Length(soldier->GetPosition() - goal), before - 3);
     match.GetPicture();
 

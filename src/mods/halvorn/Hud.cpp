@@ -10,6 +10,7 @@
 #include "kits/world/Extensions.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/PlayerOrders.h"
+#include "mods/halvorn/Services.h"
 #include "mods/halvorn/Simulation.h"
 
 namespace Halvorn
@@ -30,7 +31,9 @@ enum Text : int
 };
 }
 
-Hud::Hud(Simulation& simulation) : mSimulation(simulation), mConsole(*this) {}
+Hud::Hud(Simulation& simulation, const Services& services)
+    : mSimulation(simulation), mServices(services), mConsole(*this)
+{}
 
 // From the start of a match to its end ----------------------------------------------------------------------
 
@@ -85,7 +88,7 @@ void Hud::StartHUD()
 {
     mIsStarted = true;
     UI::ScreenManager::i()->ActivateScreen(ScreenName);
-    mPanels.Show(mIsVisible);
+    mPanels.Show(IsVisible());
     if (const Player* player = GetLocalPlayer(); player && !player->GetEntities().empty())
     {
         Math::Vector3f middle{0, 0, 0};
@@ -98,9 +101,7 @@ void Hud::StartHUD()
 void Hud::ShowHud(bool on, int)
 {
     mIsVisible = on;
-    mPanels.Show(on);
-    if (!on && World::Current())
-        mSight.ShowAll(*World::Current());
+    mPanels.Show(IsVisible());
 }
 
 void Hud::Shutdown()
@@ -110,7 +111,7 @@ void Hud::Shutdown()
         mSight.ShowAll(*World::Current());
     mContext = {};
     mLocalPlayerId = 0;
-    mIsStarted = mIsAttackMoveNext = false;
+    mIsStarted = mIsAttackMoveNext = mIsCinematicShown = false;
     mSecondsToLeave.reset();
     mBanners.Clear();
     mAlerts.Clear();
@@ -139,15 +140,10 @@ void Hud::Update(float frameSeconds)
 {
     World* world = World::Current();
     const Player* player = GetLocalPlayer();
-    if (world && mIsVisible)
-    {
-        // whoever lost sees how it goes on
-        mSight.Update(*world, player && !player->IsPlayerDead() ? player : nullptr);
-    }
+    WatchCinematics();
+    ShowSight();
     if (world && player && mIsStarted)
         mAlerts.Update(*world, *player, mBanners, frameSeconds);
-    if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
-        map->UpdateFogOfWar(mSight.GetCells(), Sight::Seen, Sight::Explored);
     mBanners.Update(frameSeconds);
     mBattlefield.Update(frameSeconds);
     PlaceWidgets();
@@ -161,12 +157,39 @@ void Hud::Update(float frameSeconds)
         Leave();
 }
 
+/// They have the screen for themselves.
+void Hud::WatchCinematics()
+{
+    const bool isPlaying = mServices.cinematics && mServices.cinematics->IsPlaying();
+    if (isPlaying == mIsCinematicShown)
+        return;
+    mIsCinematicShown = isPlaying;
+    mPanels.Show(IsVisible());
+}
+
+/// Whoever lost sees how it goes on; without the HUD nothing is hidden.
+void Hud::ShowSight()
+{
+    World* world = World::Current();
+    const Player* player = GetLocalPlayer();
+    if (!world)
+        return;
+    if (IsVisible())
+        mSight.Update(*world, player && !player->IsPlayerDead() ? player : nullptr);
+    else if (mIsStarted)
+        mSight.ShowAll(*world);
+    if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
+        map->UpdateFogOfWar(mSight.GetCells(), IsVisible() ? Sight::Seen : Sight::Anywhere, Sight::Explored);
+}
+
 void Hud::PlaceWidgets()
 {
     const float aspect = Plat::Window::GetAspectRatio();
     if (aspect == mWindowAspect || !(aspect > 0))
         return;
     mWindowAspect = aspect;
+    if (SimVisInterface* view = mContext.ui ? mContext.ui->GetSimVis() : nullptr)
+        view->SetViewAspect(aspect);
     mMinimap.Place(aspect);
     mLargeMap.Place(aspect);
     mPanels.Place(aspect, mMinimap.GetRect());

@@ -17,6 +17,7 @@
 namespace Halvorn
 {
 class Simulation;
+struct Services;
 
 /// What the local player sees and commands during a match. The parts of the screen belong to classes of their
 /// own; here stands what they share: the selection, the orders, and what the keys do.
@@ -31,7 +32,7 @@ public:
     /// Letters for the squads that can be made, in their order.
     static constexpr char BuildKeys[] = {'Q', 'W'};
 
-    explicit Hud(Simulation&);
+    Hud(Simulation&, const Services&);
 
     void RegisterLibraries(LuaConfig& console) override { mConsole.RegisterFunctions(console); }
     void UnregisterLibraries(LuaConfig& console) override { mConsole.UnregisterFunctions(console); }
@@ -98,7 +99,7 @@ public:
     std::vector<Entity*> GetSelectedEntities() const;
     Entity* GetProducer() const; ///< null: nothing can be made
     std::u16string GetBannerText() const { return mBanners.GetText(); }
-    bool IsVisible() const { return mIsStarted && mIsVisible; }
+    bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
     bool HasVictoryPoints() const;
     const Sight& GetSight() const { return mSight; }
     const Alerts& GetAlerts() const { return mAlerts; }
@@ -120,6 +121,8 @@ private:
     void OpenScreen();
     void CloseScreen();
     void PlaceWidgets();
+    void WatchCinematics();
+    void ShowSight();
     bool OnKey(const Plat::InputEvent&);
     bool OnEscape();
     bool PressKey(const Plat::InputEvent&);
@@ -129,9 +132,11 @@ private:
     void Refuse(int text);
 
     Simulation& mSimulation;
+    const Services& mServices;
     HudContext mContext;
     uint32_t mLocalPlayerId = 0;
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
+    bool mIsCinematicShown = false;
     bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
     bool mIsEscapeDown = false; // pressed while nothing lay over the HUD
     float mWindowAspect = 0;    // when the widgets were placed

@@ -32,9 +32,9 @@ struct Match
 
     Simulation simulation;
     ComputerPlayers computers{simulation};
-    Hud hud{simulation};
-    Score score{simulation};
     Services services;
+    Hud hud{simulation, services};
+    Score score{simulation};
 };
 
 class Library final : public ModLibrary

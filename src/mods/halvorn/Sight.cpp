@@ -29,7 +29,7 @@ void Sight::Start(const World& world, bool isLandKnown)
     const SimTerrain* terrain = world.GetTerrain();
     mWidth = CountCells(terrain ? terrain->GetWorldWidth() : 512);
     mHeight = CountCells(terrain ? terrain->GetWorldLength() : 512);
-    mCells.assign(size_t(mWidth) * size_t(mHeight), isLandKnown ? uint32_t(Explored) : 0);
+    mCells.assign(size_t(mWidth) * size_t(mHeight), Anywhere | (isLandKnown ? uint32_t(Explored) : 0));
     mFrame = ~0u;
 }
 
@@ -51,7 +51,7 @@ void Sight::Update(World& world, const Player* viewer)
         }
     }
     else
-        std::fill(mCells.begin(), mCells.end(), Seen | Explored);
+        std::fill(mCells.begin(), mCells.end(), Seen | Explored | Anywhere);
     Shade();
     ++mVersion;
     HideEnemies(world);
@@ -70,7 +70,7 @@ void Sight::LookAround(const Entity& entity)
         const int half = int(std::sqrt(std::max(radius * radius - away * away, 0.0f)));
         uint32_t* cells = mCells.data() + size_t(y) * size_t(mWidth);
         for (int x = std::max(column - half, 0); x <= std::min(column + half, mWidth - 1); ++x)
-            cells[x] = Seen | Explored;
+            cells[x] |= Seen | Explored;
     }
 }
 
@@ -100,7 +100,8 @@ void Sight::ShowAll(const World& world)
 {
     for (const Entity* entity : world.GetEntities())
     {
-        if (EntityAnimator* animator = entity->GetOwner() ? entity->GetAnimator() : nullptr)
+        EntityAnimator* animator = entity->GetOwner() ? entity->GetAnimator() : nullptr;
+        if (animator && !animator->IsVisible())
             animator->SetVisible(true);
     }
     mFrame = ~0u;
@@ -148,7 +149,7 @@ void Sight::Load(Chunky& in)
     if (width != uint32_t(mWidth) || height != uint32_t(mHeight) || bits.size() < (mCells.size() + 7) / 8)
         return; // of another map: this one is explored anew
     for (size_t i = 0; i < mCells.size(); ++i)
-        mCells[i] = bits[i / 8] >> i % 8 & 1 ? uint32_t(Explored) : 0;
+        mCells[i] = Anywhere | (bits[i / 8] >> i % 8 & 1 ? uint32_t(Explored) : 0);
     mFrame = ~0u;
 }
 }

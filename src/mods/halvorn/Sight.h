@@ -16,7 +16,8 @@ public:
     enum : uint32_t
     {
         Seen = 1,
-        Explored = 2
+        Explored = 2,
+        Anywhere = 4 // every cell has it
     };
     static constexpr float CellSize = 2; // units
 

@@ -117,6 +117,11 @@ bool GameApp::SaveGame(const std::u16string& title, std::uint32_t type, Scenario
         dbTimeStampedTracefAux("APP -- there is no match to save");
         return false;
     }
+    if (mData->gameInfo.gameType != GameInfo::Campaign && mData->gameInfo.gameType != GameInfo::Skirmish)
+    {
+        dbTimeStampedTracefAux("APP -- nobody could go on with a saved replay or networked match");
+        return false;
+    }
     const bool isSinglePlayer = mData->gameInfo.scenario.scenarioType == ScenarioDesc::SinglePlayer;
     return WorldManager::Get()->SaveGame(
         title, mData->gameInfo.scenario, ScenarioDesc::SaveType(type),

@@ -181,6 +181,8 @@ TEST_F(Matches, AReplayIsKeptPlayedAndPlayedAgain)
         run.RunFrame();
         Load();
         EXPECT_TRUE(Match().IsPlayback());
+        ScenarioDesc save;
+        EXPECT_FALSE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
         Play(15);
         EXPECT_TRUE(Match().IsMatchOver());
         EXPECT_GT(Match().GetCurrentFrame(), 60u);

@@ -45,8 +45,11 @@ bool ScriptedFrontEnd2::Begin(int startType, const void* data)
         RequestExit(ModLoadFailed);
         return true;
     }
-    const std::string modName = ModInterface::i()->ActiveMod()->name;
-    PlayerProfileMan::Get()->LoadCurrentName(AppConfigFiles::Get()->user, modName);
+    if (isRunStart) // later it would close the campaign whose saved game is wanted
+    {
+        const std::string modName = ModInterface::i()->ActiveMod()->name;
+        PlayerProfileMan::Get()->LoadCurrentName(AppConfigFiles::Get()->user, modName);
+    }
     dbTimeStampedTracefAux("SFE -- Beginning FE");
     if (mPhase == Phase::Created && !Initialize())
     {

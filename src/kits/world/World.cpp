@@ -262,8 +262,9 @@ void World::SetTerrain(SimTerrain* terrain)
 {
     mTerrain = terrain;
     mCollision = std::make_unique<CollisionSystem>(terrain);
-    const float sizeX = terrain ? terrain->GetWorldSizeX() : FlatSize;
-    const float sizeZ = terrain ? terrain->GetWorldSizeZ() : FlatSize;
+    // the ground may go on beyond the playable part, where nobody gets to
+    const float sizeX = terrain ? float(terrain->GetMapSizeX()) : FlatSize;
+    const float sizeZ = terrain ? float(terrain->GetMapSizeZ()) : FlatSize;
     mPaths->Build(terrain, sizeX, sizeZ);
     mGrid->SetSize(sizeX, sizeZ);
     for (const Entity* entity : mEntities)

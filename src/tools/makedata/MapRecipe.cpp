@@ -97,6 +97,10 @@ float MapRecipe::GetHeight(float x, float z) const
             (5 - height) * Ease(CampRadius * 2.2f, CampRadius * 0.8f, Distance(x - start.x, z - start.y));
     }
 
+    // hills around the map, behind which the ground may end
+    const float beyond = std::max(std::abs(x), std::abs(z)) - Size / 2;
+    height += 16 * Ease(10, Surroundings, beyond) * (0.6f + GetEvenNoise(x * 0.03f, z * 0.03f, seed + 3, 2));
+
     const float middle = Distance(x, z), river = GetRiverDistance(x, z);
     const float ford = Ease(FordLength * 1.5f, FordLength, middle);
     const float bed = -2.6f + 2.3f * ford;

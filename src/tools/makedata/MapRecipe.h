@@ -16,7 +16,8 @@ struct MapRecipe
     bool village; // missions have one, skirmish maps don't
     uint32_t players = 2;
 
-    static constexpr float Size = 256; // of a side
+    static constexpr float Size = 256;         // of a side
+    static constexpr float Surroundings = 128; // ground beyond each border, for the eye alone
     static constexpr float WaterHeight = 6; // ground is nowhere below 0: that would be water, too
     static constexpr float SafeMargin = 12; // nothing is placed nearer to the border
 

@@ -125,6 +125,7 @@ void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
     }
 
     constexpr uint32_t size = uint32_t(MapRecipe::Size);
+    parts.terrainMaterial = std::make_unique<Dirt::TerrainMaterial>(parts.mapSizeX, parts.mapSizeZ);
     Dirt::TerrainMaterial& materials = *parts.terrainMaterial;
     for (const GroundKinds::Kind& kind : GroundKinds::All)
     {
@@ -142,8 +143,10 @@ void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
 
 std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
 {
-    constexpr uint32_t verts = uint32_t(MapRecipe::Size) + 1, chunks = uint32_t(MapRecipe::Size) / 32;
+    constexpr uint32_t size = uint32_t(MapRecipe::Size + 2 * MapRecipe::Surroundings);
+    constexpr uint32_t verts = size + 1, chunks = size / 32;
     auto terrain = Dirt::Terrain::Create(verts, verts, 1, chunks, chunks);
+    terrain->GetParts().mapSizeX = terrain->GetParts().mapSizeZ = MapRecipe::Size;
     const Dirt::TerrainLayout& layout = terrain->GetParts().layout;
     Dirt::HeightManager& heights = *terrain->GetParts().heightManager;
     for (int y = 0; y < int(verts); ++y)

@@ -77,10 +77,10 @@ void GameMap::SetScreenRect(const MathPrim::Rect2f& rect, float aspect)
     UpdateTransform();
 }
 
-/// The longer side of the terrain reaches from edge to edge, and the other keeps its proportion.
+/// The longer side of the playable ground reaches from edge to edge, and the other keeps its proportion.
 void GameMap::Measure(const SimTerrain& terrain)
 {
-    const float width = terrain.GetWorldWidth(), length = terrain.GetWorldLength();
+    const float width = float(terrain.GetMapSizeX()), length = float(terrain.GetMapSizeZ());
     const float longest = std::max(width, length);
     if (!(width > 0) || !(length > 0))
     {
@@ -103,7 +103,7 @@ void GameMap::LoadMapTexture(int cellsWide, int cellsHigh)
     }
     if (FoWTexture* fog = FoWTexture::Get(); fog && mCellsWide > 0)
     {
-        fog->Resize(mCellsWide, mCellsHigh, terrain->GetWorldWidth() / float(mCellsWide));
+        fog->Resize(mCellsWide, mCellsHigh, float(terrain->GetMapSizeX()) / float(mCellsWide));
     }
     Measure(*terrain);
 
@@ -200,8 +200,8 @@ void GameMap::MapToWorld(const Vector2f& point, Math::Vector3f& place)
     if (const SimTerrain* terrain = FindTerrain())
     {
         constexpr float margin = 0.5f; // the border itself has no height
-        const float x = std::max(terrain->GetWorldWidth() / 2 - margin, 0.0f);
-        const float z = std::max(terrain->GetWorldLength() / 2 - margin, 0.0f);
+        const float x = std::max(float(terrain->GetMapSizeX()) / 2 - margin, 0.0f);
+        const float z = std::max(float(terrain->GetMapSizeZ()) / 2 - margin, 0.0f);
         place.x = std::clamp(place.x, -x, x);
         place.z = std::clamp(place.z, -z, z);
         place.y = terrain->GetSurfaceHeightAt(place.x, place.z);

@@ -27,8 +27,8 @@ int GetCell(float place, int count)
 void Sight::Start(const World& world, bool isLandKnown)
 {
     const SimTerrain* terrain = world.GetTerrain();
-    mWidth = CountCells(terrain ? terrain->GetWorldWidth() : 512);
-    mHeight = CountCells(terrain ? terrain->GetWorldLength() : 512);
+    mWidth = CountCells(terrain ? float(terrain->GetMapSizeX()) : 512);
+    mHeight = CountCells(terrain ? float(terrain->GetMapSizeZ()) : 512);
     mCells.assign(size_t(mWidth) * size_t(mHeight), Anywhere | (isLandKnown ? uint32_t(Explored) : 0));
     mFrame = ~0u;
 }

@@ -21,6 +21,7 @@ class WideGround : public TestMatch::Ground
 public:
     WideGround() : Ground(512, [](float x, float) { return x / 10; }) {}
     float GetWorldSizeZ() const override { return 256; }
+    uint32_t GetMapSizeZ() const override { return 256; }
 };
 
 /// A map in a window of 400 x 400 pixels. Its picture is red in the south and blue in the north, and green in

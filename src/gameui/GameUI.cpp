@@ -157,7 +157,7 @@ void GameUI::Init()
     mTacticalMap = std::make_unique<GameMap>(scenario);
     mDialogs = std::make_unique<Dialogs>(*this);
     mColours->Load(mMatch.GetInfo().players.size());
-    mColours->Apply(mMatch, mMatch.GetLocalPlayer());
+    ApplyColours();
 
     const MatchView& view = mMatch.GetView();
     HudContext context;
@@ -229,7 +229,7 @@ void GameUI::UpdateCursor()
 
 void GameUI::OnLocalPlayerChanged(std::uint32_t)
 {
-    mColours->Apply(mMatch, mMatch.GetLocalPlayer());
+    ApplyColours();
     GetHud().OnLocalPlayerChanged(mMatch.GetLocalPlayer());
 }
 
@@ -287,6 +287,11 @@ void GameUI::ShowMessageText(const char16_t* text)
 }
 
 // Dialogs -------------------------------------------------------------------------------------------------
+
+void GameUI::ApplyColours()
+{
+    mColours->Apply(mMatch, mMatch.GetLocalPlayer());
+}
 
 void GameUI::Ask(const LocString& question, std::function<void()> onYes)
 {

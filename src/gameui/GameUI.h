@@ -49,6 +49,7 @@ public:
     // For the dialogs.
 
     GameObj& GetMatch() { return mMatch; }
+    void ApplyColours(); // as the settings say
     void Ask(const LocString& question, std::function<void()> onYes);
     void Tell(const LocString& title, const LocString& text);
 

@@ -143,6 +143,7 @@ bool OptionsPopup::Confirm()
         values.emplace_back(Key(Ranges[i].setting), std::uint32_t(value));
     }
     SystemConfig::SetSetting(values);
+    mUI.ApplyColours();
     Close();
     return true;
 }

@@ -1,5 +1,6 @@
 #include "gameui/TeamColours.h"
 
+#include "kits/core/SystemConfig.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
@@ -79,6 +80,7 @@ TeamColours::Relation TeamColours::GetRelation(const Player& player, const Playe
 void TeamColours::Apply(const GameObj& match, const Player* local) const
 {
     const std::vector<GameInfo::PlayerSlot>& slots = match.GetInfo().players;
+    const bool isByPlayer = SystemConfig::GetSetting("PlayerColour") == 1;
     for (std::uint32_t i = 0; local && i < slots.size(); ++i)
     {
         const Player* player = slots[i].IsEmpty() ? nullptr : match.GetSimPlayer(i);
@@ -86,8 +88,9 @@ void TeamColours::Apply(const GameObj& match, const Player* local) const
         {
             continue;
         }
-        const Relation relation = GetRelation(*player, *local);
-        const TeamColour colour = relation < mTeams.size() ? mTeams[relation] : TeamColour();
+        const std::vector<TeamColour>& colours = isByPlayer ? mPlayers : mTeams;
+        const std::size_t entry = isByPlayer ? i : std::size_t(GetRelation(*player, *local));
+        const TeamColour colour = entry < colours.size() ? colours[entry] : TeamColour();
         ra::RegisterPlayerColour(i, player->GetID(), colour.colour, std::uint32_t(colour.tint));
     }
 }

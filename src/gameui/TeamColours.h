@@ -10,7 +10,8 @@ class GameObj;
 class LuaConfig;
 class Player;
 
-/// Which colour each player has for the local one: it tells friend from foe.
+/// Which colour each player has for the local one: it tells friend from foe, or, with the setting
+/// "PlayerColour", one player from the other.
 ///
 /// "DATA:teamColours.lua", with one entry for the local player, his allies, his enemies and all others:
 ///
@@ -31,9 +32,6 @@ public:
 
     /// Gives all things of the match their colours. Nothing happens without a local player.
     void Apply(const GameObj& match, const Player* local) const;
-
-    const std::vector<TeamColour>& GetPlayerColours() const { return mPlayers; }
-    const std::vector<TeamColour>& GetTeamColours() const { return mTeams; }
 
 private:
     enum Relation : std::size_t

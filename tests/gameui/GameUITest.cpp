@@ -67,6 +67,15 @@ TEST(GameUI, FriendAndFoeHaveTheirColours)
     ASSERT_TRUE(own && enemy);
     EXPECT_EQ(own->colour, 0xFF3A62C8);
     EXPECT_EQ(enemy->colour, 0xFFC43A30);
+
+    match.GetUI().ShowPauseMenu(); // another colour for each
+    match.Click("pause_menu", "bttn_options");
+    UI::TextComboBox("pause_options", "drop_show_player_colour")->SelectItem(0);
+    match.Click("pause_options", "bttn_pause_options_save");
+    match.GetMatch().SwitchLocalPlayer(match.GetInfo().players[1].simPlayerId);
+    match.Press(Plat::Key_Escape);
+    match.Play(0.5);
+    EXPECT_EQ(ra::FindPlayerColour(match.GetInfo().players[1].simPlayerId)->colour, enemy->colour);
     match.run.app->RequestTransition(GameApp::StopGame);
     match.run.RunFrame();
     EXPECT_FALSE(ra::FindPlayerColour(match.GetInfo().players[0].simPlayerId));

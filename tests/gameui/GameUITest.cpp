@@ -2,6 +2,8 @@
 
 #include "../kits/vault/TempFolder.h"
 #include "gameui/GameLoadScreen.h"
+#include "kits/core/SystemConfig.h"
+#include "kits/world/World.h"
 #include "mods/halvorn/Hud.h"
 #include "renderanim/PlayerColours.h"
 
@@ -55,6 +57,21 @@ TEST(GameUI, UnansweredEndLeavesTheMatch)
     match.Play(Halvorn::Hud::LeaveSeconds + 1);
     EXPECT_FALSE(match.GetMatch().IsRunning());
     EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});
+}
+
+TEST(GameUI, ASelectionMayStayWhenTheGroundIsClicked)
+{
+    RunningMatch match;
+    match.Start();
+    match.Load();
+    const Dictionary::Key sticky = Dictionary::Instance().GetKey("StickySelection");
+    GetHud().Select({match.GetMatch().GetLocalPlayer()->GetSquads().at(0)->GetEntities().at(0)}, false);
+    SystemConfig::SetSetting(sticky, 1);
+    GetHud().Select({}, false);
+    EXPECT_FALSE(GetHud().GetSelectedEntities().empty());
+    SystemConfig::SetSetting(sticky, 0);
+    GetHud().Select({}, false);
+    EXPECT_TRUE(GetHud().GetSelectedEntities().empty());
 }
 
 TEST(GameUI, FriendAndFoeHaveTheirColours)

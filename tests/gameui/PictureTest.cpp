@@ -6,8 +6,10 @@
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 #include "kits/vault/FilePath.h"
+#include "kits/world/World.h"
 #include "match/GameObjLoader.h"
 #include "match/GameVis.h"
+#include "mods/halvorn/Hud.h"
 #include "renderanim/Image.h"
 
 namespace
@@ -64,7 +66,13 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     match.Start();
     match.Load();
     match.Play(2);
-    match.Look("none");
+    auto& hud = static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface());
+    Entity* soldier = match.GetMatch().GetLocalPlayer()->GetSquads().at(0)->GetEntities().at(0);
+    hud.Select({soldier}, false);
+    hud.OrderTo({soldier->GetPosition().x + 12, soldier->GetPosition().z + 2}, nullptr, false);
+    hud.OrderTo({soldier->GetPosition().x + 8, soldier->GetPosition().z - 20}, nullptr, true);
+    match.Play(0.5);
+    match.Look("paths");
 
     match.Press(Plat::Key_Escape);
     EXPECT_GT(match.Look("menu"), 0.5f); // what lies below is darker

@@ -35,6 +35,7 @@ public:
     void Stop();
 
     const Order* GetCurrent() const { return mOrders.empty() ? nullptr : &mOrders.front(); }
+    const std::vector<Order>& GetAll() const { return mOrders; } // in their order
     bool IsIdle() const { return mOrders.empty() && !mEnemy; }
 
     /// The entity that the group is fighting, 0 for none.

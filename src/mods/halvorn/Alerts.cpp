@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/core/SystemConfig.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/tone/Tone.h"
 #include "kits/world/Extensions.h"
@@ -103,6 +104,8 @@ void Alerts::WatchSquads(const Player& player, Banners& banners)
 
 void Alerts::Report(Kind kind, const Math::Vector3f& place, Banners& banners)
 {
+    if (SystemConfig::GetSetting("SquadEventCues") == 0)
+        return;
     const auto& report = Reports[kind];
     mMarks.push_back({place, report.colour, 0});
     mLatest = place;

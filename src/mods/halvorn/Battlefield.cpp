@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kits/calc/Vector.h"
+#include "kits/core/SystemConfig.h"
 #include "kits/host/Window.h"
 #include "kits/panel/RenderProxy.h"
 #include "kits/panel/ScreenManager.h"
@@ -210,6 +211,8 @@ void Battlefield::Draw(RenderProxy& proxy)
     proxy.PushProjection(1); // fractions of the window, whatever the screen's shape
     DrawSupplyPoints(proxy);
     DrawSelection(proxy);
+    if (SystemConfig::GetSetting("ShowPaths") == 1)
+        DrawPaths(proxy);
     if (mIsDrawing)
         DrawFrame(proxy);
     proxy.PopProjection();
@@ -279,6 +282,55 @@ void Battlefield::DrawSelection(RenderProxy& proxy) const
     }
     for (const OrderMark& mark : mOrderMarks)
         DrawRing(proxy, mark.place, 2.2f * (1 - mark.age / OrderMarkSeconds) + 0.2f, mark.colour);
+}
+
+/// Where the selected squads were sent, as far as the player can know.
+void Battlefield::DrawPaths(RenderProxy& proxy) const
+{
+    for (const Entity* entity : mHud.GetSelectedEntities())
+    {
+        Squad* squad = entity->GetSquad();
+        if (!squad || !squad->GetController() || squad->GetEntities().front() != entity)
+            continue;
+        Math::Vector3f from = GetSeenPlace(*entity);
+        for (const ::Order& order : squad->GetController()->GetOrders().GetAll())
+        {
+            Math::Vector3f to{order.place.x, 0, order.place.y};
+            if (order.kind == ::Order::Attack)
+            {
+                const Entity* target = World::Current()->FindEntity(order.target);
+                if (!target || !mHud.GetSight().SeesPlace({target->GetPosition().x, target->GetPosition().z}))
+                    break;
+                to = target->GetPosition();
+            }
+            DrawDashes(proxy, from, to);
+            from = to;
+        }
+    }
+}
+
+/// A broken line on the ground.
+void Battlefield::DrawDashes(RenderProxy& proxy, const Math::Vector3f& from, const Math::Vector3f& to) const
+{
+    constexpr MathPrim::PackedColour colour = 0x90A8F070;
+    constexpr float step = 3, dash = 1.6f, halfWidth = 0.09f;
+    const Math::Vector2f way{to.x - from.x, to.z - from.z};
+    const float length = std::hypot(way.x, way.y);
+    const auto project = [&](float along, float aside, Math::Vector2f& point) {
+        const float x = from.x + (way.x * along - way.y * aside) / length;
+        const float z = from.z + (way.y * along + way.x * aside) / length;
+        return Project({x, World::Current()->GetTerrainHeight(x, z) + 0.1f, z}, point);
+    };
+    for (float along = step; along + dash < length; along += step)
+    {
+        Math::Vector2f corners[4];
+        if (!project(along, -halfWidth, corners[0]) || !project(along, halfWidth, corners[1]) ||
+            !project(along + dash, -halfWidth, corners[2]) || !project(along + dash, halfWidth, corners[3]))
+            continue;
+        const UIPoint left{corners[1].x, corners[1].y, colour}, right{corners[2].x, corners[2].y, colour};
+        proxy.DrawTriangle(nullptr, {corners[0].x, corners[0].y, colour}, left, right, 0);
+        proxy.DrawTriangle(nullptr, left, {corners[3].x, corners[3].y, colour}, right, 0);
+    }
 }
 
 /// A ring that lies on the ground.

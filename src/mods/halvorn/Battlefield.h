@@ -64,6 +64,8 @@ private:
     void DrawFrame(RenderProxy& proxy) const;
     void DrawSupplyPoints(RenderProxy& proxy) const;
     void DrawSelection(RenderProxy& proxy) const;
+    void DrawPaths(RenderProxy& proxy) const;
+    void DrawDashes(RenderProxy& proxy, const Math::Vector3f& from, const Math::Vector3f& to) const;
     void DrawHealth(RenderProxy& proxy, const Entity& entity) const;
     void DrawBar(RenderProxy& proxy, const Math::Vector3f& place, float length, float filled,
                  MathPrim::PackedColour colour) const;

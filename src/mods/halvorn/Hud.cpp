@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Vector.h"
+#include "kits/core/SystemConfig.h"
 #include "kits/host/Window.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/phrase/Localizer.h"
@@ -414,7 +415,8 @@ Player* Hud::GetCommander() const
 
 void Hud::Select(const std::vector<Entity*>& entities, bool add)
 {
-    if (const Player* player = GetCommander())
+    const bool isKept = entities.empty() && SystemConfig::GetSetting("StickySelection") == 1;
+    if (const Player* player = GetCommander(); player && !isKept)
         mSelection.Select(*player, entities, add);
 }
 

@@ -12,8 +12,8 @@
 #   --freeze   instead, one machine stands still for five seconds
 #   --world    instead, the world of one machine changes by itself; the others must send it away
 #   --end      the others play to the end of the match
-#   --bad      the network loses 5 % of the datagrams and delays them by 100 to 140 ms, so that they overtake each
-#              other; HVN_LINE="5 100 40" has other numbers
+#   --bad      the network loses 5 % of the datagrams, delays them by 100 to 140 ms, so that they overtake each
+#              other, and repeats 1 % of them seconds later; HVN_LINE="5 100 40 1" has other numbers
 set -u
 event=kill end=
 options=()
@@ -21,7 +21,7 @@ while [[ ${1:-} == --* ]]; do
     case $1 in
         --leave | --two | --load | --late | --freeze | --world) event=${1#--} ;;
         --end) end=yes ;;
-        --bad) export HVN_LINE="${HVN_LINE:-5 100 40}" ;;
+        --bad) export HVN_LINE="${HVN_LINE:-5 100 40 1}" ;;
         *) echo "unknown option $1" && exit 1 ;;
     esac
     options+=("$1")

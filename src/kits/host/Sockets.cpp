@@ -165,10 +165,24 @@ static sockaddr* Raw(sockaddr_in& address)
     return reinterpret_cast<sockaddr*>(&address);
 }
 
+/// Routers may cut datagrams that are too long for the next line. By default Linux forbids them to, and where
+/// their complaints don't come back, long datagrams never arrive. Besides, a burst of them should find room
+/// here.
+static void PrepareForDatagrams(int socket)
+{
+    const int never = IP_PMTUDISC_DONT, room = 1 << 20; // the system gives what it allows
+    setsockopt(socket, IPPROTO_IP, IP_MTU_DISCOVER, &never, sizeof never);
+    setsockopt(socket, SOL_SOCKET, SO_RCVBUF, &room, sizeof room);
+}
+
 Socket Create(bool tcp)
 {
     const int made = socket(AF_INET, (tcp ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, 0);
-    return made >= 0 ? made : FailByErrno();
+    if (made < 0)
+        return FailByErrno();
+    if (!tcp)
+        PrepareForDatagrams(made);
+    return made;
 }
 
 void Close(Socket& socket)

@@ -64,74 +64,107 @@ static bool PrepareUdp(std::vector<std::uint8_t>& frame)
     return true;
 }
 
-int main(int count, char** arguments)
+class Switch
 {
-    if (count < 6)
-    {
-        std::fprintf(stderr,
-                     "usage: badswitch <loss in %%> <delay in ms> <up to so many ms more> <interface>...\n");
-        return 1;
-    }
-    const double loss = std::atof(arguments[1]) / 100;
-    const std::chrono::milliseconds delay(std::atoi(arguments[2]));
-    const int jitter = std::atoi(arguments[3]);
+public:
+    double loss = 0, repeats = 0; // shares, 0 to 1
+    std::chrono::milliseconds delay{0};
+    unsigned jitter = 0; // milliseconds
 
-    std::vector<pollfd> lines;
-    for (int i = 4; i < count; ++i)
+    void AddInterface(const char* name) { mLines.push_back({OpenInterface(name), POLLIN, 0}); }
+
+    void Run()
     {
-        lines.push_back({OpenInterface(arguments[i]), POLLIN, 0});
+        for (;;)
+        {
+            PassOn();
+            const auto rest = mWaiting.empty() ? Clock::duration(std::chrono::seconds(1))
+                                               : mWaiting.begin()->first - Clock::now();
+            const auto patience = std::chrono::ceil<std::chrono::milliseconds>(rest).count();
+            poll(mLines.data(), mLines.size(), std::max(static_cast<int>(patience), 0));
+            for (const pollfd& line : mLines)
+            {
+                Take(line.fd);
+            }
+        }
     }
 
-    std::minstd_rand random(std::random_device{}());
-    std::multimap<Clock::time_point, Frame> waiting; // by the time at which they go on
-    for (;;)
+private:
+    /// What is due.
+    void PassOn()
     {
         const auto now = Clock::now();
-        while (!waiting.empty() && waiting.begin()->first <= now)
+        for (; !mWaiting.empty() && mWaiting.begin()->first <= now; mWaiting.erase(mWaiting.begin()))
         {
-            const Frame& frame = waiting.begin()->second;
-            for (const pollfd& line : lines)
+            const Frame& frame = mWaiting.begin()->second;
+            for (const pollfd& line : mLines)
             {
-                if (line.fd != frame.from && send(line.fd, frame.bytes.data(), frame.bytes.size(), 0) < 0)
+                if (line.fd != frame.from)
                 {
-                    continue; // that machine is gone
+                    send(line.fd, frame.bytes.data(), frame.bytes.size(),
+                         0); // fails when that machine is gone
                 }
-            }
-            waiting.erase(waiting.begin());
-        }
-
-        int patience = 1000; // milliseconds
-        if (!waiting.empty())
-        {
-            const auto rest = std::chrono::ceil<std::chrono::milliseconds>(waiting.begin()->first - now);
-            patience = static_cast<int>(rest.count());
-        }
-        poll(lines.data(), lines.size(), patience);
-
-        for (const pollfd& line : lines)
-        {
-            std::array<std::uint8_t, 65536> buffer;
-            sockaddr_ll from;
-            socklen_t fromSize = sizeof from;
-            for (ssize_t size; (size = recvfrom(line.fd, buffer.data(), buffer.size(), MSG_DONTWAIT,
-                                                reinterpret_cast<sockaddr*>(&from), &fromSize)) > 0;)
-            {
-                if (from.sll_pkttype == PACKET_OUTGOING)
-                {
-                    continue; // we sent it ourselves
-                }
-                Frame frame{{buffer.begin(), buffer.begin() + size}, line.fd};
-                auto due = Clock::now();
-                if (PrepareUdp(frame.bytes))
-                {
-                    if (std::uniform_real_distribution<>()(random) < loss)
-                    {
-                        continue;
-                    }
-                    due += delay + std::chrono::milliseconds(random() % static_cast<unsigned>(jitter + 1));
-                }
-                waiting.emplace(due, std::move(frame));
             }
         }
     }
+
+    void Take(int line)
+    {
+        sockaddr_ll from;
+        socklen_t fromSize = sizeof from;
+        for (ssize_t size; (size = recvfrom(line, mBuffer.data(), mBuffer.size(), MSG_DONTWAIT,
+                                            reinterpret_cast<sockaddr*>(&from), &fromSize)) > 0;)
+        {
+            if (from.sll_pkttype != PACKET_OUTGOING) // else we sent it ourselves
+            {
+                Delay({{mBuffer.begin(), mBuffer.begin() + size}, line});
+            }
+        }
+    }
+
+    void Delay(Frame frame)
+    {
+        auto due = Clock::now();
+        if (PrepareUdp(frame.bytes))
+        {
+            if (Chance(repeats))
+            {
+                mWaiting.emplace(due + delay + std::chrono::milliseconds(mRandom() % 3000), frame);
+            }
+            if (Chance(loss))
+            {
+                return;
+            }
+            due += delay + std::chrono::milliseconds(mRandom() % (jitter + 1));
+        }
+        mWaiting.emplace(due, std::move(frame));
+    }
+
+    bool Chance(double share) { return std::uniform_real_distribution<>()(mRandom) < share; }
+
+    std::vector<pollfd> mLines;
+    std::multimap<Clock::time_point, Frame> mWaiting; // by the time at which they go on
+    std::array<std::uint8_t, 65536> mBuffer;
+    std::minstd_rand mRandom{std::random_device{}()};
+};
+
+int main(int count, char** arguments)
+{
+    if (count < 7)
+    {
+        std::fprintf(stderr,
+                     "usage: badswitch <loss in %%> <delay in ms> <up to so many ms more> <repeats in %%> "
+                     "<interface>...\n");
+        return 1;
+    }
+    static Switch device;
+    device.loss = std::atof(arguments[1]) / 100;
+    device.delay = std::chrono::milliseconds(std::atoi(arguments[2]));
+    device.jitter = static_cast<unsigned>(std::atoi(arguments[3]));
+    device.repeats = std::atof(arguments[4]) / 100;
+    for (int i = 5; i < count; ++i)
+    {
+        device.AddInterface(arguments[i]);
+    }
+    device.Run();
 }

@@ -139,7 +139,9 @@ private:
     void SendToMembers(const PeerPayload& payload) const;
     void Bury(Peer& peer, const SessionOperationInfo& reason);
     Peer* SelectNewSessionHost();
+    bool IsBetterHostThere(const Peer& host) const;
     void SendIntegrityCheck(Peer& host);
+    void HearFromHost();
     bool IsNudgeDue();
     void UpdateHost();
     void UpdateMember();

@@ -231,7 +231,7 @@ void Session::On(Peer& sender, SessionMessage::AddPeerMessage& message)
     {
         return;
     }
-    mIntegrityChecksLeft = 0;
+    HearFromHost();
     if (FindPeer(message.peer))
     {
         dbTimeStampedTracefAux(

@@ -238,7 +238,7 @@ void Session::On(Peer& sender, SessionMessage::RemovePeerMessage& message)
     {
         return;
     }
-    mIntegrityChecksLeft = 0;
+    HearFromHost();
     Peer* removed = FindPeer(message.peer);
     if (!removed)
     {
@@ -325,6 +325,10 @@ void Session::UpdateMember()
         Peer* lost = std::exchange(host, SelectNewSessionHost());
         Bury(*lost, {SessionOperationInfo::Session, "Lost connection"});
     }
+    if (mIntegrityChecksLeft != 0 && IsBetterHostThere(*host))
+    {
+        host = SelectNewSessionHost();
+    }
     if (IsNudgeDue())
     {
         host->SendNudge();
@@ -374,6 +378,15 @@ Peer* Session::SelectNewSessionHost()
     return next;
 }
 
+/// Who has just joined may get its line to the next host only after it has chosen one, and then it is alone
+/// with its choice.
+bool Session::IsBetterHostThere(const Peer& host) const
+{
+    return std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& peer) {
+        return peer->id < host.id && !peer->isMarkedForDeath && !peer->isPending && peer->HasOpenRoute();
+    });
+}
+
 /// Tells a new host who is there, so that both agree again.
 void Session::SendIntegrityCheck(Peer& host)
 {
@@ -390,6 +403,13 @@ void Session::SendIntegrityCheck(Peer& host)
         }
     }
     host.Send(MakePayload(message), SendMode::ReliableSequenced);
+}
+
+/// The peer that we took for the next host knows by now that it is. What it said may have nothing to do with
+/// our checks, which it ignored until then: it must hear one more.
+void Session::HearFromHost()
+{
+    mIntegrityChecksLeft = std::min(mIntegrityChecksLeft, 1);
 }
 
 void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)

@@ -80,7 +80,7 @@ bool Transport::Open(ConnectionListener& listener, const Address& to)
             mLastId = id;
             mChannels[id] = &listener;
             Connection& connection = mConnections.try_emplace(to, to).first->second;
-            connection.lastReceived = GetSteadySeconds();
+            listener.mOpenedAt = connection.lastReceived = GetSteadySeconds();
             ++connection.channels;
             listener.mConnection = &connection;
             listener.mId = id;
@@ -136,6 +136,19 @@ void Transport::SetStates(const Connection& connection, ConnectionListener::Stat
         if (listener && listener->mConnection == &connection)
         {
             SetState(*listener, state);
+        }
+    }
+}
+
+/// A machine that is there need not know the channel: perhaps its game has started anew.
+void Transport::GiveUpUnanswered()
+{
+    for (ConnectionListener* listener : mChannels)
+    {
+        if (listener && listener->mState == ConnectionListener::State::Opening &&
+            mNow - listener->mOpenedAt >= SilenceSeconds)
+        {
+            SetState(*listener, ConnectionListener::State::TimedOut);
         }
     }
 }
@@ -365,8 +378,12 @@ void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t
 
 void Transport::Update()
 {
-    mNow = GetSteadySeconds();
-    mStatistics.Update(mNow);
+    const std::int64_t now = GetSteadySeconds();
+    if (std::exchange(mNow, now) != now)
+    {
+        mStatistics.Update(now);
+        GiveUpUnanswered();
+    }
     PollReceive();
     // Listeners may open and close channels meanwhile. That adds connections but deletes none.
     for (auto& [address, connection] : mConnections)

@@ -41,7 +41,7 @@ public:
             Opening, // the other end hasn't answered yet
             Open,
             Closed,
-            TimedOut, // nothing came from there for 12 seconds
+            TimedOut, // nothing came from there for 12 seconds, or it hasn't answered for as long
             ClosedByRemote
         };
 
@@ -65,6 +65,7 @@ public:
         Connection* mConnection = nullptr;
         ChannelId mId = 0, mRemoteId = 0;
         State mState = State::NotOpened;
+        std::int64_t mOpenedAt = 0; // seconds
     };
 
     /// Hears every message that belongs to no channel: broadcasts, and first words of strangers.
@@ -163,6 +164,7 @@ private:
 
     void SetState(ConnectionListener& listener, ConnectionListener::State state);
     void SetStates(const Connection& connection, ConnectionListener::State state);
+    void GiveUpUnanswered();
 
     std::unique_ptr<Wire> mWire;
     EventHandler* mEventHandler = nullptr;

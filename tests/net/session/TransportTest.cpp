@@ -236,6 +236,20 @@ TEST_F(TransportTest, NoticesSilence)
     EXPECT_EQ(fromA.GetState(), State::TimedOut);
 }
 
+/// It is there and talks, but its game has started anew.
+TEST_F(TransportTest, GivesUpOnAMachineThatKnowsNothingOfTheChannel)
+{
+    Line line(a);
+    a.Open(line, stranger->GetLocalAddress());
+    for (int second = 0; second < 12; ++second)
+    {
+        EXPECT_EQ(line.GetState(), State::Opening);
+        SendAsStranger({'Z', 'u', 'n', 'T', 8, 0, 0, 0, 1, 0, 1});
+        Run(1000);
+    }
+    EXPECT_EQ(line.GetState(), State::TimedOut);
+}
+
 TEST_F(TransportTest, MeasuresTheWayAndNotTheWait)
 {
     network.conditions.delay = 60;

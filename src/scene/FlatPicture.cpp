@@ -1,5 +1,7 @@
 #include "scene/FlatPicture.h"
 
+#include <array>
+
 #include "kits/draw/Device.h"
 
 FlatView::FlatView(sp::Device& device) : mDevice(device)
@@ -22,14 +24,29 @@ FlatView::~FlatView()
     }
 }
 
-void DrawFlatPicture(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
-                     MathPrim::PackedColour colour)
+namespace
+{
+using Triangles = std::array<MathPrim::Vertex, 6>;
+
+Triangles MakeTriangles(const MathPrim::Rect2f& place, MathPrim::PackedColour colour)
 {
     const MathPrim::Vertex corners[4] = {{place.xmin, place.ymin, 0, colour, 0, 0},
                                          {place.xmax, place.ymin, 0, colour, 1, 0},
                                          {place.xmin, place.ymax, 0, colour, 0, 1},
                                          {place.xmax, place.ymax, 0, colour, 1, 1}};
-    const MathPrim::Vertex triangles[] = {corners[0], corners[1], corners[2],
-                                          corners[2], corners[1], corners[3]};
-    device.Draw(texture, sp::DrawTriangles, triangles, int(std::size(triangles)));
+    return {corners[0], corners[1], corners[2], corners[2], corners[1], corners[3]};
+}
+}
+
+void DrawFlatPicture(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
+                     MathPrim::PackedColour colour)
+{
+    const Triangles triangles = MakeTriangles(place, colour);
+    device.Draw(texture, sp::DrawTriangles, triangles.data(), int(triangles.size()));
+}
+
+void DrawFlatPicture(sp::Device& device, sp::SimpleShader& shader, const MathPrim::Rect2f& place)
+{
+    const Triangles triangles = MakeTriangles(place, 0xFFFFFFFF);
+    device.Draw(shader, sp::DrawTriangles, triangles.data(), int(triangles.size()));
 }

@@ -5,6 +5,7 @@
 namespace sp
 {
 class Device;
+class SimpleShader;
 class Texture;
 }
 
@@ -24,3 +25,6 @@ private:
 /// Within a FlatView. Without a texture it is a plain colour.
 void DrawFlatPicture(sp::Device& device, sp::Texture* texture, const MathPrim::Rect2f& place,
                      MathPrim::PackedColour colour);
+
+/// The same with a shader that has its picture already.
+void DrawFlatPicture(sp::Device& device, sp::SimpleShader& shader, const MathPrim::Rect2f& place);

@@ -5,26 +5,34 @@
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 
-DebugPicture OverlayScene::shadows{.name = "Shadows of the sun", .x = 0.03f};
-DebugPicture OverlayScene::reflections{.name = "Reflections on water", .x = 0.36f};
+DebugPicture OverlayScene::shadows{.x = 0.03f};
+DebugPicture OverlayScene::reflections{.x = 0.36f};
+
+namespace
+{
+MathPrim::Rect2f GetPlace(const DebugPicture& picture)
+{
+    const float size = std::max(picture.size, 0.0f);
+    return {picture.x, picture.x + size, picture.y, picture.y + size};
+}
+}
 
 void OverlayScene::Render()
 {
     mOwner.GetScreenFade()->Draw();
     sp::Device* device = sp::Device::Instance();
-    for (const DebugPicture* picture : {&shadows, &reflections})
+    if (!device || !(shadows.isShown || reflections.isShown))
     {
-        if (!device || !picture->isShown)
-        {
-            continue;
-        }
-        const std::vector<sp::Object*> found = device->FindObjects(picture->name, 1);
-        if (!found.empty())
-        {
-            const FlatView flat(*device);
-            DrawFlatPicture(*device, static_cast<sp::Texture*>(found.front()),
-                            {picture->x, picture->x + picture->size, picture->y, picture->y + picture->size},
-                            0xFFFFFFFF);
-        }
+        return;
+    }
+    const FlatView flat(*device);
+    if (shadows.isShown)
+    {
+        DrawFlatPicture(*device, mShadows, GetPlace(shadows));
+    }
+    const std::vector<sp::Object*> found = device->FindObjects("Reflections on water", 1);
+    if (reflections.isShown && !found.empty())
+    {
+        DrawFlatPicture(*device, static_cast<sp::Texture*>(found.front()), GetPlace(reflections), 0xFFFFFFFF);
     }
 }

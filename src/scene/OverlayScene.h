@@ -1,13 +1,13 @@
 #pragma once
 
+#include "kits/draw/Shader.h"
 #include "scene/Scene.h"
 
 class GameView;
 
-/// A texture that developers want to see on the screen. Places and sizes are shares of the screen.
+/// A picture that developers want to see on the screen. Places and sizes are shares of the screen.
 struct DebugPicture
 {
-    const char* name; // of the texture
     float x, y = 0.03f, size = 0.3f;
     bool isShown = false;
 };
@@ -18,9 +18,11 @@ class OverlayScene : public Scene
 public:
     static DebugPicture shadows, reflections;
 
-    explicit OverlayScene(GameView& owner) : Scene("OverlayScene"), mOwner(owner) {}
+    explicit OverlayScene(GameView& owner) : Scene("OverlayScene"), mOwner(owner), mShadows("shadow_display")
+    {}
     void Render() override;
 
 private:
     GameView& mOwner;
+    sp::SimpleShader mShadows;
 };

@@ -1,5 +1,8 @@
 #include "SceneFixture.h"
 #include "scene/LocalAOManager.h"
+#include "scene/OverlayScene.h"
+
+#include <set>
 
 namespace
 {
@@ -68,6 +71,23 @@ TEST_F(Extras, WhatIsBrightGlows)
     atmosphere.SetExposureBlurThreshold(0.5f);
     DrawFrame();
     EXPECT_GT(GetBrightnessAt(belowHorizon), before + 5);
+}
+
+TEST_F(Extras, DevelopersSeeTheShadowsPicture)
+{
+    match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 0});
+    const DebugPicture before =
+        std::exchange(OverlayScene::shadows, {.x = 0, .y = 0, .size = 1, .isShown = true});
+    DrawFrame();
+    OverlayScene::shadows = before;
+    std::set<uint32_t> greys; // the far end, and things at their distances from the sun
+    for (const uint32_t pixel : GetPicture())
+    {
+        ASSERT_EQ(pixel >> 16 & 255, pixel & 255);
+        greys.insert(pixel);
+    }
+    EXPECT_TRUE(greys.contains(0xFFFFFFFF));
+    EXPECT_GT(greys.size(), 1u);
 }
 
 TEST_F(Extras, TheGroundIsDarkerCloseToThings)

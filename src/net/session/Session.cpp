@@ -47,6 +47,7 @@ void Session::Clear()
     mAddressChecks.clear();
     mHasConnectEnded = false;
     mIntegrityChecksLeft = 0;
+    mChoiceEnd = 0;
     mNow = GetSteadySeconds();
     mLastStatistics = mLastSentToAll = mNow;
     SessionMessage::ResetMessageCounts();
@@ -373,6 +374,10 @@ void Session::UpdateConnected()
         }
         SessionMessage::LogMessageCounts();
         SessionMessage::ResetMessageCounts();
+    }
+    if (IsBetterHostThere())
+    {
+        SelectNewSessionHost();
     }
     if (mLocalPeer->isHost)
     {

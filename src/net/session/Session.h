@@ -139,7 +139,7 @@ private:
     void SendToMembers(const PeerPayload& payload) const;
     void Bury(Peer& peer, const SessionOperationInfo& reason);
     Peer* SelectNewSessionHost();
-    bool IsBetterHostThere(const Peer& host) const;
+    bool IsBetterHostThere() const;
     void SendIntegrityCheck(Peer& host);
     void HearFromHost();
     bool IsNudgeDue();
@@ -174,6 +174,7 @@ private:
     std::int64_t mLastSentToAll = 0;
     std::int64_t mLastAddressCheck = 0;
     std::int64_t mLastIntegrityCheck = 0;
+    std::int64_t mChoiceEnd = 0; // until then a new host may turn out to be the wrong one
 };
 
 }

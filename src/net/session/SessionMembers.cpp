@@ -325,10 +325,6 @@ void Session::UpdateMember()
         Peer* lost = std::exchange(host, SelectNewSessionHost());
         Bury(*lost, {SessionOperationInfo::Session, "Lost connection"});
     }
-    if (mIntegrityChecksLeft != 0 && IsBetterHostThere(*host))
-    {
-        host = SelectNewSessionHost();
-    }
     if (IsNudgeDue())
     {
         host->SendNudge();
@@ -365,6 +361,7 @@ Peer* Session::SelectNewSessionHost()
     previous->isHost = false;
     next->isHost = true;
     mEvents.push_back(PeerHostMigrationEvent{Describe(*previous), Describe(*next)});
+    mChoiceEnd = mNow + IntegrityChecks * IntegrityCheckSeconds;
     if (next->isLocal)
     {
         mIntegrityChecksLeft = 0;
@@ -378,13 +375,15 @@ Peer* Session::SelectNewSessionHost()
     return next;
 }
 
-/// Who has just joined may get its line to the next host only after it has chosen one, and then it is alone
-/// with its choice.
-bool Session::IsBetterHostThere(const Peer& host) const
+/// Who has just joined may get its line to the next host only after it has chosen one, perhaps itself, and is
+/// then alone with its choice.
+bool Session::IsBetterHostThere() const
 {
-    return std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& peer) {
-        return peer->id < host.id && !peer->isMarkedForDeath && !peer->isPending && peer->HasOpenRoute();
-    });
+    const Peer* host = FindHost();
+    return mNow < mChoiceEnd && host && std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& peer) {
+               return peer->id < host->id && !peer->isMarkedForDeath && !peer->isPending &&
+                      peer->HasOpenRoute();
+           });
 }
 
 /// Tells a new host who is there, so that both agree again.
@@ -410,6 +409,7 @@ void Session::SendIntegrityCheck(Peer& host)
 void Session::HearFromHost()
 {
     mIntegrityChecksLeft = std::min(mIntegrityChecksLeft, 1);
+    mChoiceEnd = 0;
 }
 
 void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)

@@ -167,7 +167,7 @@ TEST(Sessions, AgreeAgainWhateverHappened)
     Fault::TestLog log;
     // The last ones once ended with peers that nobody else knew, or with two hosts.
     for (const unsigned seed :
-         {1, 2, 3, 4, 5, 6, 7, 8, 157, 527, 754, 769, 1369, 2272, 2939, 4081, 4555, 5243, 9787, 11276})
+         {1, 2, 3, 4, 5, 6, 7, 8, 157, 527, 754, 769, 1369, 2272, 2939, 4081, 4555, 5243, 9787, 11276, 23968})
     {
         Chaos chaos(seed);
         for (int i = 0; i < 60; ++i)

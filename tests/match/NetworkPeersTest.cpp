@@ -223,6 +223,19 @@ TEST(NetworkPeers, WhoIsVotedOutHereLeaves)
     EXPECT_FALSE(match.hub.IsThere(here));
 }
 
+TEST(NetworkPeers, WhoLosesHisAccountLeaves)
+{
+    constexpr int connected = 2, usedElsewhere = 1;
+    PeerMatch match;
+    Net::DispatchEvent(Net::AccountEvent(connected));
+    match.Step();
+    EXPECT_TRUE(match.hub.IsThere(StationId(1)));
+    Net::DispatchEvent(Net::AccountEvent(usedElsewhere));
+    match.Step();
+    EXPECT_FALSE(match.hub.IsThere(StationId(1)));
+    EXPECT_TRUE(match.game.IsMatchOver());
+}
+
 TEST(NetworkPeers, ForcesOfWhoSurrendersGoToOneWhoStillPlays)
 {
     PeerMatch match(2);

@@ -20,7 +20,6 @@ public:
     SeenMatch() : RunningMatch({"window", "pressanykey"})
     {
         MatchPicture::Register();
-        Plat::Window::SetWindowSize(0, 0, 1280, 720);
     }
     ~SeenMatch()
     {

@@ -14,7 +14,7 @@ namespace Dirt::TT
 namespace
 {
 constexpr int64_t TexelsPerUpdate = 1 << 19; // a millisecond or two on a small graphics card
-constexpr int64_t TexelsPerDraw = 1 << 13;   // a chunk costs at least as much as these
+constexpr int64_t TexelsPerDraw = 1 << 14;   // a chunk costs at least as much as these
 constexpr int OverviewSide = 1024;           // texels of the longer side
 
 int GetWidth(const MathPrim::Rect2i& chunks)

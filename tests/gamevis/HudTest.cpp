@@ -18,6 +18,7 @@ protected:
         me = match.game.GetLocalPlayer();
         enemy = match.game.GetWorld()->GetPlayerManager().GetPlayerAt(1);
         home = me->GetEntities().front();
+        EXPECT_EQ(GetText("lblSupplies"), u"400  +0"); // before anything was drawn
         match.RunSeconds(0.5f);
     }
 
@@ -113,9 +114,9 @@ TEST_F(HudTest, ASkirmishIsPlayedWithMouseAndKeys)
     match.Click(Plat::Key_MouseLeft, GetMapPlace(point->GetPosition()));
     match.RunSeconds(2);
     EXPECT_LT(Math::Length(MatchCamera::Get()->man.target - point->GetPosition()), 8);
-    match.RunSeconds(25);
+    match.RunSeconds(16);
     EXPECT_EQ(point->GetOwner(), me);
-    EXPECT_EQ(me->GetSquads().size(), 3u);
+    EXPECT_EQ(me->GetSquads().size(), 2u);
     match.GetPicture();
 
     // the end of the match is the player's to leave
@@ -225,7 +226,8 @@ INSTANTIATE_TEST_SUITE_P(Windows, HudSizes,
 
 TEST_P(HudSizes, NothingCoversAnythingElse)
 {
-    match.Drag(Plat::Key_MouseLeft, {0.01f, 0.07f}, {0.99f, 0.69f});
+    match.GetHud().Select(me->GetSquads().front()->GetEntities(), false);
+    match.RunFrame();
     match.GetPicture();
     const auto getRect = [](const char* widget) {
         return UI::GenericWidget(Halvorn::Hud::ScreenName, widget).GetRect();

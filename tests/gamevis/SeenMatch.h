@@ -86,7 +86,7 @@ public:
     /// Only the last frame is drawn.
     void RunSeconds(float seconds)
     {
-        constexpr float step = 0.1f;
+        constexpr float step = World::FrameSeconds;
         for (float passed = 0; passed < seconds; passed += step)
         {
             Update(step);

@@ -97,6 +97,7 @@ void Hud::StartHUD()
             middle += entity->GetPosition() / float(player->GetEntities().size());
         mBattlefield.LookAt(middle, true);
     }
+    Update(0); // the first picture comes before the next frame
 }
 
 void Hud::ShowHud(bool on, int)

@@ -17,10 +17,17 @@ std::unique_ptr<MatchCamera> current;
 MatchCamera::MatchCamera()
     : mKeys{mCamera, [](int action) { return AppServices::Get().FindKeyBindings(action); }}
 {
-    man.LoadSettings("Data:camera.lua");
-    man.ResetToDefault();
-    mFieldOfView = man.values[CameraOperator::FieldOfView];
     AdaptToWindow(Plat::Window::GetAspectRatio());
+    LoadSettings();
+    man.ResetToDefault();
+}
+
+void MatchCamera::LoadSettings()
+{
+    man.values[CameraOperator::FieldOfView] = mFieldOfView;
+    man.LoadSettings("Data:camera.lua");
+    mFieldOfView = man.values[CameraOperator::FieldOfView];
+    AdaptToWindow(1 / man.aspectBase);
 }
 
 void MatchCamera::Create()

@@ -22,6 +22,9 @@ public:
     void Start(GEWorld& world);
     void Stop();
 
+    /// Reads the file of settings, once more if somebody has changed it.
+    void LoadSettings();
+
     /// Keeps the height of the picture's angle when the window is wider. Width by height.
     void AdaptToWindow(float aspectRatio);
 
@@ -34,5 +37,5 @@ private:
 
     CameraCL mCamera;
     CameraKeyHandler mKeys;
-    float mFieldOfView; // degrees, as it is tuned, for a picture of 4:3
+    float mFieldOfView = man.values[CameraOperator::FieldOfView]; // degrees, as tuned for a picture of 4:3
 };

@@ -265,6 +265,7 @@ void GameObj::BeginMission()
     }
     GameObjSteps::RunStartScripts();
     GameObjSteps::PlayMusic(match.info.scenario);
+    match.ambientAudio.Start();
     match.performance.StartRecording(int(match.info.CountPlayers()));
     match.performance.SetPerformanceTest(Plat::Options::Exist("perftest"));
     for (const auto& [station, reason] : match.droppedStations)

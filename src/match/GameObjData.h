@@ -6,6 +6,7 @@
 
 #include "kits/core/InitList.h"
 #include "kits/pack/AIInterface.h"
+#include "match/AmbientAudio.h"
 #include "match/AppData.h"
 #include "match/GameInfo.h"
 #include "match/GameObj.h"
@@ -53,6 +54,7 @@ struct GameObj::Data
     std::unique_ptr<MatchChat> chat;
     MatchView view;
     AppData appData;
+    AmbientAudio ambientAudio;
     PerformanceRecorder performance;
     std::string sessionGuid;
 

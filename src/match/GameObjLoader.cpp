@@ -318,7 +318,7 @@ constexpr StepInfo MatchSteps[] = {
     {"NeuterModels", &Call<&TouchModels>},
     {"D3DPrecache", &Call<&PreloadDeviceResources>},
     {"MemShrink", &Call<&MemShrink>},
-    {"Ambient Audio", &None},
+    {"Ambient Audio", &Do<&Work::LoadAmbientAudio, &Work::StopAmbientAudio>},
 };
 
 constexpr StepInfo CounterattackSteps[] = {

@@ -492,6 +492,19 @@ bool GameObjSteps::StartMissionScript()
     return true;
 }
 
+// Start and end of the mission ----------------------------------------------------------------------------
+
+bool GameObjSteps::LoadAmbientAudio()
+{
+    mGame->mData->ambientAudio.Load(mGame->GetInfo().scenario.path);
+    return true;
+}
+
+void GameObjSteps::StopAmbientAudio()
+{
+    mGame->mData->ambientAudio.Clear();
+}
+
 void GameObjSteps::RunStartScripts()
 {
     RunAutoScript("exec", "autoexec.lua", "GAME -- Failed to open auto-exec file '%s'");

@@ -37,6 +37,8 @@ public:
     bool StartComputers();
     void StopComputers();
     bool StartMissionScript();
+    bool LoadAmbientAudio();
+    void StopAmbientAudio();
 
     // A counterattack goes on in the same world.
     bool ShowLoadScreen();

@@ -1,6 +1,8 @@
 #include "script/Libraries.h"
 
 #include "script/LuaAppLib.h"
+#include "script/LuaCameraLib.h"
+#include "script/LuaDirtLib.h"
 #include "script/LuaGame.h"
 #include "script/LuaGameEngine.h"
 #include "script/LuaGameMisc.h"
@@ -8,6 +10,9 @@
 #include "script/LuaGameSetup.h"
 #include "script/LuaGameVesk.h"
 #include "script/LuaLocalizer.h"
+#include "script/LuaShaderStats.h"
+#include "script/LuaSimVis.h"
+#include "script/LuaSound.h"
 
 namespace
 {
@@ -27,6 +32,11 @@ bool AddAll()
     Add<LuaGameVesk>("game_vesk");
     Add<LuaGameSetup>("game_setup");
     Add<LuaLocalizer>("localizer");
+    Add<LuaShaderStats>("ShaderStats");
+    Add<LuaSound>("Sound");
+    Add<LuaCameraLib>("luacameralib");
+    Add<LuaSimVis>("SimVis");
+    Add<LuaDirtLib>("Dirt");
     return true;
 }
 }

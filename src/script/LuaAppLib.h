@@ -23,9 +23,9 @@
 ///   sound_setMasterMix(dry, wet)
 ///
 /// For developers:
-///   app_fixedframerate(fps)                        each frame of the program lasts 1/fps; 0: as long as it
-///   takes app_screenshotext(extension) render(), norenderwithupdate_toggle()          draws nothing, or no
-///   screens
+///   app_fixedframerate(fps)                        a frame of the program lasts 1/fps; 0: what it takes
+///   app_screenshotext(extension)
+///   render(), norenderwithupdate_toggle()          draws nothing, or no screens
 class LuaAppLib final : public LuaLibrary
 {
 public:

@@ -4,6 +4,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Path.h"
+#include "kits/world/PropertyBags.h"
 #include "renderanim/TextureBuilder.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
@@ -183,6 +184,13 @@ void LuaGameEngine::BindResources(LuaConfig& state)
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     Bind(state, "sp_dumpresources", DumpResources);
     Bind(state, "texture_statsdump", ra::LogTextureUsage);
+    Bind(state, "reload_property_group", [](const char* name) {
+        RequireOwnSimulation("reload_property_group");
+        if (!PropertyBagGroupManager::Instance()->ReloadGroup(name))
+        {
+            Say("reload_property_group", "there is no such group, or its file has errors");
+        }
+    });
 }
 
 namespace
@@ -227,13 +235,23 @@ void LuaGameEngine::BindShadows(LuaConfig& state)
     Bind(state, "shadowmap_resolution", [](unsigned pixels) {
         ShadowSettings::Get().resolution = pixels == 0 ? 0 : std::clamp(pixels, 64u, 4096u);
     });
+    Bind(state, "shadowmap_toggle_distance_override", [](const Argument& isOn) {
+        bool& isOverridden = ShadowSettings::Get().farMap.override;
+        isOverridden = isOn.AsSwitch(isOverridden);
+    });
+    Bind(state, "shadowmap_set_distance_override", [](float start, float end) {
+        constexpr float farthest = 10000;
+        ShadowSettings::Range& range = ShadowSettings::Get().farMap;
+        range.start = start > 0 ? std::min(start, farthest) : 0;
+        range.end = end > range.start ? std::min(end, farthest) : range.start;
+    });
     for (const char* command :
-         {"shadowmap_lock_frustum", "shadowmap_toggle_distance_override", "shadowmap_set_distance_override",
-          "shadowmap_frustum_in_shadow", "shadowmap_grid", "shadowmap_display_colour", "shadowmap_depth_bias",
-          "shadowmap_normal_bias", "shadowmap_toggle_pcf", "shadowmap_toggle_textureformat",
-          "shadowmap_cubemap_resolution", "shadowmap_set_max_cubemaps", "shadowmap_set_near_clip",
-          "shadowmap_PCSS_set_lightsize", "shadowmap_PCSS_set_scenescale", "shadowmap_PCSS_set_penumbraclamp",
-          "shadowmap_PCSS_set_searchsamples", "shadowmap_PCSS_set_filtersamples"})
+         {"shadowmap_lock_frustum", "shadowmap_frustum_in_shadow", "shadowmap_grid",
+          "shadowmap_display_colour", "shadowmap_depth_bias", "shadowmap_normal_bias", "shadowmap_toggle_pcf",
+          "shadowmap_toggle_textureformat", "shadowmap_cubemap_resolution", "shadowmap_set_max_cubemaps",
+          "shadowmap_set_near_clip", "shadowmap_PCSS_set_lightsize", "shadowmap_PCSS_set_scenescale",
+          "shadowmap_PCSS_set_penumbraclamp", "shadowmap_PCSS_set_searchsamples",
+          "shadowmap_PCSS_set_filtersamples"})
     {
         Bind(state, command, Note(command));
     }

@@ -12,10 +12,12 @@
 ///   thread_enablefork(on)
 ///   shrubs_detail_toggle(["low" or "high"])
 ///   sp_dumpresources(name [, kinds]), texture_statsdump()  "*" and "?" count in names
+///   reload_property_group(name)                            of units, weapons and so on; not in shared matches
 ///
 /// Shadows and reflections; each toggles when it gets no argument:
 ///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])
 ///   shadowmap_display_position(x, y), shadowmap_display_size(share)      in shares of the screen
+///   shadowmap_toggle_distance_override([on]), shadowmap_set_distance_override(start, end)
 ///   water_reflection_enable([on]), water_reflection_toggle(), water_reflection_change_mode([1 or 2])
 ///   water_reflection_display([on]), ..._display_position(x, y), ..._display_size(share)
 /// Their other commands only say what they were given.

@@ -14,9 +14,8 @@
 ///   PlayerProfile_GetVar(key), PlayerProfile_SetVar(key, value)   texts that outlast the match
 ///
 /// The picture:
-///   Misc_ScreenFadeStart(image, from, to, seconds)         over the whole screen, from 0 unseen to 1; gives
-///   a
-///                                                          card, 0 when there is no such image
+///   Misc_ScreenFadeStart(image, from, to, seconds)         over the whole screen, from 0 unseen to 1
+///                                                          gives a card; 0: there is no such image
 ///   Misc_ScreenFadeChange(card, from, to, seconds), Misc_ScreenFadeRemove(card)
 ///   Game_LoadAtmosphere(file, seconds), Game_TriggerLightning(), RainSplashes_ReLoadConfig()
 ///   Misc_EnableNightFlares(unused, minimum, maximum)       seconds between two flashes
@@ -26,6 +25,7 @@
 ///   FOW_SetVisibleIntensity(n), Visited, Unknown, Outside  0 clear to 255 black; the same with Get
 ///
 /// For developers:
+///   Misc_ReloadUITextures()                                and pointers
 ///   Misc_GetCameraPos(), Misc_SuperScreenshot(), Misc_SetSuperScreenshotSize(tiles)
 ///   Misc_GetDesignerSplatsVisibility(), Misc_SetDesignerSplatsVisibility(on)
 class LuaGameMisc final : public ScriptLibrary

@@ -2,12 +2,14 @@
 
 #include "app/GameAppData.h"
 #include "kits/calc/Camera.h"
+#include "kits/core/Inv.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/HostInterfaces.h"
 #include "kits/vault/FilePath.h"
 #include "kits/world/LuaTraits.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
+#include "renderanim/TextureSet.h"
 #include "scene/Atmosphere.h"
 #include "scene/FogOfWar.h"
 #include "scene/GameView.h"
@@ -17,6 +19,7 @@
 #include "scene/SuperScreenshot.h"
 #include "scene/WorldScene.h"
 #include "script/LuaGameMisc.h"
+#include "ui/CursorManager.h"
 
 namespace
 {
@@ -66,16 +69,18 @@ void RemoveCard(GameView& view, unsigned long card)
 
 // Weather -------------------------------------------------------------------------------------------------
 
-void LoadAtmosphere(GameView& view, const char* file, float seconds)
+/// The file must be there on machines without a picture, too: a script fails everywhere or nowhere.
+void LoadAtmosphere(GameObj& match, const char* file, float seconds)
 {
-    ra::Atmosphere* atmosphere = view.GetAtmosphere();
     if (FilePath::GetFileType(file) != FilePlain)
     {
         LuaBinding::RaiseError("Game_LoadAtmosphere: file not found: %s", file);
     }
+    GameView* view = match.GetVis() ? match.GetVis()->GetView() : nullptr;
+    ra::Atmosphere* atmosphere = view ? view->GetAtmosphere() : nullptr;
     if (atmosphere && !atmosphere->Load(file, seconds))
     {
-        LuaBinding::RaiseError("Game_LoadAtmosphere: the file has errors: %s", file);
+        luax_print(LuaBinding::GetContext(), "Game_LoadAtmosphere: the file has errors: %s", file);
     }
 }
 
@@ -122,6 +127,24 @@ void EnableTint(bool on)
 
 // For developers ------------------------------------------------------------------------------------------
 
+void ReloadTextures()
+{
+    CursorManager* cursors = CursorManager::Instance();
+    std::vector<CursorListEntry> list;
+    if (cursors && CursorManager::Load(list))
+    {
+        for (const CursorListEntry& entry : list)
+        {
+            cursors->ReplaceCursor(entry.name.c_str(), entry.hotspotX, entry.hotspotY);
+        }
+    }
+    Inv::ResourceTypeInfo& type = ra::TextureSetTypeInfo();
+    for (unsigned i = 0; i < Inv::Warehouse::GetResourcesCount(type.GetTypeName()); ++i)
+    {
+        Inv::Warehouse::Reload(Inv::Warehouse::GetResource(type.GetTypeName(), i), type);
+    }
+}
+
 /// With the next frame that is drawn.
 void TakeSuperScreenshot()
 {
@@ -153,7 +176,7 @@ void LuaGameMisc::BindView(LuaConfig& state)
               OnPicture(+[](GameVis& picture) { picture.DisableNightFlares(); }));
     BindMatch(state, "Misc_SetAmbientFXVisibility",
               OnView(+[](GameView& view, bool on) { view.SetAmbientEffectsVisible(on); }));
-    BindMatch(state, "Game_LoadAtmosphere", OnView(LoadAtmosphere));
+    BindMatch(state, "Game_LoadAtmosphere", LoadAtmosphere);
     BindMatch(state, "Game_TriggerLightning", OnView(TriggerLightning));
     BindMatch(state, "RainSplashes_ReLoadConfig",
               OnView(+[](GameView& view) { view.GetRainSplashes().ReloadConfig(); }));
@@ -185,6 +208,7 @@ void LuaGameMisc::BindFogOfWar(LuaConfig& state)
 
 void LuaGameMisc::BindDeveloperView(LuaConfig& state)
 {
+    Bind(state, "Misc_ReloadUITextures", ReloadTextures);
     BindMatch(state, "Misc_GetCameraPos", [](GameObj& match) {
         CameraInterface* camera = match.GetView().camera;
         return AnswerHere("Misc_GetCameraPos", camera ? camera->GetPosition() : Math::Vector3f{},

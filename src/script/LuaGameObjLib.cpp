@@ -80,20 +80,9 @@ void ListPlayers(GameObj& match, World& world)
 
 // For developers ------------------------------------------------------------------------------------------
 
-/// The console stands outside the simulation: what it changes there happens on this machine only.
-void RequireOwnSimulation(const GameObj& match, const char* function)
-{
-    if (match.IsMultiplayer() || match.IsPlayback() || match.GetInfo().IsRecording())
-    {
-        LuaBinding::RaiseError("%s: this match is played by others, too, or recorded", function);
-    }
-}
-
 /// Runs the function as if it belonged to a frame.
-template<class Function>
-void ChangeSimulation(const GameObj& match, World& world, const char* name, Function function)
+template<class Function> void ChangeSimulation(World& world, Function function)
 {
-    RequireOwnSimulation(match, name);
     SimManager& manager = world.GetSimManager();
     manager.UnLockRandom();
     function(*manager.GetVesk());
@@ -176,20 +165,23 @@ bool LuaGameObjLib::RegisterFunctions(LuaConfig& state)
 
 void LuaGameObjLib::BindDeveloperFunctions(LuaConfig& state)
 {
-    BindMatch(state, "Vesk_Reload", [](GameObj& match, World& world) {
-        ChangeSimulation(match, world, "Vesk_Reload", [](Vesk& scripts) { scripts.ReloadScripts(); });
+    // The console stands outside the simulation: what it changes there happens on this machine only.
+    BindMatch(state, "Vesk_Reload", [](GameObj&, World& world) {
+        RequireOwnSimulation("Vesk_Reload");
+        ChangeSimulation(world, [](Vesk& scripts) { scripts.ReloadScripts(); });
     });
-    BindMatch(state, "Vesk_DoFile", [](GameObj& match, World& world, const char* path) {
-        ChangeSimulation(match, world, "Vesk_DoFile", [=](Vesk& scripts) {
+    BindMatch(state, "Vesk_DoFile", [](GameObj&, World& world, const char* path) {
+        RequireOwnSimulation("Vesk_DoFile");
+        ChangeSimulation(world, [=](Vesk& scripts) {
             if (!scripts.LoadScript(path, false))
             {
                 Say("Vesk_DoFile", "the file is missing or has errors");
             }
         });
     });
-    BindMatch(state, "Vesk_DoString", [](GameObj& match, World& world, const char* code) {
-        ChangeSimulation(match, world, "Vesk_DoString",
-                         [=](Vesk& scripts) { scripts.GetState()->RunString(code, false); });
+    BindMatch(state, "Vesk_DoString", [](GameObj&, World& world, const char* code) {
+        RequireOwnSimulation("Vesk_DoString");
+        ChangeSimulation(world, [=](Vesk& scripts) { scripts.GetState()->RunString(code, false); });
     });
     BindMatch(state, "setsimrate", [](GameObj& match, float rate) { match.SetSimRate(rate); });
     BindMatch(state, "setsimframecap", SetFrameCap);

@@ -1,8 +1,8 @@
 #include "script/LuaGameSetup.h"
 
+#include "app/GameAppData.h"
 #include "kits/host/Options.h"
 #include "match/GameInfo.h"
-#include "match/GameObj.h"
 
 namespace
 {
@@ -14,7 +14,7 @@ const char* SkipDashes(const char* option)
 /// Players are counted from 1.
 void SetPlayerTeam(int player, int team)
 {
-    GameInfo* info = GameObj::Get() ? &GameObj::Get()->GetInfo() : nullptr;
+    GameInfo* info = GameAppData::Get() ? &GameAppData::Get()->gameInfo : nullptr;
     if (!info || player < 1 || std::uint32_t(player) > info->GetPlayerCount())
     {
         LuaBinding::RaiseError("Game_SetPlayerTeam: there is no player %d", player);

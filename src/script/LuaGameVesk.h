@@ -4,9 +4,8 @@
 
 /// The library "game_vesk": what missions need of the game around them.
 ///
-///   Vesk_PlayNIS(name), Vesk_PlayNISEx(name, flag)   a cinematic; an event waits for its end. The HUD may
-///   ask
-///                                                    for the flag
+///   Vesk_PlayNIS(name), Vesk_PlayNISEx(name, flag)   a cinematic; an event waits for its end, and the HUD
+///                                                    may ask for the flag
 ///   Vesk_PlayNIS2(name, next)                        and another one right after it
 ///   Vesk_AwardMedal(medal), Vesk_PlayerHasMedal(medal)     in the current mission of the campaign
 ///   Vesk_GetMedalImage(medal, isAwarded), Vesk_GetMedalName(medal)

@@ -4,6 +4,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
+#include "match/GameInfo.h"
 #include "match/GameObj.h"
 
 bool ScriptLibrary::IsDeveloperMode()
@@ -37,12 +38,27 @@ World* ScriptLibrary::FindWorld(const char* function)
     return world;
 }
 
-bool ScriptLibrary::MayKnow(const char* function)
+bool ScriptLibrary::IsCallerShared()
 {
     const GameObj* match = GameObj::Get();
     World* world = match ? match->GetWorld() : nullptr;
-    if (!world || match->IsCampaign() ||
-        LuaConfig::FromState(LuaBinding::GetContext()) != world->GetSimManager().GetVesk()->GetState())
+    return world && !match->IsCampaign() &&
+           LuaConfig::FromState(LuaBinding::GetContext()) == world->GetSimManager().GetVesk()->GetState();
+}
+
+void ScriptLibrary::RequireOwnSimulation(const char* function)
+{
+    const GameObj* match = GameObj::Get();
+    if (match && match->IsRunning() &&
+        (match->IsMultiplayer() || match->IsPlayback() || match->GetInfo().IsRecording()))
+    {
+        LuaBinding::RaiseError("%s: this match is played by others, too, or recorded", function);
+    }
+}
+
+bool ScriptLibrary::MayKnow(const char* function)
+{
+    if (!IsCallerShared())
     {
         return true;
     }

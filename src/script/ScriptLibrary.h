@@ -33,8 +33,13 @@ protected:
     /// Prints the function's name and the text.
     static void Say(const char* function, const char* text);
 
-    /// What is true on this machine only; `neutral`, with a warning, for the mission's scripts in a match
-    /// that must run the same elsewhere.
+    /// The caller is the script of a mission that must run the same on other machines, or in a replay.
+    static bool IsCallerShared();
+
+    /// An error for who would change the simulation on this machine only.
+    static void RequireOwnSimulation(const char* function);
+
+    /// What is true on this machine only; `neutral`, with a warning, for callers that are shared.
     template<class T> static T AnswerHere(const char* function, T answer, T neutral)
     {
         return MayKnow(function) ? answer : neutral;

@@ -231,6 +231,7 @@ TEST_F(Matches, ACounterattackWaitsForWhoLeavesAfterTheVictory)
     run.RunFrame();
     StartMatch();
     Play(3);
+    Match().SetPaused(false, true); // its opening wants a library that isn't here
     // The mission sees it within a second.
     RunMissionScript("function Vesk_AwardMedal() end Player_Kill(World_GetPlayerAt(2))");
     Play(1);

@@ -1,9 +1,7 @@
 #include "ScriptState.h"
 
+#include "app/GameAppData.h"
 #include "kits/host/Options.h"
-#include "match/GameInfo.h"
-#include "match/GameObj.h"
-#include "match/MatchEnd.h"
 
 #include <gtest/gtest.h>
 
@@ -29,9 +27,8 @@ TEST(LuaGameSetup, ChangesTeamsOfPlayersWhoExist)
     ScriptState script({"game_setup"});
     EXPECT_NE(script.Run("Game_SetPlayerTeam(1, 0)").find("there is no player 1"), std::string::npos);
 
-    GameInfo setup;
-    MatchEnd end;
-    GameObj match(setup, end, nullptr);
+    GameAppData app;
+    GameInfo& setup = app.gameInfo;
     setup.SetPlayerCount(2);
     EXPECT_EQ(script.Run("Game_SetPlayerTeam(2, 3)"), "");
     EXPECT_EQ(setup.GetPlayer(1).team, 3u);

@@ -216,6 +216,28 @@ TEST(MissionScripts, EndWithTheirErrorsAndTheMatchCanGoOn)
     EXPECT_EQ(run.GetMatch().GetCurrentFrame(), frame + 5);
 }
 
+TEST(MissionScripts, WithErrorsAtTheStartLeaveAMatch)
+{
+    const std::pair<const char*, const char*> scripts[] = {
+        {"function OnInit(", "broken.vesk:1:"},
+        {"function OnInit()\n nothing.x = 1 end", "broken.vesk:2:"},
+    };
+    TempFolder files;
+    for (const auto& [script, line] : scripts)
+    {
+        files.Write("scenarios/broken.vesk", script);
+        MatchRun run;
+        const TempAlias data("data", "test", files.path);
+        Plat::Options::Set("vesk", "broken");
+        ASSERT_TRUE(run.StartMission("m1"));
+        EXPECT_TRUE(run->log.Contains(line));
+        run.GetMatch().SetPaused(false, true);
+        run.Play(5);
+        EXPECT_GE(run.GetMatch().GetCurrentFrame(), 5u);
+        run.GetMatch().ShutdownGameObj(false); // before its data go
+    }
+}
+
 // What is true on one machine only must not reach a simulation that others share.
 TEST(MissionScripts, LearnAboutTheirMachineInCampaignsOnly)
 {

@@ -68,7 +68,7 @@ void AppLoadingForm::SelectPlayerProfile()
     }
     if (profiles.GetProfileCount() == 0 && !profiles.CreateProfile(Plat::System::GetComputerName()))
     {
-        dbTimeStampedTracefAux("FE -- failed to create a player profile.");
+        dbTimeStampedTracefAux("SFE -- failed to create 'UIFE' profile.");
         return;
     }
     profiles.SelectProfile(profiles.GetProfileName(0), modName);
@@ -109,12 +109,13 @@ void AppLoadingForm::OnUpdate(UI::Screen*, float seconds, bool isFirst, bool)
 
 void AppLoadingForm::Finish()
 {
-    if (GameApp::Get()->LoadFromCommandLine() == GameApp::LoadStarted)
+    const GameApp::CommandLineLoad load = GameApp::Get()->LoadFromCommandLine();
+    if (load == GameApp::LoadStarted)
     {
         return;
     }
     GameApp::Get()->InitOnlineLogin();
     UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
-    GetFrontEnd()->SetRequest(Plat::Options::Exist("perftest") ? UIFrontEnd::TestPerformance
-                                                               : UIFrontEnd::EnterMenus);
+    const bool isTest = load == GameApp::NothingToLoad && Plat::Options::Exist("perftest");
+    GetFrontEnd()->SetRequest(isTest ? UIFrontEnd::TestPerformance : UIFrontEnd::EnterMenus);
 }

@@ -275,7 +275,8 @@ bool ScriptedFrontEnd2::OnConnect()
     dbTimeStampedTracefAux("ScriptedFrontEnd2::OnConnect");
     mPhase = Phase::Connect;
     GameInfo& info = GetInfo();
-    if (!info.IsPlayback() && !CallHook("SCRIPT_Connect", nullptr))
+    const bool hasPlayers = info.IsPlayback() || info.scenario.kind == ScenarioDesc::SavedGame;
+    if (!hasPlayers && !CallHook("SCRIPT_Connect", nullptr))
     {
         dbTimeStampedTracefAux("SFE -- 'SCRIPT_Connect' failure (%s)", mScriptPath);
         RequestExit(ConnectFailed);
@@ -288,7 +289,7 @@ bool ScriptedFrontEnd2::OnConnect()
         RequestExit(SetupInvalid);
         return false;
     }
-    if (!info.IsPlayback() && info.scenario.kind != ScenarioDesc::SavedGame) // which bring their teams along
+    if (!hasPlayers)
     {
         info.AssignTeams();
     }

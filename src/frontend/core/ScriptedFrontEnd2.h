@@ -81,7 +81,10 @@ private:
     bool OnConnect();
     void StartMatch();
 
-    /// Once in a while until a networked match begins.
+    /// From now on this is a networked match.
+    DirectMatch& EnterNetwork();
+
+    /// Once in a while until it begins.
     void UpdateLobby();
 
     /// Runs a function of the script. False when there is none or when it fails; with an answer to give, also

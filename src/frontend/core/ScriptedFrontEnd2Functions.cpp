@@ -318,9 +318,7 @@ void ScriptedFrontEnd2::SetUpHost(const char* scenarioName, const char* sessionN
         RaiseScriptError("game has already been setup\n");
     }
     SetUpMap(GameInfo::Multiplayer, *scenario, ToWide(sessionName), u"host");
-    mNetwork = std::make_unique<DirectMatch>();
-    mIsInLobby = true;
-    if (!mNetwork->Host(sessionName))
+    if (!EnterNetwork().Host(sessionName))
     {
         RaiseScriptError("could not host session '%s'", sessionName);
     }
@@ -625,6 +623,16 @@ void ScriptedFrontEnd2::RegisterPlayerQueries()
 
 // Networked matches, without a lobby ----------------------------------------------------------------------
 
+DirectMatch& ScriptedFrontEnd2::EnterNetwork()
+{
+    RequireBefore();
+    GetInfo().gameType = GameInfo::Multiplayer;
+    mIsInLobby = true;
+    mNetwork.reset(); // there is one at a time
+    mNetwork = std::make_unique<DirectMatch>();
+    return *mNetwork;
+}
+
 void ScriptedFrontEnd2::RegisterNetworkFunctions()
 {
     static constexpr const char* noAccounts =
@@ -639,11 +647,7 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("invalid wait parameter (%d)", wait);
         }
-        RequireBefore();
-        GetInfo().gameType = GameInfo::Multiplayer;
-        mNetwork = std::make_unique<DirectMatch>();
-        mNetwork->JoinByName(session, wait);
-        mIsInLobby = true;
+        EnterNetwork().JoinByName(session, wait);
         dbTimeStampedTracefAux("SFE -- Looking for session '%s'", session);
     });
     Bind("SetGameJoinIP", [this](const char* address) {
@@ -651,11 +655,7 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("invalid ip parameter");
         }
-        RequireBefore();
-        GetInfo().gameType = GameInfo::Multiplayer;
-        mNetwork = std::make_unique<DirectMatch>();
-        mIsInLobby = true;
-        if (!mNetwork->Join(address))
+        if (!EnterNetwork().Join(address))
         {
             RaiseScriptError("could not look for a game at '%s'", address);
         }

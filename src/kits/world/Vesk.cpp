@@ -399,7 +399,8 @@ void Vesk::Update()
         {
             const InstructionLimit limit(L);
             luax_getref(L, rule.function);
-            luax_callalert(L, 0, 0);
+            rule.failures = luax_callalert(L, 0, 0) ? 0 : rule.failures + 1;
+            rule.removed |= rule.failures > 1; // it would stop the match for ever
         }
         if (measured)
             LuaRulesProfiler::Add(

@@ -16,6 +16,7 @@ struct VeskRule
     uint32_t nextFrame = 0;
     bool once = false;
     bool removed = false; // goes at the end of the frame
+    int failures = 0;     // in a row
 };
 
 namespace VeskInternal

@@ -116,6 +116,9 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
             {"GetMPScenarioName(-1)", "invalid scenario index (-1)"},
             {"SetPlayerProfile('nobody')", "requested profile doesn't exists 'nobody'"},
             {"SetGameJoinIP('')", "invalid ip parameter"},
+            {"SetGameJoin('', 3)", "invalid session parameter"},
+            {"SetGameJoin('demo', 2)", "invalid wait parameter (2)"},
+            {"SetGameLoadMP('never saved')", "invalid savegame (never saved)"},
             {"SetGamePlayback('never recorded')", "unable to find playback file (never recorded)"},
             {"AddWinCondition('annihilation')", "the scenario must be set"},
             {"GetCampaignScenarioCount('HVN')", "3"},
@@ -175,6 +178,20 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
     expect(connect);
 }
 
+TEST(ScriptedFrontEnd, LooksForANetworkMatchOnlySoLong)
+{
+    ScriptRun run("function SCRIPT_Before() SetGameJoin('nobody hosts this', 3) return true end");
+    ASSERT_TRUE(run->Start());
+    int seconds = 0;
+    while (seconds < 10 && run->RunFrame(1))
+    {
+        ++seconds;
+    }
+    EXPECT_GE(seconds, 3);
+    EXPECT_LT(seconds, 10);
+    EXPECT_EQ(GameAppData::Get()->exitCode, ScriptedFrontEnd2::NoConnection);
+}
+
 TEST(ScriptedFrontEnd, PlaysTheDemoMatchToItsEnd)
 {
     ProgramRun program;
@@ -193,8 +210,7 @@ TEST(ScriptedFrontEnd, GoesOnWithASavedGame)
         << "app_fixedframerate(8) frame = 0\n"
            "timer_addframe('frame = frame + 1 if frame == 60 then save(\"Evening\") quit() end')";
     std::ofstream(program.GetPath("load.lua"))
-        << "function SCRIPT_Before() SetGameLoadMP('2p_demo - save0') return true end\n"
-           "function SCRIPT_Connect() end";
+        << "function SCRIPT_Before() SetGameLoadMP('2p_demo - save0') return true end";
     const auto play = [&](const char* setup) {
         program.Start({"noappwindow", "nulldevice", "nosound", "forceactive", "dev", "pressanykey",
                        "multiple_instances", "-Init", setup, "-exec", "save.lua"});

@@ -4,6 +4,8 @@
 #include "frontend/core/ScreenTipPopup.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/tone/Tone.h"
+#include "match/CampaignManager.h"
+#include "world/WorldManager.h"
 
 #include <gtest/gtest.h>
 
@@ -182,6 +184,29 @@ TEST(Menus, ATipComesUntilThePlayerHasHadEnough)
     EXPECT_FALSE(isOffered());
     popup.ShowAlways("GameHistory", {}, LocString(u"tip"));
     EXPECT_TRUE(run.IsShown("ScreenTipPopup"));
+}
+
+TEST(Menus, AMissionBeginsWithItsFilm)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    GameAppData::Get()->gameInfo.SetupFromScenario(WorldManager::Get()->GetScenarioDesc("m1", false, -1));
+    const CampaignDesc::Mission& mission = *CampaignManager::Get()->FindCampaignByName("hvn")->GetMission(0);
+    run.GetMenus().Begin(FrontEnd::NextMission, &mission);
+    ASSERT_TRUE(run.RunUntilShown("MovieScreen"));
+    EXPECT_FALSE(run.IsShown("FE_mm_01"));
+
+    const UI::TextLabel text("MovieScreen", "txtSubtitle");
+    for (int i = 0; i < 30; ++i)
+    {
+        run->RunFrame(0.1);
+    }
+    EXPECT_EQ(text.GetText().str(), Localizer::GetString(5005).str());
+    EXPECT_EQ(GameAppData::Get()->pendingTransition, GameApp::NoTransition);
+    run->Press(Plat::Key_Escape);
+    run->RunFrame();
+    run->RunFrame();
+    EXPECT_EQ(GameAppData::Get()->state, GameAppData::InMatch);
 }
 
 TEST(Menus, MedalsOfAWonCampaignComeBeforeItsMissions)

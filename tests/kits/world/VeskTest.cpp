@@ -129,15 +129,16 @@ TEST(MissionScript, ErrorsNameTheLineAndStopNothing)
 {
     Mission mission(R"(
         function Good() good = (good or 0) + 1 end
-        function Bad() Entity_GetHealth("x") end
+        function Bad() bad = (bad or 0) + 1 if bad ~= 2 then Entity_GetHealth("x") end end
         Rule_Add(Bad) Rule_Add(Good)
         Event_Start(function() local t = nil t.x = 1 end))");
-    mission.Run(3);
+    mission.Run(9);
     EXPECT_NE(mission.errors.find(":3:"), std::string::npos) << mission.errors;
     EXPECT_NE(mission.errors.find("type expected=Entity, received=string"), std::string::npos)
         << mission.errors;
     EXPECT_NE(mission.errors.find("index local 't'"), std::string::npos) << mission.errors;
-    EXPECT_EQ(mission.Number("good"), 3);
+    EXPECT_EQ(mission.Number("good"), 9);
+    EXPECT_EQ(mission.Number("bad"), 4) << "twice in a row is once too often";
 }
 
 TEST(MissionScript, AnEndlessLoopIsStopped)

@@ -53,7 +53,12 @@ TEST_F(DemoMaps, MissionsRunToTheirEnd)
         mod.AttachScriptState(*scripts.GetState());
         EXPECT_TRUE(scripts.LoadScript((scenario.path + ".vesk").c_str(), true));
         mod.StartScriptState(*scripts.GetState());
-        scripts.GetState()->RunString("function Vesk_AwardMedal(name) medal = name end", false);
+        for (const char* function : {"Vesk_AwardMedal", "Game_EnableInput", "Sound_Play2D",
+                                     "Camera_AutoRotate", "Camera_StopAutoRotating", "Camera_ResetToDefault",
+                                     "Camera_FocusOnTargetPos"}) // the program's, which isn't here
+        {
+            scripts.GetState()->RunString(std::string("function ") + function + "() end", false);
+        }
         EXPECT_TRUE(scripts.StartScript());
         for (int i = 0; i < 100 && !world.IsHalted(); ++i)
         {

@@ -1,0 +1,77 @@
+#include "match/AmbientAudio.h"
+
+#include "kits/calc/Text.h"
+#include "kits/fault/Fault.h"
+#include "kits/script/LuaConfig.h"
+#include "kits/vault/Path.h"
+#include "kits/world/Vesk.h"
+
+AmbientAudio::Source AmbientAudio::Load(const std::string& scenario)
+{
+    constexpr const char *suffix = "_AmbientAudio", *defaultName = "AmbientAudioDefaultPresets";
+    Clear();
+    mPresets.clear();
+    if (LoadFile(scenario + suffix + "." + Vesk::FILE_EXT))
+    {
+        return OfScenario;
+    }
+    fs::PathParts parts;
+    fs::SplitPath(scenario, parts);
+    std::string folder = parts.directory;
+    while (!folder.empty())
+    {
+        if (LoadFile(parts.drive + folder + defaultName + "." + Vesk::FILE_EXT))
+        {
+            return Default;
+        }
+        folder.pop_back(); // the separator
+        const std::size_t parent = folder.find_last_of("\\/") + 1;
+        if (StrEqualNoCase(std::string_view(folder).substr(parent), "scenarios"))
+        {
+            break;
+        }
+        folder.resize(parent);
+    }
+    return None;
+}
+
+bool AmbientAudio::LoadFile(const std::string& path)
+{
+    LuaConfig file("ambient audio");
+    if (!LuaConfigSave::LoadLua(file, path))
+    {
+        return false;
+    }
+    if (file.TableExists("AmbientAudio") && file.PushTable("AmbientAudio"))
+    {
+        for (LuaConfig::Iterator entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
+        {
+            if (std::string name; entry.GetString(name))
+            {
+                tonekit::precache(name.c_str());
+                mPresets.push_back({name, nullptr});
+            }
+        }
+    }
+    dbTimeStampedTracefAux("GAME -- %d ambient sounds from '%s'", int(mPresets.size()), path);
+    return true;
+}
+
+void AmbientAudio::Start()
+{
+    for (Preset& preset : mPresets)
+    {
+        if (!preset.sound || !preset.sound->active())
+        {
+            tonekit::play(preset.name.c_str(), preset.sound, 3);
+        }
+    }
+}
+
+void AmbientAudio::Clear()
+{
+    for (Preset& preset : mPresets)
+    {
+        tonekit::free(preset.sound);
+    }
+}

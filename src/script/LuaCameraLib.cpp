@@ -1,0 +1,190 @@
+#include "script/LuaCameraLib.h"
+
+#include <cmath>
+
+#include "gamevis/MatchCamera.h"
+#include "kits/calc/Vector.h"
+#include "kits/world/Groups.h"
+#include "kits/world/LuaTraits.h"
+#include "match/GameObj.h"
+
+namespace
+{
+constexpr float Radians = Math::TwoPi / 360;
+
+CameraMan* FindCamera()
+{
+    GameCameraInterface* camera = GameObj::Get() ? GameObj::Get()->GetView().gameCamera : nullptr;
+    return camera ? camera->GetCameraMan() : nullptr;
+}
+
+/// For functions f(CameraMan&, ...): nothing happens where there is no picture.
+template<class R, class... A> auto OnCamera(R (*function)(CameraMan&, A...))
+{
+    return [function](GameObj&, A... arguments) -> R {
+        CameraMan* camera = FindCamera();
+        return camera ? function(*camera, arguments...) : R();
+    };
+}
+
+/// Before anybody asks for the camera: a script must fail on all machines or on none.
+void CheckTuningValue(const char* function, int index, float value = 0)
+{
+    if (index < 0 || index >= CameraOperator::ValueCount)
+    {
+        LuaBinding::RaiseError("%s: there is no value %d", function, index);
+    }
+    if (!std::isfinite(value))
+    {
+        LuaBinding::RaiseError("%s: the value is no number", function);
+    }
+}
+
+bool IsDefault(const CameraMan& camera)
+{
+    constexpr float distance = 1, angle = 0.1f; // so near is near enough
+    const float* values = camera.values;
+    return std::fabs(camera.distance - values[CameraOperator::DefaultHeight]) <= distance &&
+           std::fabs(values[CameraOperator::DefaultDeclination] * Radians - camera.declination) <= angle &&
+           AngleDistance(values[CameraOperator::DefaultAngle] * Radians, camera.orbit) <= angle;
+}
+
+void Dump(CameraMan& camera)
+{
+    const auto print = [](const char* format, const auto&... arguments) {
+        luax_print(LuaBinding::GetContext(), format, arguments...);
+    };
+    const auto printPlace = [&](const char* name, float x, float y, float z) {
+        print("%s = (%g, %g, %g)", name, x, y, z);
+    };
+    print("mode=%d", camera.mode);
+    print("autozoom=%d", int(camera.autozoom));
+    print("zoom=%d", int(camera.zoom));
+    print("canrotate=%d", int(camera.canRotate));
+    print("candeclinate=%d", int(camera.canDeclinate));
+    print("fov=%f", camera.values[CameraOperator::FieldOfView]);
+    print("Camera FOV (radians)=%f", camera.fov);
+    print("Aspect ratio=%f", camera.aspectBase);
+    print("Viewport aspect ratio=%f", camera.aspect);
+    print("Declination=%f", camera.declination);
+    print("Orbit=%f", camera.orbit);
+    print("Distance=%f", camera.distance);
+    printPlace("TargetPos", camera.target.x, camera.target.y, camera.target.z);
+    printPlace("EyePos", camera.transform.row[3].x, camera.transform.row[3].y, camera.transform.row[3].z);
+    print("Near = %g", camera.nearDistance);
+    print("Far = %g", camera.farDistance);
+}
+
+void ClampToMarker(CameraMan& camera, const MarkerObj* marker)
+{
+    if (!marker)
+    {
+        return;
+    }
+    if (marker->GetProximityType() == MarkerObj::Circle)
+    {
+        camera.FocusOnEntity({marker->GetPosition(), marker->GetProximityRadius()});
+    }
+    else if (marker->GetProximityType() == MarkerObj::Rectangle)
+    {
+        camera.FocusOnPosition(marker->GetProximityRectOBB());
+    }
+}
+
+void SetSlideRate(CameraMan& camera, float rate)
+{
+    constexpr float withoutUsualRate = 0.1f;
+    const float usual = camera.values[CameraOperator::SlideTargetRate];
+    camera.slideOverride = {true, usual != 0 ? rate / usual : withoutUsualRate};
+}
+}
+
+bool LuaCameraLib::RegisterFunctions(LuaConfig& state)
+{
+    for (int i = 0; i < CameraOperator::ValueCount; ++i)
+    {
+        state.SetNumber(std::string("TV_") + CameraOperator::Settings[i].name, i);
+    }
+    BindTuning(state);
+    BindView(state);
+    BindGuidance(state);
+    return true;
+}
+
+void LuaCameraLib::BindTuning(LuaConfig& state)
+{
+    BindMatch(state, "Camera_SetTuningValue", [](GameObj&, int index, float value) {
+        CheckTuningValue("Camera_SetTuningValue", index, value);
+        if (CameraMan* camera = FindCamera())
+        {
+            camera->values[index] = value;
+        }
+    });
+    BindMatch(state, "Camera_GetTuningValue", [](GameObj&, int index) {
+        CheckTuningValue("Camera_GetTuningValue", index);
+        const CameraMan* camera = FindCamera();
+        return AnswerHere("Camera_GetTuningValue", camera ? camera->values[index] : 0, 0.0f);
+    });
+    BindMatch(state, "Camera_Dump", OnCamera(Dump));
+    BindMatch(state, "Camera_Reload", [](GameObj&) {
+        if (MatchCamera* camera = MatchCamera::Get())
+        {
+            camera->LoadSettings();
+        }
+    });
+}
+
+void LuaCameraLib::BindView(LuaConfig& state)
+{
+    const auto bindQuestion = [&](const char* name, auto Camera_OrbitTarget::*member) {
+        BindMatch(state, name, [=](GameObj&) {
+            using Answer = std::remove_reference_t<decltype(std::declval<Camera_OrbitTarget&>().*member)>;
+            const CameraMan* camera = FindCamera();
+            return AnswerHere(name, camera ? camera->*member : Answer(), Answer());
+        });
+    };
+    const auto bindChange = [&](const char* name, void (CameraMan::*set)(float)) {
+        BindMatch(state, name, [=](GameObj&, float value) {
+            if (CameraMan* camera = FindCamera())
+            {
+                (camera->*set)(value);
+            }
+        });
+    };
+    BindMatch(state, "Camera_FocusOnTargetPos", OnCamera(+[](CameraMan& camera, Math::Vector3f place) {
+                  camera.GetFocus(place);
+                  camera.SnapToTarget();
+              }));
+    bindQuestion("Camera_GetTargetPos", &CameraMan::target);
+    bindQuestion("Camera_GetZoomDist", &CameraMan::distance);
+    bindChange("Camera_SetZoomDist", &CameraMan::SetDistance);
+    BindMatch(state, "Camera_ResetToDefault", OnCamera(+[](CameraMan& camera) { camera.ResetToDefault(); }));
+    bindQuestion("Camera_GetOrbit", &CameraMan::orbit);
+    bindChange("Camera_SetOrbit", &CameraMan::SetOrbit);
+    bindQuestion("Camera_GetDeclination", &CameraMan::declination);
+    bindChange("Camera_SetDeclination", &CameraMan::SetDeclination);
+    Bind(state, "Camera_IsDefault", [] {
+        const CameraMan* camera = FindCamera();
+        return AnswerHere("Camera_IsDefault", !camera || IsDefault(*camera), true);
+    });
+}
+
+void LuaCameraLib::BindGuidance(LuaConfig& state)
+{
+    BindMatch(state, "Camera_ValidatePos",
+              OnCamera(+[](CameraMan& camera, bool on) { camera.validatePosition = on; }));
+    BindMatch(state, "Camera_ClampToMarker", OnCamera(ClampToMarker));
+    BindMatch(state, "Camera_Unclamp", OnCamera(+[](CameraMan& camera) { camera.Unclamp(); }));
+    BindMatch(state, "Camera_SetSlideTargetRate", OnCamera(SetSlideRate));
+    BindMatch(state, "Camera_AutoRotate",
+              OnCamera(+[](CameraMan& camera, Math::Vector3f centre, float distance, float speed, float way) {
+                  camera.autoRotate = {true, centre, distance, speed * Radians, way * Radians, camera.orbit};
+              }));
+    BindMatch(state, "Camera_StopAutoRotating",
+              OnCamera(+[](CameraMan& camera) { camera.autoRotate.on = false; }));
+    BindMatch(state, "Camera_LockOnEntity",
+              OnCamera(+[](CameraMan& camera, Entity* entity, float angle, float distance) {
+                  camera.LockOnEntity(entity, angle * Radians, distance);
+              }));
+    BindMatch(state, "Camera_ReleaseEntityLock", OnCamera(+[](CameraMan& camera) { camera.ReleaseLock(); }));
+}

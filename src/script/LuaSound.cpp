@@ -1,0 +1,118 @@
+#include "script/LuaSound.h"
+
+#include "kits/fault/Fault.h"
+#include "kits/world/Entity.h"
+#include "kits/world/LuaTraits.h"
+
+namespace
+{
+constexpr const char* VolumeOwner = "LUA";
+constexpr int PlayMode = 3;
+
+/// For f(Manager&, ...) where the manager may be missing.
+template<class Manager, class... A> auto With(void (*function)(Manager&, A...))
+{
+    return [function](A... arguments) {
+        if (Manager* manager = tonekit::Singleton<Manager>::instance())
+        {
+            function(*manager, arguments...);
+        }
+    };
+}
+
+using Music = tonekit::MusicManager;
+using Volumes = tonekit::VolumeManager;
+}
+
+LuaSound::Started& LuaSound::FindFree()
+{
+    const auto isFree = [](const Started& entry) { return !entry.sound || !entry.sound->active(); };
+    const auto free = std::find_if(mStarted.begin(), mStarted.end(), isFree);
+    return free == mStarted.end() ? mStarted.front() : *free;
+}
+
+template<class Play> unsigned LuaSound::Start(const char* function, const char* sound, Play play)
+{
+    if (!tonekit::initialized())
+    {
+        return 0;
+    }
+    Started& entry = FindFree();
+    if (!play(entry.sound))
+    {
+        dbWarningfAux(dbChannel("VESK"), "%s unable to play sound file %s", function, sound);
+        return 0;
+    }
+    entry.handle = ++mLastHandle;
+    return IsCallerShared() ? 0 : entry.handle;
+}
+
+unsigned LuaSound::StartStreamed(const char* sound)
+{
+    Started& entry = FindFree();
+    entry.sound.reset();
+    tonekit::playStreamed(sound, entry.sound, PlayMode);
+    entry.handle = ++mLastHandle;
+    return IsCallerShared() ? 0 : entry.handle;
+}
+
+void LuaSound::Stop(unsigned handle)
+{
+    const auto entry = std::find_if(mStarted.begin(), mStarted.end(),
+                                    [=](const Started& started) { return started.handle == handle; });
+    if (handle != 0 && entry != mStarted.end())
+    {
+        tonekit::free(entry->sound, tonekit::Stop::Now);
+        entry->handle = 0;
+    }
+}
+
+bool LuaSound::RegisterFunctions(LuaConfig& state)
+{
+    Bind(state, "Sound_Play3D", [this](const char* sound, Entity* entity) {
+        return Start("Sound_Play3D", sound, [=](tonekit::ContainerRef& out) {
+            return entity && tonekit::play(sound, entity->GetPosition(), out, PlayMode);
+        });
+    });
+    Bind(state, "Sound_Play2D", [this](const char* sound) {
+        return Start("Sound_Play2D", sound,
+                     [=](tonekit::ContainerRef& out) { return tonekit::play(sound, out, PlayMode); });
+    });
+    Bind(state, "Sound_PlayStreamed", [this](const char* sound) { return StartStreamed(sound); });
+    Bind(state, "Sound_Stop", [this](unsigned handle) { Stop(handle); });
+    BindMusicAndVolume(state);
+    Bind(state, "Sound_StartRecording", [](const char* name) {
+        if (tonekit::Driver* driver = tonekit::Driver::Instance())
+        {
+            driver->startRecording(name);
+        }
+    });
+    Bind(state, "Sound_StopRecording", [] {
+        if (tonekit::Driver* driver = tonekit::Driver::Instance())
+        {
+            driver->stopRecording();
+        }
+    });
+    Bind(state, "Sound_ContainerDebug", [] { tonekit::debug().containers = !tonekit::debug().containers; });
+    Bind(state, "Sound_PreCacheSound", [](const char* sound) { tonekit::precache(sound); });
+    Bind(state, "Sound_SetGlobalControlSource", tonekit::ControlSource::setGlobal);
+    return true;
+}
+
+void LuaSound::BindMusicAndVolume(LuaConfig& state)
+{
+    Bind(state, "Sound_PlayMusic", With(+[](Music& music, const char* track, float fade, float delay) {
+             music.play(track, fade, delay);
+         }));
+    Bind(state, "Sound_StopMusic",
+         With(+[](Music& music, float fade, float delay) { music.stop(fade, delay); }));
+    Bind(state, "Sound_SetVolume", With(+[](Volumes& volumes, const char* group, float level, float time) {
+             volumes.set(VolumeOwner, group, level, time, false);
+         }));
+    Bind(state, "Sound_SetVolumeInv", With(+[](Volumes& volumes, const char* group, float level, float time) {
+             volumes.set(VolumeOwner, group, level, time, true);
+         }));
+    Bind(state, "Sound_SetVolumeDefault", With(+[](Volumes& volumes, const char* group, float time) {
+             volumes.set(VolumeOwner, group, 1, time, false);
+         }));
+}

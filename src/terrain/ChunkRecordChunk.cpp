@@ -62,6 +62,15 @@ void Paste(const HeightGrid& from, HeightGrid& to, int x0, int y0)
     }
 }
 
+/// Whatever lies in front of the grass is passed over.
+void KeepGrass(Chunky& in, ChunkRenderRecord& chunk)
+{
+    Chunky::ChunkHeader next;
+    while (in.PeekNextChunk(next) && next.GetID() != GrassChunk)
+    {}
+    chunk.growth.Keep(in);
+}
+
 void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
 {
     const int column = chunk.column, row = chunk.row;
@@ -85,10 +94,7 @@ void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
         }
         in.PopChunk();
     }
-    Chunky::ChunkHeader next;
-    while (in.PeekNextChunk(next) && next.GetID() != GrassChunk)
-    {}
-    chunk.growth.Keep(in);
+    KeepGrass(in, chunk);
     in.PopChunk();
 }
 
@@ -111,6 +117,7 @@ void Load(Chunky& in, TerrainParts& parts, int column, int row)
         const uint32_t partsVersion = in.ReadFolderChunk(PartsChunk, 2005).GetVersion();
         OldHeightTree::Load(in, partsVersion >= 2003, parts.layout, parts.layout.GetChunkRect(column, row),
                             parts.heightManager->grid);
+        KeepGrass(in, *parts.chunkManager->Find(column, row));
         in.PopChunk();
     }
     in.PopChunk();

@@ -58,13 +58,18 @@ void TerrainMeshBuilder::BuildChunkMesh(TerrainParts& parts, ChunkRenderRecord& 
     const HeightGrid& grid = parts.heightManager->grid;
     const MathPrim::Rect2i rect = parts.layout.GetChunkRect(chunk.column, chunk.row);
     BuilderMesh& builder = parts.chunkManager->builder;
-    builder.Reset();
-    if (!parts.layout.CanSimplify() || !builder.AddGround(grid, rect, TerrainLod::BaseLevel))
+    int leastLevel = TerrainLod::BaseLevel;
+    do // very large and rough chunks lose their smallest bumps: otherwise there would be a hole
     {
         builder.Reset();
-        builder.AddFullGround(grid, rect);
-    }
-    builder.AddSkirts(grid, rect, GetLongestSide(parts));
+        if (!parts.layout.CanSimplify() || !builder.AddGround(grid, rect, leastLevel))
+        {
+            builder.Reset();
+            builder.AddFullGround(grid, rect);
+            leastLevel = HeightGrid::NoLevel;
+        }
+        builder.AddSkirts(grid, rect, GetLongestSide(parts));
+    } while (builder.GetVertices().size() > BuilderMesh::MaxVertices && ++leastLevel < HeightGrid::NoLevel);
     Build(chunk.mesh, parts, rect);
     chunk.lightContext.Reset();
 }

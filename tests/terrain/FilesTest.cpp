@@ -3,6 +3,7 @@
 #include "TestLand.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
+#include "terrain/HeightGridChunk.h"
 #include "terrain/TerrainIO.h"
 #include "terrain/WaterSurfaceSettings.h"
 
@@ -132,4 +133,135 @@ TEST(Files, DamagedOnesDoNoHarm)
         tryLoad(broken);
     }
     EXPECT_GT(refused, damaged / 2);
+}
+
+namespace
+{
+void WriteOldInfo(Chunky& out, uint32_t version, uint32_t verts, float spacing)
+{
+    out.WriteDataChunk(dbChannel("INFO"), version);
+    out.WriteU32(verts);
+    out.WriteU32(verts);
+    out.WriteF32(spacing);
+    out.WriteU32(0);
+    if (version > 2000)
+    {
+        out.WriteF32(50);
+        out.WriteF32(40);
+    }
+    out.PopChunk();
+}
+
+/// A ground of 2 x 2 chunks, each with what `writeParts` puts into it.
+template<class Work>
+void WriteOldChunks(Chunky& out, uint32_t version, uint32_t partsVersion, const Work& writeParts)
+{
+    out.WriteFolderChunk(dbChannel("TCHM"), 2000);
+    out.WriteDataChunk(dbChannel("DATA"), 2000);
+    out.WriteU32(2);
+    out.WriteU32(2);
+    out.PopChunk();
+    out.WriteFolderChunk(dbChannel("CHNK"), 2000);
+    for (uint32_t i = 0; i < 4; ++i)
+    {
+        out.WriteDataChunk(dbChannel("EXST"), 2000);
+        out.WriteBool(true);
+        out.PopChunk();
+        out.WriteFolderChunk(dbChannel("TCHK"), version);
+        out.WriteDataChunk(dbChannel("DATA"), 2000);
+        out.WriteU32(i % 2);
+        out.WriteU32(i / 2);
+        out.PopChunk();
+        out.WriteFolderChunk(dbChannel("COMP"), partsVersion);
+        writeParts(i % 2, i / 2);
+        out.WriteDataChunk(dbChannel("LITE"), 1);
+        out.PopChunk();
+        out.WriteFolderChunk(dbChannel("GRAS"), 2000);
+        out.PopChunk();
+        out.PopChunk();
+        out.PopChunk();
+    }
+    out.PopChunk();
+    out.PopChunk();
+}
+}
+
+TEST(Files, OldOnesHaveTheirHeightsInTheChunks)
+{
+    RamStream stream;
+    Chunky out(stream);
+    out.WriteFolderChunk(dbChannel("TERR"), 2005);
+    WriteOldInfo(out, 2003, 33, 2); // 16 cells a chunk
+    WriteOldChunks(out, 2001, 2006, [&](uint32_t column, uint32_t row) {
+        Dirt::HeightGridChunk::Save(out, Dirt::HeightGrid(17, 17, 2, float(1 + column + 2 * row)));
+        out.WriteFolderChunk(dbChannel("WCNK"), 1000);
+        out.WriteDataChunk(dbChannel("DATA"), 1000);
+        out.WriteBool(column == 1);
+        out.PopChunk();
+        if (column == 1)
+        {
+            Dirt::HeightGridChunk::Save(out, Dirt::HeightGrid(17, 17, 2, 9));
+        }
+        out.PopChunk();
+    });
+    out.PopChunk();
+
+    const auto terrain = Load(stream.GetData());
+    ASSERT_TRUE(terrain);
+    EXPECT_EQ(terrain->GetMapSizeX(), 50u);
+    EXPECT_EQ(terrain->GetHeight(-20, -20), 1);
+    EXPECT_EQ(terrain->GetHeight(20, 20), 4);
+    EXPECT_EQ(terrain->GetWaterHeight(-20, -20), 0);
+    EXPECT_EQ(terrain->GetWaterHeight(20, -20), 9);
+    EXPECT_FALSE(terrain->GetParts().chunkManager->Find(1, 1)->growth.IsEmpty());
+}
+
+TEST(Files, TheOldestHaveTheirHeightsInTrees)
+{
+    for (const uint32_t partsVersion : {2002u, 2005u})
+    {
+        RamStream stream;
+        Chunky out(stream);
+        out.WriteFolderChunk(dbChannel("TERR"), 2000);
+        WriteOldInfo(out, 2000, 33, 2);
+        WriteOldChunks(out, 2000, partsVersion, [&](uint32_t column, uint32_t row) {
+            const bool inFolder = partsVersion >= 2003;
+            if (inFolder)
+            {
+                out.WriteFolderChunk(dbChannel("AABB"), 2000);
+            }
+            out.WriteDataChunk(inFolder ? dbChannel("DATA") : dbChannel("AABB"), 2000);
+            if (inFolder)
+            {
+                out.WriteU32(1);
+            }
+            out.WriteU16(uint16_t(8 + 16 * column));
+            out.WriteU16(uint16_t(8 + 16 * row));
+            out.WriteU8(1); // a quarter of the ground
+            out.WriteF32(0);
+            out.WriteF32(0);
+            for (int i = 0; i < 9; ++i)
+            {
+                out.WriteF32(i == 4 ? 5 + float(column) : 1); // a hill in the middle
+            }
+            out.WriteU8(0);
+            for (int i = 0; i < 4; ++i)
+            {
+                out.WriteU32(0);
+            }
+            out.PopChunk();
+            if (inFolder)
+            {
+                out.PopChunk();
+            }
+        });
+        out.PopChunk();
+
+        const auto terrain = Load(stream.GetData());
+        ASSERT_TRUE(terrain);
+        EXPECT_EQ(terrain->GetHeight(-16, -16), 5) << partsVersion;
+        EXPECT_EQ(terrain->GetHeight(16, 16), 6) << partsVersion;
+        EXPECT_EQ(terrain->GetHeight(-32, 0), 1) << partsVersion;
+        EXPECT_FALSE(terrain->GetParts().chunkManager->Find(0, 1)->growth.IsEmpty());
+    }
 }

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "../kits/vault/TempFolder.h"
 #include "TestLand.h"
+#include "kits/draw/Device.h"
 #include "terrain/BuilderMesh.h"
 
 using Dirt::BuilderMesh;
@@ -116,4 +118,171 @@ TEST(Meshes, WaterIsDrawnOnlyAboveZeroAndKnowsItsLevel)
     EXPECT_EQ(chunks.Find(0, 1)->water, nullptr);
     EXPECT_EQ(chunks.GetWaterLevel(0, 1), 0);
     EXPECT_EQ(chunks.GetWaterLevel(7, 7), 0);
+}
+
+namespace
+{
+/// A device that draws nothing.
+struct NullDevice
+{
+    NullDevice()
+    {
+        sp::Device::InspectDevices({});
+        EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {}));
+    }
+    ~NullDevice() { sp::Device::Shutdown(); }
+
+    const TempAlias data{"data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead};
+};
+
+/// The border of a piece as it is drawn: how high the ground is along it, and how far down it hides gaps.
+struct Border
+{
+    using Line = std::map<int, float>; // height at a vertex; straight in between
+
+    static float GetHeight(const Line& line, int place)
+    {
+        const auto after = line.lower_bound(place);
+        if (after->first == place)
+        {
+            return after->second;
+        }
+        const auto before = std::prev(after);
+        const float share = float(place - before->first) / float(after->first - before->first);
+        return before->second + (after->second - before->second) * share;
+    }
+
+    Line top, bottom;
+};
+
+/// What the mesh has along x = at, or along y = at.
+Border FindBorder(const Dirt::TerrainMesh& mesh, const Dirt::TerrainLayout& layout, bool isX, int at)
+{
+    struct Vertex
+    {
+        Math::Vector3f position;
+        uint32_t normal, texCoord;
+    };
+    const auto* vertices = static_cast<const Vertex*>(mesh.GetVertexSet()->Lock(sp::LockRead));
+    const uint16_t* indices = mesh.GetIndexSet()->Lock(sp::LockRead);
+    const auto find = [&](uint16_t index) {
+        const Math::Vector3f& place = vertices[index].position;
+        const int x = int(std::lround((place.x + layout.GetWorldSizeX() / 2) / layout.spacing));
+        const int y = int(std::lround((place.z + layout.GetWorldSizeZ() / 2) / layout.spacing));
+        return isX ? std::pair{x, y} : std::pair{y, x};
+    };
+    Border border;
+    for (int i = 0; i < mesh.GetIndexSet()->GetCount(); i += 3)
+    {
+        const bool isSurface = i < mesh.GetSurfaceIndexCount();
+        const int onLine = int(std::count_if(indices + i, indices + i + 3,
+                                             [&](uint16_t index) { return find(index).first == at; }));
+        for (int corner = 0; corner < 3; ++corner)
+        {
+            const auto [across, along] = find(indices[i + corner]);
+            const float height = vertices[indices[i + corner]].position.y;
+            if (isSurface && across == at)
+            {
+                border.top[along] = height;
+            }
+            else if (!isSurface && onLine == 3)
+            {
+                const auto place = border.bottom.emplace(along, height).first;
+                place->second = std::min(place->second, height);
+            }
+        }
+    }
+    return border;
+}
+}
+
+/// Pieces of any two sizes side by side: where one is higher, it hangs down to the other at least.
+TEST(Meshes, PiecesOfDifferentDetailHideTheGapsBetweenThem)
+{
+    const NullDevice device;
+    const auto terrain = TestLand::Make(257, 129, 32, 16);
+    Dirt::TerrainParts& parts = terrain->GetParts();
+    uint32_t random = 1;
+    for (float& height : parts.heightManager->grid.GetHeights())
+    {
+        random = random * 1664525 + 1013904223;
+        height += float(random >> 20) * 0.0002f + (random >> 27 == 0 ? 3.3f : 0.0f);
+    }
+    terrain->Rebuild();
+
+    int gaps = 0, openGaps = 0;
+    const std::vector<Dirt::ChunkQuadtreeNode*> nodes = parts.chunkManager->quadtree.GetNodes();
+    const auto compare = [&](const Dirt::ChunkQuadtreeNode& a, const Dirt::ChunkQuadtreeNode& b, bool isX) {
+        const MathPrim::Rect2i first = parts.layout.GetRangeRect(a.chunks);
+        const MathPrim::Rect2i second = parts.layout.GetRangeRect(b.chunks);
+        const int at = isX ? first.xmax : first.ymax;
+        const int from = isX ? std::max(first.ymin, second.ymin) : std::max(first.xmin, second.xmin);
+        const int to = isX ? std::min(first.ymax, second.ymax) : std::min(first.xmax, second.xmax);
+        const Dirt::ChunkRenderRecord* records[2] = {parts.chunkManager->GetRecord(a),
+                                                     parts.chunkManager->GetRecord(b)};
+        if (at != (isX ? second.xmin : second.ymin) || from >= to || !records[0] || !records[1] ||
+            !records[0]->mesh || !records[1]->mesh)
+        {
+            return;
+        }
+        const Border borders[2] = {FindBorder(*records[0]->mesh, parts.layout, isX, at),
+                                   FindBorder(*records[1]->mesh, parts.layout, isX, at)};
+        for (int place = std::max(from, 0); place <= std::min(to, borders[0].top.rbegin()->first); ++place)
+        {
+            const float heights[2] = {Border::GetHeight(borders[0].top, place),
+                                      Border::GetHeight(borders[1].top, place)};
+            const int higher = heights[1] > heights[0];
+            gaps += heights[higher] > heights[1 - higher];
+            openGaps += heights[higher] > heights[1 - higher] &&
+                        Border::GetHeight(borders[higher].bottom, place) > heights[1 - higher] + 0.001f;
+        }
+    };
+    for (const Dirt::ChunkQuadtreeNode* a : nodes)
+    {
+        for (const Dirt::ChunkQuadtreeNode* b : nodes)
+        {
+            compare(*a, *b, true);
+            compare(*a, *b, false);
+        }
+    }
+    EXPECT_GT(gaps, 1000);
+    EXPECT_EQ(openGaps, 0);
+}
+
+TEST(Meshes, ChunksWithMoreVerticesThanAMeshCanHaveAreStillDrawn)
+{
+    const auto terrain = Dirt::Terrain::Create(513, 513, 1, 1, 1);
+    std::vector<float>& heights = terrain->GetParts().heightManager->grid.GetHeights();
+    for (size_t i = 0; i < heights.size(); ++i)
+    {
+        heights[i] = float(i * i % 7) * float(i % 513) * 0.01f; // rougher and rougher
+    }
+    terrain->Rebuild();
+    const Dirt::ChunkRenderRecord& chunk = *terrain->GetParts().chunkManager->Find(0, 0);
+    ASSERT_TRUE(chunk.mesh);
+    EXPECT_GT(chunk.mesh->GetSurfaceIndexCount(), 1000);
+}
+
+/// A match must not depend on who has a graphics card.
+TEST(Meshes, TheGroundIsTheSameWithAndWithoutADevice)
+{
+    const auto describe = [] {
+        const auto terrain = TestLand::Make();
+        const Dirt::HeightGrid& grid = terrain->GetParts().heightManager->grid;
+        SimTerrainBounds bounds;
+        terrain->GetBounds(bounds);
+        std::vector<float> answers(&bounds.minX, &bounds.minX + 6);
+        answers.insert(answers.end(), grid.GetHeights().begin(), grid.GetHeights().end());
+        answers.insert(answers.end(), grid.GetLevels().begin(), grid.GetLevels().end());
+        for (float x = -70; x < 70; x += 0.7f)
+        {
+            const SimTerrainHit hit = terrain->TraceRayResult({x, 60, -70}, {-x * 0.01f, -0.5f, 1}, true, 0);
+            answers.insert(answers.end(),
+                           {terrain->GetSurfaceHeight(x, x / 3), hit.hit.x, hit.hit.y, hit.hit.z});
+        }
+        return answers;
+    };
+    const std::vector<float> without = describe();
+    const NullDevice device;
+    EXPECT_EQ(describe(), without);
 }

@@ -53,6 +53,7 @@ bool FoWTexture::Setup()
 void FoWTexture::Shutdown()
 {
     current.reset();
+    FogOfWarSettings::Get() = {}; // what a mission has lifted must not lie open in the next match
 }
 
 FoWTexture* FoWTexture::Get()

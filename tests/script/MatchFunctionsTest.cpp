@@ -1,6 +1,5 @@
 #include "MatchRun.h"
 #include "ScriptState.h"
-#include "scene/FogOfWar.h"
 
 #include <gtest/gtest.h>
 
@@ -127,8 +126,7 @@ TEST(MatchFunctions, ChangeThePictureOfACampaign)
               std::string::npos);
 
     ASSERT_TRUE(run.StartSkirmish());
-    EXPECT_EQ(run.Ask("FOW_SetVisibleIntensity(7) or FOW_GetVisibleIntensity()"), "44\n");
-    FogOfWarSettings::Get() = FogOfWarSettings();
+    EXPECT_EQ(run.Ask("FOW_SetVisibleIntensity(7) or FOW_GetVisibleIntensity()"), "0\n");
 }
 
 TEST(MatchFunctions, KeepTextsInThePlayersProfile)

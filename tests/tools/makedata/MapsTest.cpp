@@ -53,9 +53,10 @@ TEST_F(DemoMaps, MissionsRunToTheirEnd)
         mod.AttachScriptState(*scripts.GetState());
         EXPECT_TRUE(scripts.LoadScript((scenario.path + ".vesk").c_str(), true));
         mod.StartScriptState(*scripts.GetState());
-        for (const char* function : {"Vesk_AwardMedal", "Game_EnableInput", "Sound_Play2D",
-                                     "Camera_AutoRotate", "Camera_StopAutoRotating", "Camera_ResetToDefault",
-                                     "Camera_FocusOnTargetPos"}) // the program's, which isn't here
+        for (const char* function :
+             {"Vesk_AwardMedal", "Game_EnableInput", "FOW_SetUnknownIntensity", "Sound_Play2D",
+              "Camera_AutoRotate", "Camera_StopAutoRotating", "Camera_ResetToDefault",
+              "Camera_FocusOnTargetPos"}) // the program's, which isn't here
         {
             scripts.GetState()->RunString(std::string("function ") + function + "() end", false);
         }

@@ -1,0 +1,460 @@
+#include "dca/Context.h"
+
+#include <algorithm>
+
+#include "dca/KeyText.h"
+#include "kits/calc/BitArray.h"
+#include "kits/calc/Vector.h"
+#include "kits/core/DebugRender.h"
+#include "kits/fault/Fault.h"
+
+namespace dca
+{
+namespace
+{
+// Deeper than any sensible data goes: an action that starts itself at once ends here.
+constexpr std::size_t maxNesting = 64;
+
+constexpr DebugRender::Colour white = 0xFFFFFFFF;
+}
+
+/// One run of an action.
+class Context::RunningAction
+{
+public:
+    RunningAction(const Action& action, Context& context, Data* data, float timeOffset)
+        : mAction(action), mContext(context), mData(data), mTimeOffset(timeOffset),
+          mHandle(context.mTrigger ? context.mTrigger->mHandle : 0),
+          mAllowsLooping(context.mTrigger && context.mTrigger->mAllowsLooping),
+          mHasTransform(context.mTrigger && context.mTrigger->mHasTransform),
+          mTransform(mHasTransform ? context.mTrigger->mTransform : Math::Identity43),
+          mDone(std::uint32_t(action.GetCommands().size())), mHasCommands(!action.GetCommands().empty())
+    {}
+
+    int GetHandle() const { return mHandle; }
+    bool AllowsLooping() const { return mAllowsLooping; }
+    bool HasTransform() const { return mHasTransform; }
+    const Math::Matrix43f& GetTransform() const { return mTransform; }
+    void SetTransform(const Math::Matrix43f& transform) { mTransform = transform; }
+    const char* GetName() const { return GetText(mAction.GetName()).data(); }
+
+    bool HasCommands() const { return mHasCommands; }
+    bool IsOver() const { return mIsKilled || (!mHasCommands && mBindings.empty()); }
+
+    void Add(std::unique_ptr<UpdateBinding> binding) { mBindings.push_back(std::move(binding)); }
+
+    void Stop()
+    {
+        VisitBindings([](UpdateBinding& binding) { binding.Stop(); });
+        mHasCommands = false;
+    }
+    void Notify(std::uint8_t value)
+    {
+        VisitBindings([=](UpdateBinding& binding) { binding.Notify(value); });
+    }
+    void Kill() { mIsKilled = true; }
+
+    void StopLater() { mMustStop = !mIsKilled; }
+    void NotifyLater(std::uint8_t value)
+    {
+        mMustNotify = !mIsKilled;
+        mNotifyValue = value;
+    }
+
+    void Update(float seconds);
+
+    /// Runs the commands whose time has come.
+    void Advance(float seconds, bool immediateOnly);
+
+private:
+    /// A binding may add others, which are not visited.
+    template<class Visit> void VisitBindings(const Visit& visit)
+    {
+        for (std::size_t i = 0, count = mBindings.size(); i < count; ++i)
+        {
+            if (mBindings[i])
+            {
+                visit(*mBindings[i]);
+            }
+        }
+    }
+    void UpdateBindings(float seconds);
+
+    const Action mAction; // shares the commands, so they outlive their action
+    Context& mContext;
+    Data* const mData;
+    const float mTimeOffset;
+    const int mHandle;
+    const bool mAllowsLooping, mHasTransform;
+    Math::Matrix43f mTransform;
+    float mElapsed = 0;
+    BitArray mDone;
+    bool mHasCommands; // that have not run yet
+    bool mIsKilled = false, mMustStop = false, mMustNotify = false;
+    std::uint8_t mNotifyValue = 0;
+    std::vector<std::unique_ptr<UpdateBinding>> mBindings; // null: ended during the present update
+};
+
+/// Makes an action the current one.
+class Context::ExecutionScope
+{
+public:
+    ExecutionScope(Context& context, RunningAction& action) : mStack(context.mExecuting)
+    {
+        mStack.push_back(&action);
+    }
+    ~ExecutionScope() { mStack.pop_back(); }
+    ExecutionScope(const ExecutionScope&) = delete;
+    ExecutionScope& operator=(const ExecutionScope&) = delete;
+
+private:
+    std::vector<RunningAction*>& mStack;
+};
+
+void Context::RunningAction::UpdateBindings(float seconds)
+{
+    const ExecutionScope scope(mContext, *this);
+    for (std::size_t i = 0, count = mBindings.size(); i < count && !mIsKilled; ++i)
+    {
+        if (!mBindings[i]->Update(mContext, seconds))
+        {
+            mBindings[i].reset();
+        }
+    }
+    std::erase(mBindings, nullptr);
+}
+
+void Context::RunningAction::Update(float seconds)
+{
+    if (mMustStop)
+    {
+        mMustStop = false;
+        Stop();
+    }
+    if (mMustNotify)
+    {
+        mMustNotify = false;
+        Notify(mNotifyValue);
+    }
+    if (!mIsKilled)
+    {
+        UpdateBindings(seconds);
+    }
+    if (!mIsKilled)
+    {
+        Advance(seconds, false);
+    }
+}
+
+void Context::RunningAction::Advance(float seconds, bool immediateOnly)
+{
+    const ExecutionScope scope(mContext, *this);
+    mElapsed += seconds;
+    const CommandBPDatabase* database = CommandBPDatabase::Instance();
+    if (!database || !mHasCommands || mTimeOffset > mElapsed)
+    {
+        return;
+    }
+    bool haveAllRun = true;
+    const std::vector<Command>& commands = mAction.GetCommands();
+    for (std::uint32_t i = 0; i < commands.size(); ++i)
+    {
+        const Command& command = commands[i];
+        const float due = command.time + mTimeOffset;
+        if (mDone.Get(i))
+        {
+            continue;
+        }
+        if (due > mElapsed || (immediateOnly && !database->FunctionIsImmediate(command.GetName())))
+        {
+            haveAllRun = false;
+            continue;
+        }
+        mDone.Set(i, true);
+        database->ExecuteFunction(command, due > 0 ? mElapsed - due : 0, &mContext, mData);
+        if (!mHasCommands || mIsKilled)
+        {
+            return; // the command has stopped its own action
+        }
+    }
+    mHasCommands = !haveAllRun;
+}
+
+Context::TriggerScope::TriggerScope(Context& context, int handle, bool allowsLooping,
+                                    const Math::Matrix43f* transform)
+    : mContext(context), mOuter(context.mTrigger), mHandle(handle),
+      mAllowsLooping(handle != 0 && allowsLooping), mHasTransform(handle != 0 && transform),
+      mTransform(mHasTransform ? *transform : Math::Identity43)
+{
+    context.mTrigger = this;
+}
+
+Context::TriggerScope::~TriggerScope()
+{
+    mContext.mTrigger = mOuter;
+}
+
+Context::Context() = default;
+Context::~Context() = default;
+
+int Context::TriggerEvent(Key, bool, float, const Math::Matrix43f*)
+{
+    return 0;
+}
+
+void Context::StopTrigger(int) {}
+
+/// The actions of one handle, those included that are just being started.
+template<class Visit> void Context::VisitActions(int handle, const Visit& visit)
+{
+    std::vector<RunningAction*> found;
+    for (const auto& action : mRunning)
+    {
+        found.push_back(action.get());
+    }
+    for (RunningAction* action : mExecuting)
+    {
+        if (std::find(found.begin(), found.end(), action) == found.end())
+        {
+            found.push_back(action);
+        }
+    }
+    for (RunningAction* action : found)
+    {
+        if (action->GetHandle() == handle)
+        {
+            visit(*action);
+        }
+    }
+}
+
+void Context::StartAction(const Action& action, Data* data, float timeOffset)
+{
+    if (mExecuting.size() >= maxNesting)
+    {
+        dbWarningfAux(dbChannel("ART"), "Action [%s] starts itself without end.", GetText(action.GetName()));
+        return;
+    }
+    auto running = std::make_unique<RunningAction>(action, *this, data, timeOffset);
+    running->Advance(0, mIsDeferring);
+    if (!running->IsOver())
+    {
+        mRunning.push_back(std::move(running));
+    }
+}
+
+void Context::StopAction(int handle)
+{
+    VisitActions(handle,
+                 [this](RunningAction& action) { mIsDeferring ? action.StopLater() : action.Stop(); });
+}
+
+void Context::KillActions(int handle)
+{
+    VisitActions(handle, [](RunningAction& action) { action.Kill(); });
+    if (!mIsDeferring && !mIsUpdating && !IsExecuting())
+    {
+        std::erase_if(mRunning, [=](const auto& action) { return action->GetHandle() == handle; });
+    }
+}
+
+void Context::KillAll()
+{
+    for (const auto& action : mRunning)
+    {
+        action->Kill();
+    }
+    for (RunningAction* action : mExecuting)
+    {
+        action->Kill();
+    }
+    if (!mIsDeferring && !mIsUpdating && !IsExecuting())
+    {
+        mRunning.clear();
+    }
+}
+
+void Context::BroadcastToBindings(std::uint8_t value)
+{
+    // By position: a binding may start further actions.
+    for (std::size_t i = 0; i < mRunning.size(); ++i)
+    {
+        mIsDeferring ? mRunning[i]->NotifyLater(value) : mRunning[i]->Notify(value);
+    }
+}
+
+void Context::NotifyActions(int handle, std::uint8_t value)
+{
+    VisitActions(handle, [=](RunningAction& action) { action.Notify(value); });
+}
+
+void Context::SetActionTransform(int handle, const Math::Matrix43f& transform)
+{
+    VisitActions(handle, [&](RunningAction& action) { action.SetTransform(transform); });
+}
+
+void Context::Update(float seconds)
+{
+    mIsUpdating = true;
+    for (std::size_t i = 0; i < mRunning.size();)
+    {
+        RunningAction& action = *mRunning[i];
+        action.Update(seconds);
+        if (!action.IsOver())
+        {
+            ++i;
+            continue;
+        }
+        // The last one takes the place and is updated next.
+        const std::unique_ptr<RunningAction> over = std::move(mRunning[i]);
+        if (i + 1 < mRunning.size())
+        {
+            mRunning[i] = std::move(mRunning.back());
+        }
+        mRunning.pop_back();
+    }
+    mIsUpdating = false;
+}
+
+bool Context::HasAction(int handle) const
+{
+    return std::any_of(mRunning.begin(), mRunning.end(),
+                       [=](const auto& action) { return action->GetHandle() == handle; });
+}
+
+bool Context::HasPendingCommands() const
+{
+    return std::any_of(mRunning.begin(), mRunning.end(),
+                       [](const auto& action) { return action->HasCommands(); });
+}
+
+bool Context::AddUpdateBinding(std::unique_ptr<UpdateBinding> binding, bool needsLooping)
+{
+    if (!IsExecuting() || (needsLooping && !mExecuting.back()->AllowsLooping()))
+    {
+        binding->Stop();
+        return false;
+    }
+    mExecuting.back()->Add(std::move(binding));
+    return true;
+}
+
+const Math::Matrix43f& Context::GetCurrentTransform() const
+{
+    if (IsExecuting())
+    {
+        return mExecuting.back()->GetTransform();
+    }
+    return mTrigger ? mTrigger->mTransform : Math::Identity43;
+}
+
+bool Context::GetCurrentAllowsLooping() const
+{
+    return IsExecuting() ? mExecuting.back()->AllowsLooping() : mTrigger && mTrigger->mAllowsLooping;
+}
+
+bool Context::GetCurrentHasTransform() const
+{
+    return IsExecuting() && mExecuting.back()->HasTransform();
+}
+
+void Context::SetTarget(Key name, Target* target)
+{
+    const auto found = std::find_if(mTargets.begin(), mTargets.end(),
+                                    [=](const TargetEntry& entry) { return entry.name == name; });
+    if (found == mTargets.end())
+    {
+        mTargets.push_back({name, mNextTargetIndex++, target});
+    }
+    else
+    {
+        found->target = target;
+    }
+}
+
+void Context::RemoveTarget(Key name, const Target* target)
+{
+    std::erase_if(mTargets,
+                  [=](const TargetEntry& entry) { return entry.name == name && entry.target == target; });
+}
+
+int Context::FindTargetIndex(Key name) const
+{
+    const auto found = std::find_if(mTargets.begin(), mTargets.end(),
+                                    [=](const TargetEntry& entry) { return entry.name == name; });
+    return found == mTargets.end() ? -1 : found->index;
+}
+
+Context::Target* Context::FindTarget(int index) const
+{
+    const auto found = std::find_if(mTargets.begin(), mTargets.end(),
+                                    [=](const TargetEntry& entry) { return entry.index == index; });
+    return found == mTargets.end() ? nullptr : found->target;
+}
+
+int Context::GetTargetMarkerIndex(int target, const char* name)
+{
+    if (target == -1)
+    {
+        return GetMarkerIndex(name);
+    }
+    Target* object = FindTarget(target);
+    return object ? object->GetMarkerIndex(name) : -1;
+}
+
+bool Context::GetTargetMarkerTransform(int target, int marker, Math::Matrix43f& out)
+{
+    if (target == -1)
+    {
+        return GetMarkerTransform(marker, out);
+    }
+    Target* object = FindTarget(target);
+    return object && object->GetMarkerTransform(marker, out);
+}
+
+bool Context::TargetIntersectRay(int target, const MathPrim::Rayf& ray, Math::Vector3f& out)
+{
+    Target* object = FindTarget(target);
+    return object && object->IntersectRay(ray, out);
+}
+
+void Context::SetAlias(Key key, Key value)
+{
+    const auto found =
+        std::find_if(mAliases.begin(), mAliases.end(), [=](const Alias& alias) { return alias.key == key; });
+    if (found == mAliases.end())
+    {
+        mAliases.push_back({key, value});
+    }
+    else
+    {
+        found->value = value;
+    }
+}
+
+Key Context::GetAlias(Key key) const
+{
+    const auto found =
+        std::find_if(mAliases.begin(), mAliases.end(), [=](const Alias& alias) { return alias.key == key; });
+    return found == mAliases.end() ? GetKey("") : found->value;
+}
+
+void Context::DescribeActions(std::string& text) const
+{
+    for (const auto& action : mRunning)
+    {
+        if (action->HasTransform())
+        {
+            const Math::Vector3f position =
+                MathPrim::TransformPoint(action->GetTransform().row[3], GetTransform());
+            DebugRender::Draw(DebugRender::Text3D{position, action->GetName(), white},
+                              DebugRender::GlobalFrame);
+        }
+        else
+        {
+            text += action->GetName();
+            text += '\n';
+        }
+    }
+}
+}

@@ -8,6 +8,8 @@
 #include "app/LuaWatcher.h"
 #include "app/Messages.h"
 #include "app/StartupSteps.h"
+#include "dca/ActionDatabase.h"
+#include "dca/CommandDatabase.h"
 #include "kits/calc/Text.h"
 #include "kits/core/DebugRender.h"
 #include "kits/core/Inv.h"
@@ -223,6 +225,27 @@ void StartNetwork()
 }
 }
 
+bool StartupSteps::StartCommands()
+{
+    if (!Check(dca::CommandBPDatabase::Setup("Data:"), "dca::CommandBPDatabase::Setup( \"Data:\" )"))
+    {
+        return false;
+    }
+    if (!Check(dca::ActionDatabase::Setup("Data:art\\actions\\"),
+               "dca::ActionDatabase::Setup( \"Data:art\\actions\\\", true )"))
+    {
+        dca::CommandBPDatabase::Shutdown();
+        return false;
+    }
+    return true;
+}
+
+void StartupSteps::StopCommands()
+{
+    dca::ActionDatabase::Destroy();
+    dca::CommandBPDatabase::Shutdown();
+}
+
 void StartupSteps::RegisterDevices(GameApp& app)
 {
     GameAppData& data = *app.mData;
@@ -256,7 +279,7 @@ void StartupSteps::RegisterDevices(GameApp& app)
             PlayerProfileMan::Destroy();
         });
     Add(list, "System Tests", HasEnoughMemory, NoUnload);
-    AddMissing(list, "Command DB");
+    Add(list, "Command DB", StartCommands, StopCommands);
 
     const auto graphics = std::make_shared<GraphicsStart>(data.renderUi, data.renderWorld);
     Add(

@@ -31,6 +31,9 @@ private:
         list.Register(new InitList::EntryTemplate(std::move(load), std::move(unload)), name);
     }
 
+    static bool StartCommands();
+    static void StopCommands();
+
     /// Passes the result on, and traces a failure.
     static bool Check(bool succeeded, const char* what);
 

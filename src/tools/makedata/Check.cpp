@@ -1,5 +1,6 @@
 #include "tools/makedata/Check.h"
 
+#include "dca/ActionDatabase.h"
 #include "kits/panel/NullRenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/phrase/Localizer.h"
@@ -126,6 +127,30 @@ void CheckSounds(MissingList& missing)
     }
 }
 
+/// Commands that are not declared are warned about; here the sounds that actions play are looked for.
+void CheckActions(MissingList& missing)
+{
+    if (!dca::CommandBPDatabase::Setup("Data:"))
+    {
+        return missing.Add("Data:CommandBPDatabase.lua", "the program");
+    }
+    dca::ActionDatabase::Setup("Data:art\\actions\\");
+    for (const dca::Action& action : dca::ActionDatabase::Instance()->GetActions().GetActions())
+    {
+        for (const dca::Command& command : action.GetCommands())
+        {
+            if (command.GetName() == "sound_attach")
+            {
+                missing.ExpectFile(std::string("Data:Sound/") + dca::GetString(command.values[0].literal) +
+                                       ".bsc",
+                                   std::string("the action ") + dca::GetString(action.GetName()));
+            }
+        }
+    }
+    dca::ActionDatabase::Destroy();
+    dca::CommandBPDatabase::Shutdown();
+}
+
 /// "$1234" anywhere in the hand-written files is a text that players see.
 void CheckTexts(MissingList& missing)
 {
@@ -148,8 +173,8 @@ void CheckTexts(MissingList& missing)
     }
 }
 
-constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts,  CheckPointers,
-                                            CheckScreens,     CheckSounds, CheckTexts};
+constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts,   CheckPointers, CheckScreens,
+                                            CheckSounds,      CheckActions, CheckTexts};
 }
 
 void MissingList::Add(const std::string& what, const std::string& by)

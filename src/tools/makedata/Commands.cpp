@@ -7,6 +7,7 @@ std::span<const Command> GetCommands()
         {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"movies", "what moves behind the main menu", MakeMovies},
         {"maps", "the scenarios", MakeMaps},
+        {"actions", "what objects do when they shoot, walk and die", MakeActions},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

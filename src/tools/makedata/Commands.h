@@ -20,4 +20,5 @@ void MakePictures();
 void MakeSounds();
 void MakeMovies();
 void MakeMaps();
+void MakeActions();
 void CheckData();

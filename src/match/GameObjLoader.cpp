@@ -134,6 +134,8 @@ class QueuedResources final : public InitList::Entry
 public:
     static constexpr std::uint32_t SliceMilliseconds = 150;
 
+    QueuedResources() { Reset(); }
+
     InitList::LoadResult Load() override
     {
         const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
@@ -152,10 +154,15 @@ public:
             return InitList::NotFinished;
         }
         Reset();
+        Trace("LOAD_DONE");
         return InitList::Done;
     }
 
-    void Unload() override { Reset(); }
+    void Unload() override
+    {
+        Trace("Unload");
+        Reset();
+    }
 
     /// Never goes back: when more is queued on the way, the rest of the bar is shared anew.
     float Progress() override
@@ -177,13 +184,21 @@ public:
 
     void Abort() override
     {
+        Trace("Abort");
         Inv::Warehouse::LoadResources(0, true);
         Reset();
+    }
+
+    /// The list has two of them; the address tells which one it is.
+    void Trace(const char* what) const
+    {
+        dbTimeStampedTracefAux("GameObjLoader %08x - %s", std::uint32_t(std::uintptr_t(this)), what);
     }
 
 private:
     void Reset()
     {
+        Trace("resetting counters");
         mLoadCount = mRemaining = 0;
         mProgress = mBase = 0;
     }
@@ -250,7 +265,9 @@ template<void (*Load)()> EntryPointer Call(GameObj&)
 
 EntryPointer LoadQueue(GameObj&)
 {
-    return std::make_unique<QueuedResources>();
+    auto loader = std::make_unique<QueuedResources>();
+    loader->Trace("Created loader");
+    return loader;
 }
 
 using Work = GameObjSteps;

@@ -38,12 +38,12 @@ void DrawMarkers(const MapRecipe& map, Paint::Picture& picture)
         picture.Emboss(Path::Star(at.x, at.y, 0.026f, 0.026f, 2), Rgb(0xE9E3D2), relief);
         picture.Fill(Path::Star(at.x, at.y, 0.013f, 0.013f, 2), Rgb(0x3A4650));
     }
-    const uint32_t colours[] = {0x3F6C97, 0xA8452F};
+    const uint32_t colours[] = {0x3F6C97, 0xA8452F}; // of the two sides, which alternate
     for (size_t i = 0; i < map.GetStarts().size(); ++i)
     {
         const Paint::Point at = toPicture(map.GetStarts()[i]);
         picture.Emboss(Path::Disc(at.x, at.y, 0.055f), Rgb(0xE9E3D2), relief);
-        picture.Emboss(Path::Disc(at.x, at.y, 0.044f), Rgb(colours[i]),
+        picture.Emboss(Path::Disc(at.x, at.y, 0.044f), Rgb(colours[i % 2]),
                        {0.012f, 0.002f, 0, Rgb(0x12171C), 0.5f});
         picture.Fill(Path::Text(std::to_string(i + 1).c_str(), at.x, at.y, 0.045f), Rgb(0xFFFFFF));
     }

@@ -11,7 +11,6 @@ struct CameraCL
 {
     MathPrim::Camera camera;
     int mode = 0;
-    bool clearPending = false; // what the keys had begun ends with their mode
 };
 
 /// How the player's keys steer the camera. By turns it is at rest, or a key is held that changes what the

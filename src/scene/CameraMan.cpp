@@ -364,10 +364,12 @@ void CameraMan::Place(float seconds)
 {
     Vector3f forward = GetForward(mShown.declination, mShown.orbit);
     eye = mShown.target - forward * mShown.distance;
+    const float nearPlane = std::max(values[ClipNear], mShown.distance * values[NearPlaneShifter]);
     if (mTerrain && validatePosition)
     {
         constexpr float sinkRate = 3; // once over the hill it comes down gently
-        const float clearance = std::max(values[DistMinGround], 1.0f);
+        // all of the near plane stays above the ground, or one would see through it
+        const float clearance = std::max({values[DistMinGround], 1.0f, nearPlane * 1.2f});
         const float needed = GetHighestGround(eye) + clearance - eye.y;
         mLift = std::max({needed, mLift * std::exp(-sinkRate * seconds), 0.0f});
         mLift = mLift < 0.001f ? 0 : mLift;
@@ -391,7 +393,6 @@ void CameraMan::Place(float seconds)
                         {place.x, place.y, place.z, 1}}});
 
     const float wantedFov = std::clamp(values[FieldOfView], 1.0f, 170.0f) * Radians;
-    const float nearPlane = std::max(values[ClipNear], mShown.distance * values[NearPlaneShifter]);
     const float farPlane = std::max(values[ClipFar], nearPlane * 2);
     if (fov != wantedFov)
     {

@@ -75,7 +75,7 @@ void CameraMan::MoveOnGround(float right, float forward)
 bool CameraMan::HandleKey(const Plat::InputEvent& event, CameraKeyHandler& keys)
 {
     using Plat::InputEvent;
-    if (!controllerFlag)
+    if (!controllerFlag && event.type != InputEvent::Release) // what is held may be let go at any time
     {
         return false;
     }
@@ -180,10 +180,7 @@ void CameraMan::EndKeyMode(CameraKeyHandler& keys)
 {
     SetMouseMode(keys, CameraKeyHandler::Idle);
     keys.scrollKeys = 0;
-    if (keys.camera.clearPending)
-    {
-        ClearPendingFlags();
-    }
+    ClearPendingFlags();
 }
 
 void CameraMan::StopKeyScroll()

@@ -181,6 +181,48 @@ TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
     ModInterface::i()->NISEngineInterface()->SetEngine(nullptr);
 }
 
+TEST_F(HudTest, WhoeverSteeredTheCameraHasTheMouseBack)
+{
+    match.app.keys = {{4, {{Plat::Key_Alt}}}, {9, {{Plat::Key_MouseMiddle}}}, {12, {{Plat::Key_Up}}}};
+    const CameraMan& camera = MatchCamera::Get()->man;
+    const auto lookByMap = [&](const Math::Vector3f& place) {
+        match.Click(Plat::Key_MouseLeft, GetMapPlace(place));
+        return Math::Length(Math::Vector3f{camera.target.x - place.x, 0, camera.target.z - place.z}) < 4;
+    };
+    const auto hold = [&](int key, const auto& meanwhile) {
+        match.SendKey(InputEvent::Press, key);
+        match.RunFrame();
+        meanwhile();
+        match.RunFrame();
+        match.SendKey(InputEvent::Release, key);
+        match.RunFrame();
+    };
+
+    hold(Plat::Key_Up, [] { // scrolls while the wheel zooms
+        InputEvent wheel;
+        wheel.type = InputEvent::Wheel;
+        wheel.key = Plat::Key_WheelUp;
+        wheel.x = wheel.y = 0.5f;
+        wheel.wheel = 1;
+        Plat::Input::Inject(wheel);
+    });
+    EXPECT_TRUE(lookByMap({0, 0, 0}));
+    const float orbit = camera.orbit;
+    hold(Plat::Key_Alt, [&] { match.Send(InputEvent::Move, 0, {0.1f, 0}); });
+    EXPECT_NE(camera.orbit, orbit);
+    EXPECT_TRUE(lookByMap({20, 0, 20}));
+
+    // the menu takes the keys while one is held
+    hold(Plat::Key_Up, [&] { match.Press(Plat::Key_Escape); });
+    ASSERT_TRUE(UI::ScreenManager::i()->IsCovered(Halvorn::Hud::ScreenName));
+    match.Press(Plat::Key_Escape);
+    ASSERT_FALSE(UI::ScreenManager::i()->IsCovered(Halvorn::Hud::ScreenName));
+    const Math::Vector3f before = camera.target;
+    match.RunFrame(0.2f);
+    match.RunFrame(0.2f);
+    EXPECT_EQ(Math::Length(camera.target - before), 0) << "scrolls though nothing is held";
+}
+
 TEST_F(HudTest, SquadsAreKeptUnderNumbers)
 {
     Squad* squad = me->GetSquads().front();

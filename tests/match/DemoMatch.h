@@ -10,6 +10,7 @@
 #include "match/MatchEnd.h"
 
 #include <gtest/gtest.h>
+#include <map>
 
 /// A clock for loading: it runs on by itself when somebody waits for it.
 class ImpatientClock : public Plat::Time::Clock
@@ -36,9 +37,15 @@ public:
     int GetCurrentTransition() const override { return current; }
     void RequestTransition(int transition) override { transitions.push_back(transition); }
     void Quit(int) override { ++quits; }
+    const KeyCombinations* FindKeyBindings(int command) const override
+    {
+        const auto place = keys.find(command);
+        return place != keys.end() ? &place->second : nullptr;
+    }
 
     std::vector<int> transitions;
     int quits = 0, current = NoTransition;
+    std::map<int, KeyCombinations> keys;
 };
 
 class DemoMatch

@@ -261,6 +261,15 @@ bool ScreenManager::IsScreenActive(const char* name)
     return screen && screen->IsActive();
 }
 
+bool ScreenManager::IsCovered(const char* name)
+{
+    const std::vector<Screen*>& active = Desktop::Instance().active; // bottom to top
+    const auto own = std::find(active.begin(), active.end(), FindScreen(name));
+    return own != active.end() && std::any_of(own + 1, active.end(), [](const Screen* screen) {
+               return !screen->IsHidden() && ScreenData::Of(*screen).modal;
+           });
+}
+
 uint32_t ScreenManager::PlayAnimation(const char* animation, const char* screenName, const char* widgetName,
                                       const char*)
 {

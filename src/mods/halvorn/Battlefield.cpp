@@ -104,17 +104,34 @@ Entity* Battlefield::Pick(float x, float y) const
 
 bool Battlefield::OnKey(const Plat::InputEvent& event)
 {
-    return mCamera && mCamera->HandleKey(event);
+    const bool isTaken = mCamera && mCamera->HandleKey(event);
+    if (isTaken)
+        HoldPointer();
+    return isTaken;
+}
+
+/// It is hidden then, and turns the camera or draws the ground along.
+bool Battlefield::IsMouseSteering() const
+{
+    const int mode = mCamera ? mCamera->GetKeyMode() : 0;
+    return mode == 1 || mode == 2;
+}
+
+/// While the mouse steers the camera or draws a frame, it stays with the world, whatever lies over it.
+void Battlefield::HoldPointer()
+{
+    IsMouseSteering() || mIsDrawing ? mWidget->RequestMouseLock() : mWidget->ReleaseMouseLock();
 }
 
 bool Battlefield::OnMouse(const Plat::InputEvent& event)
 {
     if (mCamera && !mIsDrawing && mCamera->HandleKey(event))
     {
-        // while the mouse steers, it stays with the world, whatever lies over it
-        mCamera->IsKeyModeIdle() ? mWidget->ReleaseMouseLock() : mWidget->RequestMouseLock();
+        HoldPointer();
         return true;
     }
+    if (IsMouseSteering() && !mIsDrawing)
+        return true; // a click would hit what nobody aims at
     mEnd = {event.x, event.y};
     mIsPointedAt = true;
     const bool isPressed = event.type == Plat::InputEvent::Press,
@@ -203,7 +220,7 @@ void Battlefield::Order(const Plat::InputEvent& event)
 
 void Battlefield::Draw(RenderProxy& proxy)
 {
-    if (mCamera)
+    if (mCamera && !UI::ScreenManager::i()->IsCovered(Hud::ScreenName))
         mCamera->UpdateKeyScroll();
     DrawWorld(proxy);
     if (!mHud.IsVisible())

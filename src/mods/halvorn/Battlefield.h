@@ -52,6 +52,8 @@ private:
     };
 
     bool OnMouse(const Plat::InputEvent& event);
+    bool IsMouseSteering() const;
+    void HoldPointer();
     void PressLeft(const Plat::InputEvent& event);
     void SelectDrawn(const Plat::InputEvent& event);
     void SelectAlike(const Entity& example, bool add);

@@ -69,7 +69,12 @@ void Hud::OpenScreen()
     });
     screens.BindInput(
         ScreenName,
-        [this](const Plat::InputEvent& event, bool isHandled) { return !isHandled && OnKey(event); }, 0);
+        [this](const Plat::InputEvent& event, bool isHandled) {
+            if (isHandled && event.type == Plat::InputEvent::Release)
+                mBattlefield.OnKey(event); // what a dialog takes must not scroll on for ever
+            return !isHandled && OnKey(event);
+        },
+        0);
 }
 
 void Hud::CloseScreen()

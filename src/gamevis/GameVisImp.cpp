@@ -23,7 +23,8 @@ GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
 {
     Dictionary& names = Dictionary::Instance();
     mSettings = SystemConfig::RegisterCallback(
-        this, {names.GetKey("Shadows"), names.GetKey("PostProcessing"), names.GetKey("Reflections")});
+        this, {names.GetKey("Shadows"), names.GetKey("PostProcessing"), names.GetKey("Reflections"),
+               names.GetKey("RainDetail")});
 }
 
 GameVisImp::~GameVisImp()
@@ -48,12 +49,14 @@ void GameVisImp::OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t)
 void GameVisImp::MakeView()
 {
     RenderConfig::Get().ReadSettings();
-    auto view = std::make_unique<GameView>(mWorld);
+    ScreenFade fade;
     if (mView)
     {
-        *view->GetScreenFade() = *mView->GetScreenFade(); // a new setting doesn't end a fade
+        fade = std::move(*mView->GetScreenFade()); // a new setting doesn't end a fade
+        mView.reset();                             // first: it takes its rain off all objects
     }
-    mView = std::move(view);
+    mView = std::make_unique<GameView>(mWorld);
+    *mView->GetScreenFade() = std::move(fade);
     const MatchCamera* camera = MatchCamera::Get();
     mView->currentCamera = camera ? &camera->man : nullptr;
     if (!Plat::Options::Exist("norender"))

@@ -187,7 +187,7 @@ void ShadowScene::Render()
     if (LightManager* lights = LightManager::Instance())
     {
         const ra::LightHandle sun = mOwner.GetAtmosphere()->GetSunLight();
-        if (const ra::LightInfo* light = lights->GetLight(sun); light && !light->shadowTextures[0])
+        if (const ra::LightInfo* light = lights->GetLight(sun); light && light->shadowTextures[0] != mTexture->GetHandle())
         {
             ra::LightInfo shadowed = *light;
             shadowed.shadowTextures[0] = shadowed.shadowTextures[1] = mTexture->GetHandle();

@@ -1,5 +1,62 @@
 #include "SeenMatch.h"
+#include "kits/core/SystemConfig.h"
+#include "scene/GameView.h"
+#include "scene/RainSplashes.h"
 #include "scene/ShaderStats.h"
+#include "viz/Manager.h"
+
+namespace
+{
+/// Knows who lets it rain.
+struct WetObject : Viz::Object
+{
+    using Object::Object;
+    void SetRainSplashes(ra::RainSplashesIntersectionInterface* maker) override { splashes = maker; }
+    ra::RainSplashesIntersectionInterface* splashes = nullptr;
+};
+
+struct WetFactory : Viz::Factory
+{
+    Viz::Object* CreateObject(const char*, int index, int, const Math::Matrix43f&) override
+    {
+        return new WetObject(index);
+    }
+    void DestroyObject(Viz::Object* object) override { delete object; }
+};
+}
+
+TEST(MatchPicture, AnswersNewSettingsInTheMiddleOfAMatch)
+{
+    TestGame::Get();
+    const Screen screen;
+    const bool isNew = !SystemConfig::IsInitialized();
+    if (isNew)
+    {
+        SystemConfig::Initialize();
+    }
+    {
+        SeenMatch match;
+        match.Start();
+        match.Load();
+        Viz::Manager& manager = *Viz::Manager::Get();
+        manager.RegisterFactory(new WetFactory, "wet");
+        const auto* object = static_cast<WetObject*>(manager.CreateObject("wet", Math::Identity43));
+        for (const char* setting : {"Shadows", "Reflections", "PostProcessing", "RainDetail"})
+        {
+            for (const uint32_t value : {0u, 1u})
+            {
+                SystemConfig::SetSetting(Dictionary::Instance().GetKey(setting), value);
+                match.RunFrame();
+                EXPECT_EQ(object->splashes, &match.game.GetVis()->GetView()->GetRainSplashes()) << setting;
+            }
+        }
+        match.GetPicture();
+    }
+    if (isNew)
+    {
+        SystemConfig::Shutdown();
+    }
+}
 
 TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
 {

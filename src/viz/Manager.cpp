@@ -568,6 +568,18 @@ template<class F> void Manager::ForEachUpdated(bool mayFork, F&& phase)
     }
 }
 
+/// What is asked for after its phase has passed is done in the next frame.
+bool Manager::TakeRequest(Slot& slot, Record::Request phase)
+{
+    if (slot.queued & phase)
+    {
+        const std::lock_guard lock(mQueueMutex);
+        slot.queued &= uint8_t(~phase);
+        return true;
+    }
+    return slot.record.requests & phase;
+}
+
 void Manager::Update(float seconds)
 {
     ++mFrame;
@@ -581,29 +593,28 @@ void Manager::Update(float seconds)
         {
             slot.record.object->Update(passed);
         }
-        if (Wants(slot, Record::UpdatePose))
+        if (TakeRequest(slot, Record::UpdatePose))
         {
             slot.record.object->UpdatePose();
         }
     });
     ForEachUpdated(false, [this, seconds](Slot& slot) {
-        if (Wants(slot, Record::UpdatePhysics))
+        if (TakeRequest(slot, Record::UpdatePhysics))
         {
             slot.record.object->UpdatePhysics(seconds);
         }
     });
-    ForEachUpdated(true, [](Slot& slot) {
-        if (Wants(slot, Record::UpdateTransform))
+    ForEachUpdated(true, [this](Slot& slot) {
+        if (TakeRequest(slot, Record::UpdateTransform))
         {
             slot.record.object->UpdateTransform();
         }
     });
-    ForEachUpdated(false, [](Slot& slot) {
-        if (Wants(slot, Record::UpdateMarkers))
+    ForEachUpdated(false, [this](Slot& slot) {
+        if (TakeRequest(slot, Record::UpdateMarkers))
         {
             slot.record.object->UpdateMarkers();
         }
-        slot.queued = 0;
     });
     FlushRefresh();
 }
@@ -620,19 +631,19 @@ void Manager::UpdateObject(Object* object, float seconds)
     {
         object->Update(seconds);
     }
-    if (Wants(*slot, Record::UpdatePose))
+    if (TakeRequest(*slot, Record::UpdatePose))
     {
         object->UpdatePose();
     }
-    if (Wants(*slot, Record::UpdatePhysics))
+    if (TakeRequest(*slot, Record::UpdatePhysics))
     {
         object->UpdatePhysics(seconds);
     }
-    if (Wants(*slot, Record::UpdateTransform))
+    if (TakeRequest(*slot, Record::UpdateTransform))
     {
         object->UpdateTransform();
     }
-    if (Wants(*slot, Record::UpdateMarkers))
+    if (TakeRequest(*slot, Record::UpdateMarkers))
     {
         object->UpdateMarkers();
     }

@@ -39,7 +39,14 @@ public:
     void UpdatePose() override { Note("pose"); }
     void UpdatePhysics(float) override { Note("physics"); }
     void UpdateTransform() override { Note("transform"); }
-    void UpdateMarkers() override { Note("markers"); }
+    void UpdateMarkers() override
+    {
+        Note("markers");
+        if (onMarkers)
+        {
+            std::exchange(onMarkers, nullptr)();
+        }
+    }
     void Refresh() override { Note("refresh"); }
     void OnEnterView() override { Note("enters"); }
     void OnLeaveView() override { Note("leaves"); }
@@ -55,6 +62,7 @@ public:
     }
 
     std::vector<float> updates;
+    std::function<void()> onMarkers; // once
     static int living;
 
 private:
@@ -177,6 +185,15 @@ TEST_F(VizTest, PhasesRunByDepthAndOnlyWhereTheyAreWanted)
 
     manager->Traverse(0); // time stands still
     EXPECT_EQ(TakeCalls(), (Calls{"early pose", "late pose", "early markers", "late markers"}));
+
+    // who asks too late for this frame gets it in the next one
+    early->onMarkers = [&] { manager->QueueUpdate(plain, Viz::Record::UpdatePose); };
+    for (const long expected : {0, 1, 0})
+    {
+        manager->Traverse(0);
+        const Calls made = TakeCalls();
+        EXPECT_EQ(std::count(made.begin(), made.end(), "plain pose"), expected);
+    }
 }
 
 TEST_F(VizTest, UnseenObjectsRestUnlessSomethingAsksForThem)

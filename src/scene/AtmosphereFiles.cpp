@@ -79,7 +79,7 @@ void ReadSettings(Chunky& in, Atmosphere::Settings& settings)
     for (uint32_t i = 0; i < count; ++i)
     {
         const float value = in.ReadF32();
-        if (i < std::size(Numbers))
+        if (i < std::size(Numbers) && std::isfinite(value))
         {
             settings.*Numbers[i].member = value;
         }
@@ -169,7 +169,7 @@ void Atmosphere::Write(Chunky& out) const
     out.WriteF32(timeOfDay);
     out.WriteBool(timeOfDayRuns);
     out.WriteBool(sunFollowsTimeOfDay);
-    WriteSettings(out, current);
+    WriteSettings(out, mBlendLeft > 0 ? mTo : current); // weather that is on its way has come
     out.WriteU32(uint32_t(presets.size()));
     for (const Settings& preset : presets)
     {

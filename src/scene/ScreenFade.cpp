@@ -65,6 +65,13 @@ void ScreenFade::Load(Chunky& in)
     layer.remaining = in.ReadF32();
     layer.duration = in.ReadF32();
     in.PopChunk();
+    const bool isRunning = layer.remaining > 0 && layer.remaining <= layer.duration && layer.duration < 1e6f;
+    layer.remaining = isRunning ? layer.remaining : 0;
+    for (float* colour : {layer.current, layer.start, layer.target})
+    {
+        std::replace_if(
+            colour, colour + 4, [](float share) { return !(share >= 0 && share <= 1); }, 0.0f);
+    }
     layers[ScriptLayer] = layer;
 }
 

@@ -11,6 +11,7 @@
 #include "renderanim/Screenshot.h"
 #include "scene/FlatPicture.h"
 #include "scene/SceneList.h"
+#include "scene/SuperScreenshot.h"
 #include "viz/Manager.h"
 
 namespace
@@ -85,6 +86,7 @@ void GameSimVis::Update()
     if (SceneList* scenes = SceneList::Get())
     {
         scenes->RenderScenes();
+        SuperScreenshot::CaptureWhenDue();
     }
     if (mIsCapturing)
     {

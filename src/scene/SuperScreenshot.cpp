@@ -3,12 +3,31 @@
 #include <algorithm>
 
 #include "kits/fault/Format.h"
+#include "kits/host/Time.h"
 #include "renderanim/Screenshot.h"
+#include "scene/SceneList.h"
 #include "scene/WorldScene.h"
 
 uint32_t SuperScreenshot::tiles = 4;
 uint32_t SuperScreenshot::intervalMs = 0;
 bool SuperScreenshot::saveEach = false;
+
+void SuperScreenshot::CaptureWhenDue()
+{
+    static uint32_t last = 0, number = 0;
+    const uint32_t now = Plat::Time::GetTimeMilliseconds();
+    if (intervalMs == 0 || now - last < intervalMs)
+    {
+        return;
+    }
+    SceneList* scenes = SceneList::Get();
+    auto* scene = scenes ? dynamic_cast<WorldScene*>(scenes->FindScene("WorldScene")) : nullptr;
+    if (scene && scene->active)
+    {
+        last = now;
+        Capture(*scene, saveEach ? Fault::Format("Timed%04u", ++number).c_str() : "Timed");
+    }
+}
 
 bool SuperScreenshot::Capture(WorldScene& scene, const char* name)
 {

@@ -11,9 +11,12 @@ class SuperScreenshot
 public:
     static uint32_t tiles;      // along each side
     static uint32_t intervalMs; // between pictures that are taken by themselves; 0: none are
-    static bool saveEach;       // of these
+    static bool saveEach;       // of these; otherwise each takes the place of the one before
 
     /// Saves "NAME_Row 0_Col 0.tga" and so on into the folder of screenshots. False when one can't be
     /// written. Within a frame, outside all scenes.
     static bool Capture(WorldScene& scene, const char* name);
+
+    /// After the scenes of each frame: saves "Timed" or "Timed0001" and so on when the interval has passed.
+    static void CaptureWhenDue();
 };

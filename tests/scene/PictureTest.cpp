@@ -117,6 +117,12 @@ TEST_F(PictureTest, ALargePictureConsistsOfTiles)
     auto* world = static_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"));
     ASSERT_NE(world, nullptr);
     EXPECT_TRUE(SuperScreenshot::Capture(*world, "large"));
+    SuperScreenshot::CaptureWhenDue();
+    EXPECT_FALSE(Image::Load("screen:Timed_Row 0_Col 0.tga", IT_Colour32)) << "only when it was asked for";
+    SuperScreenshot::intervalMs = 1;
+    SuperScreenshot::CaptureWhenDue();
+    SuperScreenshot::intervalMs = 0;
+    EXPECT_TRUE(Image::Load("screen:Timed_Row 0_Col 0.tga", IT_Colour32));
     device->EndFrame();
     const std::unique_ptr<Image> tile = Image::Load("screen:large_Row 1_Col 0.tga", IT_Colour32);
     ASSERT_TRUE(tile);

@@ -253,23 +253,32 @@ bool FindTerrain(Chunky& in)
 
 void TerrainIO::Save(Chunky& out, const Terrain& terrain)
 {
+    const TerrainParts& parts = terrain.GetParts();
+    const auto saveOthers = [&](uint32_t id) {
+        if (const auto others = parts.otherParts.find(id); others != parts.otherParts.end())
+        {
+            others->second.Write(out);
+        }
+    };
     PerfBlock timer;
-    const auto savePart = [&](const char* name, const auto& save) {
+    const auto savePart = [&](uint32_t id, const char* name, const auto& save) {
         timer.Start();
-        save(out, terrain.GetParts());
+        save(out, parts);
         timer.Stop();
         dbTimeStampedTracefAux("    %s::Save took %g seconds", name, timer.GetLastTime());
+        saveOthers(id);
     };
     dbTimeStampedTracefAux("Saving Terrain....");
     out.WriteFolderChunkName(TerrainChunk, TerrainVersion, "Terrain");
     SaveInfo(out, terrain);
-    savePart("HeightManager", SaveHeights);
-    savePart("TChunkManagerIO", ChunkRecordChunk::SaveAll);
-    savePart("TerrainTextureLoad", SaveTexture);
-    savePart("TerrainMaterial",
-             [](Chunky& to, const TerrainParts& parts) { parts.terrainMaterial->Save(to); });
-    savePart("WeatherManager", [](Chunky& to, const TerrainParts& parts) { parts.weatherManager->Save(to); });
-    terrain.GetParts().otherParts.Write(out);
+    saveOthers(InfoChunk);
+    savePart(HeightsChunk, "HeightManager", SaveHeights);
+    savePart(ChunksChunk, "TChunkManagerIO", ChunkRecordChunk::SaveAll);
+    savePart(TextureChunk, "TerrainTextureLoad", SaveTexture);
+    savePart(MaterialChunk, "TerrainMaterial",
+             [](Chunky& to, const TerrainParts& from) { from.terrainMaterial->Save(to); });
+    savePart(WeatherChunk, "WeatherManager",
+             [](Chunky& to, const TerrainParts& from) { from.weatherManager->Save(to); });
     out.PopChunk();
 }
 
@@ -298,9 +307,11 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
     terrain->visualFlag = info.visualFlag;
 
     Chunky::ChunkHeader next;
+    uint32_t lastKnown = InfoChunk;
     while (in.PeekNextChunk(next))
     {
-        switch (next.GetID())
+        const uint32_t id = next.GetID();
+        switch (id)
         {
         case HeightsChunk:
             LoadHeights(in, parts);
@@ -320,9 +331,10 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
             parts.weatherManager->Load(in);
             break;
         default:
-            parts.otherParts.Keep(in);
-            break;
+            parts.otherParts[lastKnown].Keep(in);
+            continue;
         }
+        lastKnown = id;
     }
     in.PopChunk();
     if (!parts.chunkManager)

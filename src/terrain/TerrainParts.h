@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "kits/vault/KeptChunks.h"
@@ -25,7 +26,7 @@ struct TerrainParts
     std::unique_ptr<TT::TerrainTexture> terrainTexture; // null: the ground has one plain look
     std::unique_ptr<TerrainMaterial> terrainMaterial;
     std::unique_ptr<WeatherManager> weatherManager;
-    KeptChunks otherParts; // of the file
+    std::map<uint32_t, KeptChunks> otherParts; // of the file, by the chunk in front of them
     TerrainStatistics statistics;
 
     bool areLevelsReady = false; // of the vertices; files bring them along

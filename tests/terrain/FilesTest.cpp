@@ -60,34 +60,27 @@ TEST(Files, ComeBackAsTheyWere)
     WaterSurfaceSettings::Destroy();
 }
 
-TEST(Files, KeepWhatTheyHaveForOthers)
+TEST(Files, KeepWhatTheyHaveForOthersInItsPlace)
 {
     std::vector<uint8_t> bytes = Save(*TestLand::Make(33, 33, 2, 2));
     RamStream stream(bytes), changed;
     Chunky in(stream), out(changed);
     in.ReadFolderChunk(dbChannel("TERR"), 2012);
-    KeptChunks parts;
-    while (parts.Keep(in))
-    {}
-    out.WriteFolderChunk(dbChannel("TERR"), 2012);
-    parts.Write(out);
-    out.WriteFolderChunkName(dbChannel("DECM"), 7, "marks");
-    out.WriteDataChunk(dbChannel("DATA"), 3);
-    out.WriteU32(77);
+    out.WriteDataChunk(dbChannel("ATMO"), 1);
+    out.WriteU32(7);
     out.PopChunk();
+    out.WriteFolderChunkName(dbChannel("TERR"), 2012, "Terrain");
+    for (KeptChunks part; part.Keep(in); part = {})
+    {
+        part.Write(out);
+        out.WriteFolderChunkName(dbChannel("DECM"), 7, "marks");
+        out.WriteDataChunk(dbChannel("DATA"), 3);
+        out.WriteU32(77);
+        out.PopChunk();
+        out.PopChunk();
+    }
     out.PopChunk();
-    out.PopChunk();
-
-    std::vector<uint8_t> savedBytes = Save(*Load(changed.GetData()));
-    RamStream again(savedBytes);
-    Chunky saved(again);
-    saved.ReadFolderChunk(dbChannel("TERR"), 2012);
-    Chunky::ChunkHeader next;
-    while (saved.PeekNextChunk(next) && next.GetID() != dbChannel("DECM"))
-    {}
-    EXPECT_STREQ(saved.ReadFolderChunk(dbChannel("DECM"), 7).GetName(), "marks");
-    saved.ReadDataChunk(dbChannel("DATA"), 3);
-    EXPECT_EQ(saved.ReadU32(), 77u);
+    EXPECT_EQ(Save(*Load(changed.GetData())), changed.GetData());
 }
 
 TEST(Files, WithoutGroundLeaveTheReaderWhereItStood)

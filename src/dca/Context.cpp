@@ -111,6 +111,19 @@ private:
     std::vector<RunningAction*>& mStack;
 };
 
+/// Killed actions stay where they are meanwhile; the next update removes them.
+class Context::VisitScope
+{
+public:
+    explicit VisitScope(Context& context) : mVisits(context.mVisits) { ++mVisits; }
+    ~VisitScope() { --mVisits; }
+    VisitScope(const VisitScope&) = delete;
+    VisitScope& operator=(const VisitScope&) = delete;
+
+private:
+    int& mVisits;
+};
+
 void Context::RunningAction::UpdateBindings(float seconds)
 {
     const ExecutionScope scope(mContext, *this);
@@ -207,6 +220,7 @@ void Context::StopTrigger(int) {}
 /// The actions of one handle, those included that are just being started.
 template<class Visit> void Context::VisitActions(int handle, const Visit& visit)
 {
+    const VisitScope scope(*this);
     std::vector<RunningAction*> found;
     for (const auto& action : mRunning)
     {
@@ -252,7 +266,7 @@ void Context::StopAction(int handle)
 void Context::KillActions(int handle)
 {
     VisitActions(handle, [](RunningAction& action) { action.Kill(); });
-    if (!mIsDeferring && !mIsUpdating && !IsExecuting())
+    if (!mIsDeferring && mVisits == 0 && !IsExecuting())
     {
         std::erase_if(mRunning, [=](const auto& action) { return action->GetHandle() == handle; });
     }
@@ -268,7 +282,7 @@ void Context::KillAll()
     {
         action->Kill();
     }
-    if (!mIsDeferring && !mIsUpdating && !IsExecuting())
+    if (!mIsDeferring && mVisits == 0 && !IsExecuting())
     {
         mRunning.clear();
     }
@@ -276,6 +290,7 @@ void Context::KillAll()
 
 void Context::BroadcastToBindings(std::uint8_t value)
 {
+    const VisitScope scope(*this);
     // By position: a binding may start further actions.
     for (std::size_t i = 0; i < mRunning.size(); ++i)
     {
@@ -295,7 +310,7 @@ void Context::SetActionTransform(int handle, const Math::Matrix43f& transform)
 
 void Context::Update(float seconds)
 {
-    mIsUpdating = true;
+    const VisitScope scope(*this);
     for (std::size_t i = 0; i < mRunning.size();)
     {
         RunningAction& action = *mRunning[i];
@@ -313,7 +328,6 @@ void Context::Update(float seconds)
         }
         mRunning.pop_back();
     }
-    mIsUpdating = false;
 }
 
 bool Context::HasAction(int handle) const

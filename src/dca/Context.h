@@ -151,6 +151,7 @@ public:
 private:
     class RunningAction;
     class ExecutionScope;
+    class VisitScope;
 
     struct TargetEntry
     {
@@ -172,7 +173,7 @@ private:
     int mNextTargetIndex = 1;
     const TriggerScope* mTrigger = nullptr;
     bool mIsDeferring = false;
-    bool mIsUpdating = false;
+    int mVisits = 0; // of running actions, which must not be deleted meanwhile
     std::vector<std::unique_ptr<RunningAction>> mRunning;
     std::vector<RunningAction*> mExecuting; // the last one is the current
 };

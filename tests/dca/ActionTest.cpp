@@ -6,7 +6,9 @@
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
 
+#include <atomic>
 #include <filesystem>
+#include <thread>
 
 #include <gtest/gtest.h>
 
@@ -269,6 +271,53 @@ TEST_F(DcaAction, KeepsToTheCommandList)
     EXPECT_EQ(Take(), "@0 "); // nobody said what %patch is
 }
 
+TEST_F(DcaAction, DamagedChunksAreRefusedOrReadButNeverCrash)
+{
+    Fault::TestLog messages;
+    std::vector<std::uint8_t> whole;
+    RamStream stream(whole);
+    Chunky out(stream);
+    DataBP tank;
+    tank.AddEvent(hit);
+    tank.AddState(engine, off);
+    tank.AddVariable({health, 100});
+    tank.Save(out);
+    BehaviourBPContainer behaviours(tank);
+    behaviours.AddBehaviour({"b", {{SubCondition::InRange(health, 1, 2)}}, GetKey("x"), Key::INVALID});
+    behaviours.Save(out);
+    ActionContainer actions;
+    actions.AddAction(Action(GetKey("x"), {Sound(1, "a", "%b")}));
+    actions.Save(out);
+
+    const auto load = [](std::vector<std::uint8_t> bytes) {
+        RamStream damaged(bytes);
+        Chunky in(damaged);
+        DataBP definition;
+        definition.Load(in);
+        BehaviourBPContainer loaded(definition);
+        loaded.Load(in);
+        loaded.BuildDependencies();
+        ActionContainer own;
+        own.Load(in);
+    };
+    EXPECT_NO_THROW(load(whole));
+    for (std::size_t i = 0; i < whole.size(); ++i)
+    {
+        EXPECT_THROW(load({whole.begin(), whole.begin() + std::ptrdiff_t(i)}), std::exception) << i;
+        for (const int bits : {0x01, 0x80, 0xFF})
+        {
+            std::vector<std::uint8_t> damaged = whole;
+            damaged[i] ^= std::uint8_t(bits);
+            try
+            {
+                load(damaged);
+            }
+            catch (const std::exception&)
+            {}
+        }
+    }
+}
+
 TEST_F(DcaAction, RunsCommandsAtTheirMoments)
 {
     const struct
@@ -342,6 +391,89 @@ TEST_F(DcaAction, MayStopAndKillItself)
     context.Update(1);
     EXPECT_EQ(Take(), "loop@0 loop gone ");
     EXPECT_FALSE(context.HasRunningActions());
+}
+
+TEST_F(DcaAction, BindingsMayKillWhatIsBeingNotified)
+{
+    struct Last : Context::UpdateBinding
+    {
+        Context& context;
+
+        explicit Last(Context& c) : context(c) {}
+        bool Update(Context&, float) override { return true; }
+        void Notify(std::uint8_t) override { context.KillAll(); }
+        void Stop() override { context.KillAll(); }
+    };
+    struct Bind : CommandFunction
+    {
+        unsigned GetParameterCount() const override { return 0; }
+        const char* GetParameterName(unsigned) const override { return nullptr; }
+        void Execute(const CommandParameters&, float, Context* context, Data*) override
+        {
+            context->AddUpdateBinding(std::make_unique<Last>(*context), false);
+        }
+    };
+    CommandBPDatabase::Instance()->RegisterFunction("OS_ClearScars", std::make_unique<Bind>());
+    const Action action(GetKey("x"), {Make(0, "OS_ClearScars", {}), Make(0, "OS_ClearScars", {})});
+    for (int round = 0; round < 2; ++round)
+    {
+        context.StartAction(action, nullptr);
+        context.StartAction(action, nullptr);
+        round == 0 ? context.BroadcastToBindings(1) : context.StopAction(0);
+        context.Update(0);
+        EXPECT_FALSE(context.HasRunningActions());
+    }
+}
+
+TEST_F(DcaAction, EndsAnActionThatStartsItself)
+{
+    struct Again : CommandFunction
+    {
+        unsigned GetParameterCount() const override { return 1; }
+        const char* GetParameterName(unsigned) const override { return "ActionName"; }
+        void Execute(const CommandParameters& parameters, float, Context* context, Data* data) override
+        {
+            ActionDatabase::Instance()->StartAction(parameters.GetKey(0), *context, data);
+        }
+    };
+    CommandBPDatabase::Instance()->RegisterFunction("action_call", std::make_unique<Again>());
+    Write("again", {Make(0, "action_call", {"again"})});
+    ActionDatabase::Setup(folder);
+    Fault::TestLog messages;
+    ActionDatabase::Instance()->StartAction(GetKey("again"), context, nullptr);
+    EXPECT_EQ(messages.Count(art), 1);
+}
+
+TEST_F(DcaAction, ObjectsOnSeveralThreadsLoadAnActionOnce)
+{
+    CommandBPDatabase::Instance()->UnregisterFunction(
+        "sound_attach",
+        CommandBPDatabase::Instance()->RegisterFunction("sound_attach", std::make_unique<Recorder>(log)));
+    ActionDatabase::Setup(folder);
+    for (int i = 0; i < 20; ++i)
+    {
+        Write("late" + std::to_string(i), {Sound(0, "x"), Make(0, "setvariable", {"health", "3"})});
+    }
+    DataBP definition;
+    definition.AddVariable({health, 100});
+    std::atomic<int> started = 0;
+    {
+        std::vector<std::jthread> threads;
+        for (int t = 0; t < 4; ++t)
+        {
+            threads.emplace_back([&] {
+                TestContext own;
+                Data data(definition);
+                for (int i = 0; i < 20; ++i)
+                {
+                    const Key name = GetKey("late" + std::to_string(i));
+                    started += ActionDatabase::Instance()->StartAction(name, own, &data);
+                }
+            });
+        }
+    }
+    EXPECT_EQ(started, 80);
+    EXPECT_EQ(ActionDatabase::Instance()->GetActions().GetActions().size(), 20u);
 }
 
 TEST_F(DcaAction, GivesFunctionsTheirParametersByName)

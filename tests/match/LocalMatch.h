@@ -3,6 +3,7 @@
 
 #include "../kits/vault/TempFolder.h"
 #include "../kits/world/TestMatch.h"
+#include "kits/fault/Crash.h"
 #include "kits/world/CRCBlockManager.h"
 #include "match/EchoSynchronization.h"
 #include "match/GameInfo.h"
@@ -27,6 +28,7 @@ struct TestGame
 private:
     TestGame()
     {
+        dbCrashSetFolder(files.path + "/crash"); // saved games that don't load are reported
         RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
         Dirt::TerrainIO::Register();
         ModInterface::Create(u"english");

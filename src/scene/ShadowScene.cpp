@@ -1,7 +1,6 @@
 #include "scene/ShadowScene.h"
 
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 
 #include "kits/calc/Vector.h"
@@ -20,8 +19,9 @@ using Math::Vector3f;
 namespace
 {
 constexpr float NearRange = 100, FarRange = 180; // units from the eye
-constexpr float Depth = 500;                     // of the space that the sun's view holds
 constexpr float TallestCaster = 25;
+constexpr float TallestShaded = 8; // of what should show shadows while its foot is out of sight
+constexpr float Margin = 1;        // around what is in sight, for soft edges
 
 Dictionary::Key Key(const char* text)
 {
@@ -35,9 +35,17 @@ uint32_t GetTextureSide()
     return wanted > 0 ? wanted : sides[ShadowScene::GetQuality()];
 }
 
-Vector3f Xyz(const Math::Vector4f& v)
+/// Makes room for all from `min` to `max` in a row of texels, and answers where its middle lies. The edges of
+/// shadows stand still while the camera moves: rows lie whole texels apart, and their length seldom changes.
+float FitRow(float min, float max, float& length)
 {
-    return {v.x, v.y, v.z};
+    const float needed = max - min;
+    if (needed > length || needed < 0.75f * length)
+    {
+        length = 1.1f * needed;
+    }
+    const float texel = length / float(std::max(GetTextureSide(), 1u));
+    return std::round((min + max) / 2 / texel) * texel;
 }
 }
 
@@ -83,63 +91,78 @@ bool ShadowScene::MakeTexture()
     return mTexture != nullptr;
 }
 
-void ShadowScene::FindSeenGround(Vector3f& centre, float& radius) const
+bool ShadowScene::FindSight(const Math::Matrix3f& axes, MathPrim::BoundingBox& sight) const
 {
-    const MathPrim::Camera& camera = *mOwner.currentCamera;
-    const auto* ground = dynamic_cast<const Viz::Ground*>(mOwner.GetTerrain());
-    const float level = ground                ? ground->GetLowestVisibleHeight(camera.frustum)
-                        : mOwner.GetTerrain() ? mOwner.GetTerrain()->GetCentreHeight()
-                                              : 0;
     const ShadowSettings::Range& wanted = ShadowSettings::Get().farMap;
     const float range = wanted.override ? wanted.end : shadowRange[1];
+    MathPrim::Camera camera = *mOwner.currentCamera;
+    camera.SetFarPlane(std::min(std::max(range, camera.nearDistance + 1), camera.farDistance));
 
-    const Vector3f eye = Xyz(camera.transform.row[3]);
-    MathPrim::BoundingBox seen{{FLT_MAX, FLT_MAX, FLT_MAX}, {-FLT_MAX, -FLT_MAX, -FLT_MAX}};
-    for (const Math::Vector2f corner : {Math::Vector2f{0, 0}, {1, 0}, {0, 1}, {1, 1}})
+    SimTerrainBounds land{};
+    if (const SimTerrain* terrain = mOwner.GetTerrain())
     {
-        Vector3f direction;
-        camera.ScreenDirection(corner, direction);
-        const float toGround = direction.y < -0.01f ? (eye.y - level) / -direction.y : range;
-        const Vector3f place = eye + direction * std::clamp(toGround, 0.0f, range);
-        seen.min = {std::min(seen.min.x, place.x), std::min(seen.min.y, place.y),
-                    std::min(seen.min.z, place.z)};
-        seen.max = {std::max(seen.max.x, place.x), std::max(seen.max.y, place.y),
-                    std::max(seen.max.z, place.z)};
+        terrain->GetBounds(land);
     }
-    centre = (seen.min + seen.max) * 0.5f;
-    centre.y = level;
-    radius = std::hypot(seen.max.x - seen.min.x, seen.max.z - seen.min.z) / 2 + TallestCaster;
+    const auto* ground = dynamic_cast<const Viz::Ground*>(mOwner.GetTerrain());
+    const float lowest = ground ? ground->GetLowestVisibleHeight(camera.frustum) : land.minY;
+    const float highest = land.maxY + TallestShaded;
+    const float steepness = std::max(-axes.row[2].y, 0.1f); // of the sun's rays
+
+    // What is left of a pyramid between two heights has all its corners on the pyramid's edges.
+    sight = MathPrim::BoundingBox::Empty();
+    static constexpr int edges[][2] = {{4, 0}, {4, 1}, {4, 2}, {4, 3}, {0, 1}, {1, 2}, {2, 3}, {3, 0}};
+    for (const auto& edge : edges)
+    {
+        Vector3f low = camera.frustum.world[edge[0]], high = camera.frustum.world[edge[1]];
+        if (low.y > high.y)
+        {
+            std::swap(low, high);
+        }
+        if (high.y < lowest || low.y > highest)
+        {
+            continue;
+        }
+        const Vector3f way = high - low;
+        const float first = low.y < lowest ? (lowest - low.y) / way.y : 0;
+        const float last = high.y > highest ? (highest - low.y) / way.y : 1;
+        for (const Vector3f& place : {low + way * first, low + way * last})
+        {
+            const Vector3f seen{Math::Dot(place, axes.row[0]), Math::Dot(place, axes.row[1]),
+                                Math::Dot(place, axes.row[2])};
+            const float toCaster = (land.maxY + TallestCaster - place.y) / steepness;
+            sight.Merge({{seen.x, seen.y, seen.z - toCaster}, seen});
+        }
+    }
+    return sight.min.x <= sight.max.x;
 }
 
 void ShadowScene::Prepare(float)
 {
     const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
-    mView.SetActive(atmosphere && mOwner.currentCamera && GetQuality() > 0 && !ShadowSettings::Get().isOff);
-    if (!mView.IsActive())
+    mView.SetActive(false);
+    if (!atmosphere || !mOwner.currentCamera || GetQuality() == 0 || ShadowSettings::Get().isOff)
     {
         return;
     }
-    Vector3f centre;
-    float radius = 0;
-    FindSeenGround(centre, radius);
-
-    // Sizes and places in steps, so that the edges of shadows stand still while the camera moves.
-    constexpr float sizeStep = 16;
-    radius = std::ceil(radius / sizeStep) * sizeStep;
     const Math::Matrix3f axes = Matrix3::FromDirection(-atmosphere->GetDirectionToSun());
-    const float texel = 2 * radius / float(std::max(GetTextureSide(), 1u));
-    const float right = std::round(Math::Dot(centre, axes.row[0]) / texel) * texel;
-    const float up = std::round(Math::Dot(centre, axes.row[1]) / texel) * texel;
-    const Vector3f middle =
-        axes.row[0] * right + axes.row[1] * up + axes.row[2] * Math::Dot(centre, axes.row[2]);
+    MathPrim::BoundingBox sight;
+    if (!FindSight(axes, sight))
+    {
+        return;
+    }
+    const float right = FitRow(sight.min.x - Margin, sight.max.x + Margin, mSize.x);
+    const float up = FitRow(sight.min.y - Margin, sight.max.y + Margin, mSize.y);
+    const float depth = sight.max.z - sight.min.z + 2 * Margin;
 
     MathPrim::Camera camera;
     camera.SetOrthographic(true);
-    camera.SetOrthoSize({2 * radius, 2 * radius});
-    camera.SetClipPlanes(1, Depth);
-    camera.SetWorldTransform(Matrix4::Make(axes, middle - axes.row[2] * (Depth / 2)));
+    camera.SetOrthoSize(mSize);
+    camera.SetClipPlanes(1, depth);
+    camera.SetWorldTransform(
+        Matrix4::Make(axes, axes.row[0] * right + axes.row[1] * up + axes.row[2] * (sight.min.z - Margin)));
     mView.SetCamera(camera);
-    mProjection = {{{1 / radius, 0, 0, 0}, {0, 1 / radius, 0, 0}, {0, 0, 1 / Depth, 0}, {0, 0, 0, 1}}};
+    mView.SetActive(true);
+    mProjection = {{{2 / mSize.x, 0, 0, 0}, {0, 2 / mSize.y, 0, 0}, {0, 0, 1 / depth, 0}, {0, 0, 0, 1}}};
 }
 
 void ShadowScene::Render()
@@ -177,7 +200,8 @@ void ShadowScene::Render()
     }
 
     // from clip space to texture and depth; a little towards the sun, or surfaces would shade themselves
-    const float bias = (0.1f + 3 / mProjection.row[0].x / float(mTexture->GetWidth())) / Depth;
+    const float texel = std::max(mSize.x, mSize.y) / float(mTexture->GetWidth());
+    const float bias = (0.1f + 1.5f * texel) * mProjection.row[2].z;
     const Math::Matrix4f toTexture{{{0.5f, 0, 0, 0}, {0, -0.5f, 0, 0}, {0, 0, 1, 0}, {0.5f, 0.5f, -bias, 1}}};
     const Math::Matrix4f matrix = mView.GetCamera().view * mProjection * toTexture;
     device->SetGlobalVariable(Key("ShadowMatrix"), sp::ParamMatrix4f, &matrix);

@@ -48,12 +48,14 @@ public:
     float shadowRange[2]; // how far from the eye there are shadows, near and far ones
 
 private:
-    /// A circle on the ground that holds what the player sees of it.
-    void FindSeenGround(Math::Vector3f& centre, float& radius) const;
+    /// What the player sees of the land, along the axes of the sun's view: right, up and away from the sun.
+    /// It reaches towards the sun as far as something may throw a shadow on it. False: only sky.
+    bool FindSight(const Math::Matrix3f& axes, MathPrim::BoundingBox& sight) const;
     bool MakeTexture();
 
     GameView& mOwner;
-    Viz::View mView; // from the sun
+    Viz::View mView;            // from the sun
+    Math::Vector2f mSize{0, 0}; // of what the texture covers
     std::unique_ptr<sp::Texture> mTexture;
     Math::Matrix4f mProjection = Math::Identity4;
 };

@@ -3,6 +3,7 @@
 #include "renderanim/PlayerColours.h"
 #include "scene/CameraMan.h"
 #include "scene/RainSplashes.h"
+#include "scene/ShadowScene.h"
 #include "scene/SuperScreenshot.h"
 
 namespace
@@ -19,12 +20,24 @@ class PictureTest : public SceneGame
 protected:
     void SetUp() override { StartDevice(true); }
 
-    Rgb GetColourAt(const Math::Vector3f& place)
+    Rgb GetColourAt(const Math::Vector3f& place) { return GetColourAt(place, GetPicture()); }
+
+    Rgb GetColourAt(const Math::Vector3f& place, const std::vector<uint32_t>& picture) const
     {
         Math::Vector3f seen;
         camera.WorldToNdc(place, seen);
         const auto x = size_t((seen.x + 1) / 2 * Width), y = size_t((1 - seen.y) / 2 * Height);
-        return Rgb(GetPicture().at(y * Width + x));
+        return Rgb(picture.at(y * Width + x));
+    }
+
+    static void TakeAllShadowsAway()
+    {
+        for (Viz::Object* object : Viz::Manager::Get()->GetObjects())
+        {
+            Viz::Record& record = Viz::Manager::Get()->GetRecord(object->index);
+            record.renderMask &= ~Viz::Record::InShadows;
+            record.ApplyMask();
+        }
     }
 
     /// Share of the picture.
@@ -95,15 +108,60 @@ TEST_F(PictureTest, ATankThrowsAShadowAwayFromTheSun)
     const int shaded = GetColourAt(behind).g, lit = GetColourAt(before).g;
     EXPECT_LT(shaded * 4, lit * 3);
 
-    for (Viz::Object* object : Viz::Manager::Get()->GetObjects())
-    {
-        Viz::Record& record = Viz::Manager::Get()->GetRecord(object->index);
-        record.renderMask &= ~Viz::Record::InShadows;
-        record.ApplyMask();
-    }
+    TakeAllShadowsAway();
     DrawFrame();
     EXPECT_GT(GetColourAt(behind).g * 3, shaded * 4) << "what is not in the shadow view throws none";
     EXPECT_NEAR(GetColourAt(before).g, lit, 2);
+}
+
+TEST_F(PictureTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
+{
+    StartMatch();
+    ShadowSettings::Get().resolution = 128; // coarse enough to tell a texel from a pixel
+    const Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
+    const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
+    const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
+    const auto findEdge = [&](Math::Vector3f eye) {
+        Look(eye, eye + Math::Vector3f{0, -25, 1});
+        DrawFrame();
+        const std::vector<uint32_t> picture = GetPicture();
+        const auto getBrightness = [&](float distance) {
+            return GetColourAt(tank->GetPosition() + away * (tank->GetRadius() + distance), picture).g;
+        };
+        const int middle = (getBrightness(0.3f) + getBrightness(6)) / 2;
+        float distance = 0.3f;
+        while (distance < 6 && getBrightness(distance) < middle)
+        {
+            distance += 0.05f;
+        }
+        return distance;
+    };
+    const Math::Vector3f above = tank->GetPosition() + Math::Vector3f{0, 25, -1};
+    const float edge = findEdge(above);
+    EXPECT_GT(edge, 0.5f);
+    EXPECT_LT(edge, 5);
+    for (int i = 1; i <= 8; ++i)
+    {
+        EXPECT_NEAR(findEdge(above + Math::Vector3f{0.13f, 0, 0.09f} * float(i)), edge, 0.11f) << i;
+    }
+    ShadowSettings::Get().resolution = 0;
+}
+
+TEST_F(PictureTest, WhatStandsOutOfSightTowardsTheSunThrowsItsShadowIntoThePicture)
+{
+    StartMatch();
+    ra::Atmosphere& atmosphere = *match->scene->GetAtmosphere();
+    atmosphere.SetSunDirection(12, 30);
+    const Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
+    const Math::Vector3f sun = atmosphere.GetDirectionToSun();
+    const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
+    const Math::Vector3f seen = tank->GetPosition() + away * (tank->GetRadius() + 4);
+    Look(seen + Math::Vector3f{0, 4, -0.1f}, seen);
+    DrawFrame();
+    const int shaded = GetColourAt(seen).g;
+    TakeAllShadowsAway();
+    DrawFrame();
+    EXPECT_GT(GetColourAt(seen).g * 5, shaded * 6);
 }
 
 TEST_F(PictureTest, ALargePictureConsistsOfTiles)

@@ -291,7 +291,7 @@ void StartupSteps::RegisterDevices(GameApp& app)
         list, "UI System",
         [&app, &data] {
             if (!Check(UI::ScreenManager::i()->Initialize(data.renderProxy.get(), "DATA:Art\\UI\\", false),
-                       "UI::ScreenManager::Initialize"))
+                       "UI::ScreenManager::Initialize( m_pRender, \"DATA:Art\\UI\\\", false )"))
             {
                 return false;
             }

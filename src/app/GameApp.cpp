@@ -24,7 +24,6 @@ GameApp::GameApp() : mData(std::make_unique<GameAppData>())
     dbCrashSetVersion(GetBuildVersion());
     mData->recorder = std::make_unique<GameRecorder>();
     mData->renderProxy = std::make_unique<RenderProxyImp>();
-    mData->recorder = std::make_unique<GameRecorder>();
     mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
     mData->profileObserver.onActivated = [this] { return OnProfileSelected(); };
     mData->profileObserver.onReleased = [this] { OnProfileReleased(); };

@@ -159,7 +159,9 @@ private:
 
     bool IsFrameActive() const;
     float GetGameDelta(float frameTime) const;
-    void UpdateMatch(bool isActive, float seconds);
+
+    /// Gives the number of the simulation's frames.
+    int UpdateMatch(bool isActive, float seconds, FrameStatistics::Sections& sections);
     void UpdateDebugTools(bool isActive);
     void UpdateNetwork(float frameTime);
     void DrawPerformance() const;

@@ -13,6 +13,7 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
+#include "kits/world/World.h"
 #include "match/GameVis.h"
 #include "match/PerformanceRecorder.h"
 #include "net/core/NetworkManager.h"
@@ -43,6 +44,7 @@ bool GameApp::Update()
     }
 
     FrameStatistics::Sections sections;
+    int simulationFrames = 0;
     if (mData->state == GameAppData::InFrontEnd)
     {
         mData->frontEndScreen = true;
@@ -51,7 +53,7 @@ bool GameApp::Update()
     else if (mData->state == GameAppData::InMatch)
     {
         mData->frontEndScreen = false;
-        sections.game = statistics.Time([&] { UpdateMatch(isActive, gameDelta); });
+        simulationFrames = UpdateMatch(isActive, gameDelta, sections);
     }
     sections.screens = statistics.Time([&] {
         if (mData->renderUi)
@@ -73,6 +75,12 @@ bool GameApp::Update()
     }
     UpdateSound(frameTime);
     statistics.EndFrame(gameDelta);
+    if (IsMatchRunning())
+    {
+        statistics.SubmitSimulation(mData->gameObj->GetWorld()->GetTickCount());
+        mData->gameObj->GetPerformanceRecorder().AddFrame(std::uint32_t(simulationFrames),
+                                                          float(sections.GetDisplayTime()), gameDelta);
+    }
     if (std::exchange(mIsFirstFrame, false))
     {
         dbTimeStampedTracefAux("APP -- First frame after %.0f ms", mSinceStart.PeekDeltaTime() * 1000);
@@ -92,19 +100,22 @@ void GameApp::UpdateNetwork(float frameTime)
                                         messages.messagesReceived});
 }
 
-void GameApp::UpdateMatch(bool isActive, float seconds)
+int GameApp::UpdateMatch(bool isActive, float seconds, FrameStatistics::Sections& sections)
 {
+    FrameStatistics& statistics = *mData->statistics;
     GameObj& match = *mData->gameObj;
     GameVis* picture = match.GetVis(); // null when no match could be started
     if (picture)
     {
         picture->PreUpdate();
     }
-    match.Update(isActive, seconds);
+    int simulationFrames = 0;
+    sections.game = statistics.Time([&] { simulationFrames = match.Update(isActive, seconds); });
     if (picture && isActive)
     {
-        picture->Update(mData->renderWorld, seconds);
+        sections.visuals = statistics.Time([&] { picture->Update(mData->renderWorld, seconds); });
     }
+    return simulationFrames;
 }
 
 bool GameApp::IsFrameActive() const

@@ -198,7 +198,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
         [] {
             constexpr int level = 6;
             return Check(MathBox::Initialize(Plat::Options::Exist("disableCPUextensions"), level),
-                         "MathBox::Initialize");
+                         "MathBox::Initialize( Plat::Options::Exist(\"disableCPUextensions\") )");
         },
         MathBox::Shutdown);
     Add(list, "ArchiveManager", EntryLoadVoid(ArchiveManager::Startup), ArchiveManager::Shutdown);
@@ -254,7 +254,7 @@ void StartupSteps::RegisterFrontEnd(GameApp& app)
 {
     InitList::Manager& list = app.mData->frontEndInit;
     Add(list, "Profile Reset", NoLoad, [] { PlayerProfileMan::Get()->SelectProfile(u"", ""); });
-    Add(list, "FE Background", NoLoad,
+    Add(list, "FE Background", EntryLoadVoid([&app] { app.ChooseFEBackground(); }),
         [&app] { AppConfigFiles::Get()->user.SetInt("background", app.mData->feBackgroundEdition); });
 }
 

@@ -330,7 +330,6 @@ int GameObj::Update(bool isWindowActive, float seconds)
     {
         match.peers->Update(seconds);
     }
-    match.performance.AddFrame(std::uint32_t(frames), seconds, float(frames) * World::FrameSeconds);
     return frames;
 }
 

@@ -14,6 +14,26 @@
 
 namespace
 {
+/// The value of one channel in the last frame.
+class Statistic final : public StatGraph::Sink
+{
+public:
+    explicit Statistic(const char* name) : mName(name) { StatGraph::Register(this); }
+    ~Statistic() override { StatGraph::Unregister(this); }
+
+    void Render(const StatGraph::Channel* first, const StatGraph::Channel* end, bool) override
+    {
+        const auto found = std::find_if(
+            first, end, [this](const StatGraph::Channel& channel) { return channel.name == mName; });
+        value = found == end ? -1 : found->value;
+    }
+
+    float value = -1;
+
+private:
+    std::string mName;
+};
+
 class Matches : public testing::Test
 {
 protected:
@@ -113,9 +133,13 @@ protected:
 
 TEST_F(Matches, ASkirmishStartsAgainIsSavedAndLeadsBack)
 {
+    const Statistic ticks("sim_ticks"), visuals("gamevis");
     StartSkirmish();
     Play(5);
     EXPECT_GT(Match().GetCurrentFrame(), 30u);
+    StatGraph::Update(); // the null device draws no frames, and no graph
+    EXPECT_GT(ticks.value, 30);
+    EXPECT_GT(visuals.value, 0);
     ScenarioDesc save;
     ASSERT_TRUE(run.app->SaveGame(u"Evening", ScenarioDesc::PlayerSave, save));
     const std::uint32_t savedFrame = Match().GetCurrentFrame();

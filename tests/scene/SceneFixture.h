@@ -2,11 +2,10 @@
 
 #include <cmath>
 
+#include "../kits/draw/TestDevice.h"
 #include "../world/TestGame.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
-#include "kits/draw/Device.h"
-#include "kits/host/Window.h"
 #include "renderanim/Image.h"
 #include "renderanim/LightManager.h"
 #include "scene/Atmosphere.h"
@@ -84,21 +83,8 @@ protected:
 
     void StartDevice(bool draws)
     {
-        if (draws)
-        {
-            static const bool hasWindow = [] {
-                setenv("SDL_VIDEODRIVER", "offscreen", 0);
-                return Plat::Window::Setup();
-            }();
-            ASSERT_TRUE(hasWindow);
-        }
-        FilePath::AddAlias("shaders", "game", 0,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
-        sp::Device::InspectDevices({});
-        const std::vector<sp::DeviceInfo> devices = sp::Device::GetDeviceList();
-        ASSERT_TRUE(sp::Device::Setup(draws ? devices.front() : devices.back(), "shaders:", {}));
-        device = sp::Device::Instance();
-        ASSERT_TRUE(device->SetMode({.width = Width, .height = Height}));
+        device = StartTestDevice(draws, Width, Height);
+        ASSERT_TRUE(device);
     }
 
     /// A world with a battle in it, seen through `camera`.

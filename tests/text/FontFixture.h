@@ -1,13 +1,10 @@
 #pragma once
 
-#include <cstdlib>
-
 #include <gtest/gtest.h>
 
 #include "../kits/core/TempFolder.h"
-#include "kits/draw/Device.h"
+#include "../kits/draw/TestDevice.h"
 #include "kits/fault/TestLog.h"
-#include "kits/host/Window.h"
 #include "text/Font.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
@@ -22,8 +19,6 @@ protected:
 
     FontTest()
     {
-        FilePath::AddAlias("shaders", "game", 0,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
         const std::filesystem::path fonts = "/usr/share/fonts/truetype/dejavu";
         std::filesystem::create_directory(data.Path("Font"));
         std::filesystem::create_symlink(fonts / "DejaVuSans.ttf", data.Path("Font/dejavusans.ttf"));
@@ -40,18 +35,7 @@ protected:
     /// The null device unless a test looks at pixels.
     void Start(bool draws = false)
     {
-        if (draws)
-        {
-            static const bool hasWindow = [] {
-                setenv("SDL_VIDEODRIVER", "offscreen", 0);
-                return Plat::Window::Setup();
-            }();
-            ASSERT_TRUE(hasWindow);
-        }
-        sp::Device::InspectDevices({});
-        const std::vector<sp::DeviceInfo> devices = sp::Device::GetDeviceList();
-        ASSERT_TRUE(sp::Device::Setup(draws ? devices.front() : devices.back(), "shaders:", {}));
-        ASSERT_TRUE(sp::Device::Instance()->SetMode({.width = Width, .height = Height}));
+        ASSERT_TRUE(StartTestDevice(draws, Width, Height));
         FontDB::Create();
         FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryWin>());
         FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryFT2>());

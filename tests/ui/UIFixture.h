@@ -1,14 +1,11 @@
 #pragma once
 
-#include <cstdlib>
-
 #include <gtest/gtest.h>
 
 #include "../kits/core/TempFolder.h"
-#include "kits/draw/Device.h"
+#include "../kits/draw/TestDevice.h"
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
-#include "kits/host/Window.h"
 #include "renderanim/TextureBuilder.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
@@ -25,8 +22,6 @@ protected:
     UITest()
     {
         Plat::ResetForTest();
-        FilePath::AddAlias("shaders", "game", 0,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
         std::filesystem::create_directory(data.Path("Font"));
         std::filesystem::create_symlink("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf",
                                         data.Path("Font/mono.ttf"));
@@ -42,19 +37,8 @@ protected:
     /// The null device unless a test looks at pixels.
     void Start(bool draws = false)
     {
-        if (draws)
-        {
-            static const bool hasWindow = [] {
-                setenv("SDL_VIDEODRIVER", "offscreen", 0);
-                return Plat::Window::Setup();
-            }();
-            ASSERT_TRUE(hasWindow);
-        }
-        sp::Device::InspectDevices({});
-        const std::vector<sp::DeviceInfo> devices = sp::Device::GetDeviceList();
-        ASSERT_TRUE(sp::Device::Setup(draws ? devices.front() : devices.back(), "shaders:", {}));
-        device = sp::Device::Instance();
-        ASSERT_TRUE(device->SetMode({.width = Width, .height = Height}));
+        device = StartTestDevice(draws, Width, Height);
+        ASSERT_TRUE(device);
         FontDB::Create();
         FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryFT2>());
         for (const char* name : {"Font/UI.fnt", "Font/DebugFixedFont.fnt"})

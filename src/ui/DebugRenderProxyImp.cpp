@@ -233,8 +233,8 @@ void DebugRenderProxyImp::Sheet::DrawWorldTexts() const
     const sp::Device& device = *sp::Device::Instance();
     const Math::Matrix4f view = device.GetTransform(ViewMatrix),
                          projection = device.GetTransform(ProjectionMatrix);
-    const float height = Font::GetFontHeight(FontName);
     Font::BeginRender();
+    const float height = Font::GetFontHeight(FontName); // of the viewport, which may be a part of the screen
     for (const Text& text : worldTexts)
     {
         const Math::Vector4f seen =
@@ -268,8 +268,8 @@ void DebugRenderProxyImp::Sheet::DrawFlat() const
     {
         return;
     }
-    const float height = Font::GetFontHeight(FontName);
     Font::BeginRender();
+    const float height = Font::GetFontHeight(FontName);
     for (const Text& text : flatTexts)
     {
         const float top = text.position.y - height / 2, bottom = top + CountLines(text.text) * height;

@@ -192,6 +192,20 @@ TEST_F(DebugDrawingTest, WorldTextsStandAtTheirPlace)
     EXPECT_EQ(GetColour(0.54f, 0.45f), Black);
 }
 
+TEST_F(DebugDrawingTest, TextsAreWholeInAPartOfTheScreen)
+{
+    Start(true);
+    ASSERT_TRUE(device->BeginFrame());
+    device->Clear(15, Black, 1, 0);
+    device->SetViewport({0, 1, 0, 0.5f});
+    DebugRender::Draw(DebugRender::Text2D{0, 0.5f, "\u2588", Red}, "d");
+    DebugRender::Display();
+    for (const float y : {0.19f, 0.25f, 0.31f})
+    {
+        EXPECT_EQ(GetColour(0.02f, y), Red) << y;
+    }
+}
+
 TEST_F(DebugDrawingTest, GraphDrawsTheEnabledChannels)
 {
     StartRecording();

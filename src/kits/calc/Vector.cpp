@@ -52,11 +52,11 @@ float Atan2f(float y, float x)
 
 float FastInvSqrt(float x)
 {
-    const float half = 0.5f * x;
+    const double half = 0.5f * x;
+    // each step is rounded once, at its end
+    const auto improve = [half](double y) { return static_cast<float>(y * (1.5 - half * y * y)); };
     // halving the exponent gives a first guess
-    float y = std::bit_cast<float>(0x5F3759DF - (std::bit_cast<std::int32_t>(x) >> 1));
-    y = y * (1.5f - half * y * y);
-    return y * (1.5f - half * y * y);
+    return improve(improve(std::bit_cast<float>(0x5F3759DF - (std::bit_cast<std::int32_t>(x) >> 1))));
 }
 }
 

@@ -204,8 +204,8 @@ TEST(Scalars, ChecksAndApproximations)
     EXPECT_TRUE(IsValidFloat(1e-40f, FloatCheckFinite));
     EXPECT_TRUE(IsValidFloat(0, FloatCheckFinite | FloatCheckNormal));
 
-    EXPECT_FLOAT_EQ(FastInvSqrt(4), 0.49999785f);
-    EXPECT_FLOAT_EQ(FastInvSqrt(2), 0.70710671f);
+    EXPECT_EQ(FastInvSqrt(4), 0.49999785f);
+    EXPECT_EQ(FastInvSqrt(2), 0.70710671f);
     EXPECT_TRUE(std::isfinite(FastInvSqrt(0)));
     EXPECT_EQ(MathPrim::ClampMinMax(5, 3, 1), 3);
     EXPECT_EQ(MathPrim::ClampMinMax(2, 1, 4), 4);

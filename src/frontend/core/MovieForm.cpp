@@ -1,5 +1,6 @@
 #include "frontend/core/MovieForm.h"
 
+#include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 #include "kits/host/Input.h"
 
@@ -30,7 +31,7 @@ bool MovieForm::PlayNext()
         return false;
     }
     const Movie& movie = mPlaylist[mNext++];
-    mSubtitles.Load(movie.subtitles);
+    mSubtitles.Load(SystemConfig::GetSetting("ShowSubtitles") != 0 ? movie.subtitles : "");
     return mMovie.Start(movie.name.c_str());
 }
 

@@ -17,6 +17,22 @@ struct Watch final : MessageBoxStateWatch
     bool Poll() override { return isDone; }
     bool& isDone;
 };
+
+void BeginFirstMission(MenusRun& run)
+{
+    GameAppData::Get()->gameInfo.SetupFromScenario(WorldManager::Get()->GetScenarioDesc("m1", false, -1));
+    const CampaignDesc::Mission& mission = *CampaignManager::Get()->FindCampaignByName("hvn")->GetMission(0);
+    run.GetMenus().Begin(FrontEnd::NextMission, &mission);
+    EXPECT_TRUE(run.RunUntilShown("MovieScreen"));
+}
+
+void RunFilm(MenusRun& run)
+{
+    for (int i = 0; i < 30; ++i)
+    {
+        run->RunFrame(0.1);
+    }
+}
 }
 
 TEST(Menus, LeadFromTheStartToTheMainMenuAndBackAfterEachMatch)
@@ -186,22 +202,27 @@ TEST(Menus, ATipComesUntilThePlayerHasHadEnough)
     EXPECT_TRUE(run.IsShown("ScreenTipPopup"));
 }
 
+TEST(Menus, SubtitlesCanBeSwitchedOff)
+{
+    MenusRun run;
+    ASSERT_TRUE(run.StartAndShowMenu());
+    SystemConfig::SetSetting(Dictionary::Instance().GetKey("ShowSubtitles"), 0);
+    BeginFirstMission(run);
+    RunFilm(run);
+    EXPECT_EQ(UI::TextLabel("MovieScreen", "txtSubtitle").GetText().str(), u"");
+    run->Press(Plat::Key_Escape);
+    run->RunFrame();
+}
+
 TEST(Menus, AMissionBeginsWithItsFilm)
 {
     MenusRun run;
     ASSERT_TRUE(run.StartAndShowMenu());
-    GameAppData::Get()->gameInfo.SetupFromScenario(WorldManager::Get()->GetScenarioDesc("m1", false, -1));
-    const CampaignDesc::Mission& mission = *CampaignManager::Get()->FindCampaignByName("hvn")->GetMission(0);
-    run.GetMenus().Begin(FrontEnd::NextMission, &mission);
-    ASSERT_TRUE(run.RunUntilShown("MovieScreen"));
+    BeginFirstMission(run);
     EXPECT_FALSE(run.IsShown("FE_mm_01"));
 
-    const UI::TextLabel text("MovieScreen", "txtSubtitle");
-    for (int i = 0; i < 30; ++i)
-    {
-        run->RunFrame(0.1);
-    }
-    EXPECT_EQ(text.GetText().str(), Localizer::GetString(5005).str());
+    RunFilm(run);
+    EXPECT_EQ(UI::TextLabel("MovieScreen", "txtSubtitle").GetText().str(), Localizer::GetString(5005).str());
     EXPECT_EQ(GameAppData::Get()->pendingTransition, GameApp::NoTransition);
     run->Press(Plat::Key_Escape);
     run->RunFrame();

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "../kits/vault/TempFolder.h"
+#include "FollowingAnimator.h"
 #include "kits/fault/TestLog.h"
 #include "kits/pack/AIInterface.h"
 #include "kits/pack/HostInterfaces.h"
@@ -14,7 +15,6 @@
 #include "kits/world/World.h"
 #include "mods/halvorn/Library.h"
 #include "world/FlatGround.h"
-#include "world/FollowingAnimator.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
 #include "world/WorldManager.h"

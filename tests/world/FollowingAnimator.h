@@ -1,9 +1,10 @@
-#include "world/FollowingAnimator.h"
+#pragma once
 
 #include <string>
 
-namespace
-{
+#include "kits/world/Animator.h"
+
+/// Stands where its entity stands, without a picture.
 class FollowingAnimator : public EntityAnimator
 {
 public:
@@ -40,32 +41,36 @@ private:
     Math::Matrix43f mTransform;
     bool mIsVisible = true;
 };
-}
 
-EntityAnimator* FollowingAnimatorFactory::CreateAnimator(const char* name, const Math::Matrix43f& transform,
-                                                         int)
+class FollowingAnimatorFactory : public AnimatorFactoryInterface
 {
-    return new FollowingAnimator(name, transform);
-}
-
-EntityAnimator* FollowingAnimatorFactory::CloneAnimator(EntityAnimator* animator)
-{
-    Math::Matrix43f transform = Math::Identity43;
-    animator->GetTransform(transform);
-    return new FollowingAnimator(animator->GetVisualName(), transform);
-}
-
-EntityAnimator* FollowingAnimatorFactory::LoadAnimator(Chunky&, const char* name,
-                                                       const Math::Matrix43f* transform)
-{
-    return new FollowingAnimator(name, transform ? *transform : Math::Identity43);
-}
-
-void FollowingAnimatorFactory::DestroyAnimator(EntityAnimator* animator)
-{
-    if (animator)
+public:
+    EntityAnimator* CreateAnimator(const char* name, const Math::Matrix43f& transform, int) override
     {
-        animator->Notify(&IEntityAnimatorObserver::OnAnimatorGone, animator);
-        delete animator;
+        return new FollowingAnimator(name, transform);
     }
-}
+    EntityAnimator* CloneAnimator(EntityAnimator* animator) override
+    {
+        Math::Matrix43f transform = Math::Identity43;
+        animator->GetTransform(transform);
+        return new FollowingAnimator(animator->GetVisualName(), transform);
+    }
+
+    /// Saves nothing, and reads over whatever richer animators have saved.
+    EntityAnimator* LoadAnimator(Chunky&, const char* name, const Math::Matrix43f* transform) override
+    {
+        return new FollowingAnimator(name, transform ? *transform : Math::Identity43);
+    }
+    bool SkipAnimator(Chunky&) override { return true; }
+    void SaveAnimator(Chunky&, EntityAnimator*) override {}
+
+    void DestroyAnimator(EntityAnimator* animator) override
+    {
+        if (animator)
+        {
+            animator->Notify(&IEntityAnimatorObserver::OnAnimatorGone, animator);
+            delete animator;
+        }
+    }
+    void ReleaseAnimator(EntityAnimator* animator) override { DestroyAnimator(animator); }
+};

@@ -88,6 +88,10 @@ public:
 
     void SetScenarioRecord(const ScenarioDesc& save) override;
 
+    /// Makes the saved game the next match and asks for its start. False, and nothing has changed, when it can't
+    /// be read.
+    bool StartSavedGame(const ScenarioDesc& save);
+
     /// Loads the saved game that the option "load" names, at the first start of the menus.
     CommandLineLoad LoadFromCommandLine();
 

@@ -151,6 +151,19 @@ void GameApp::SetScenarioRecord(const ScenarioDesc& save)
     RequestTransition(LoadGame);
 }
 
+bool GameApp::StartSavedGame(const ScenarioDesc& save)
+{
+    GameInfo info;
+    if (AppData::LoadScenarioRecord(save, info) != AppData::Loaded)
+    {
+        return false;
+    }
+    info.ApplyToModSetup();
+    mData->gameInfo = std::move(info);
+    RequestTransition(StartGame);
+    return true;
+}
+
 GameApp::CommandLineLoad GameApp::LoadFromCommandLine()
 {
     std::string path;
@@ -169,13 +182,5 @@ GameApp::CommandLineLoad GameApp::LoadFromCommandLine()
     {
         return LoadFailed;
     }
-    GameInfo info;
-    if (AppData::LoadScenarioRecord(save, info) != AppData::Loaded)
-    {
-        return LoadFailed;
-    }
-    mData->gameInfo = info;
-    mData->gameInfo.ApplyToModSetup();
-    RequestTransition(StartGame);
-    return LoadStarted;
+    return StartSavedGame(save) ? LoadStarted : LoadFailed;
 }

@@ -8,7 +8,7 @@
 #include "gamemap/MapLayers.h"
 #include "kits/calc/Geometry.h"
 #include "kits/calc/Vector.h"
-#include "kits/draw/Device.h"
+#include "kits/draw/Technique.h"
 #include "kits/host/Window.h"
 #include "kits/pack/GameMapInterface.h"
 #include "kits/panel/RenderProxy.h"
@@ -42,16 +42,6 @@ const std::array<Vector2f, CircleCorners>& GetCircle()
     }();
     return circle;
 }
-
-/// States that draws have between construction and destruction.
-class Technique
-{
-public:
-    explicit Technique(Dictionary::Key name) { sp::Device::Instance()->PushTechnique(name); }
-    ~Technique() { sp::Device::Instance()->PopTechnique(); }
-    Technique(const Technique&) = delete;
-    Technique& operator=(const Technique&) = delete;
-};
 
 /// The level of what is looked at. From a low eye the ground seems to rise, so that the sky is seen as ground
 /// far away.
@@ -134,11 +124,11 @@ void MapPainter::MarkMap()
 {
     static const Dictionary::Key clear = Key("stencil_set_zero"), mark = Key("stencil_set_one");
     {
-        const Technique technique(clear);
+        const sp::TechniqueScope technique(*sp::Device::Instance(), clear);
         AddBox(Vector{mRect.xmin, mRect.ymin} - mPixel, Vector{mRect.xmax, mRect.ymax} + mPixel, Black);
         Flush(sp::DrawTriangles);
     }
-    const Technique technique(mark);
+    const sp::TechniqueScope technique(*sp::Device::Instance(), mark);
     const Vector corners[] = {mTransform.Apply(-mHalf), mTransform.Apply({mHalf.x, -mHalf.y}),
                               mTransform.Apply(mHalf), mTransform.Apply({-mHalf.x, mHalf.y})};
     for (const int corner : {0, 1, 2, 0, 2, 3})
@@ -316,7 +306,7 @@ void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
     {
         return;
     }
-    const Technique technique(insideMap);
+    const sp::TechniqueScope technique(*sp::Device::Instance(), insideMap);
     for (const MapMarks::Circle& circle : circles)
     {
         const Vector centre = Snap(circle.place), radius = GetRadius(circle);

@@ -67,8 +67,7 @@ struct GameUI::Dialogs
     TeamMateKickedPopup teamMateKicked;
     GenericPopup question;
     BasicMessageBox messageBox;
-    MessageBoxPopup notices[MessageBoxPopup::Count] = {MessageBoxPopup(0), MessageBoxPopup(1),
-                                                       MessageBoxPopup(2), MessageBoxPopup(3)};
+    std::optional<MessageBoxPopup> notices[MessageBoxPopup::Count]; // made when they are needed
 };
 
 GameUI::GameUI(GameObj& match) : mMatch(match), mColours(std::make_unique<TeamColours>()) {}
@@ -327,14 +326,20 @@ bool GameUI::ShowMessageBox(const LocString& title, const LocString& text, Butto
 bool GameUI::ShowNotice(const LocString& title, const LocString& text, bool canDecline, int id,
                         std::function<void(bool, bool, int)> onAnswer)
 {
-    MessageBoxPopup* free =
-        mDialogs ? std::ranges::find_if(mDialogs->notices, &MessageBoxPopup::IsFree) : nullptr;
-    if (!free || free == std::end(mDialogs->notices))
+    for (int i = 0; mDialogs && i < MessageBoxPopup::Count; ++i)
     {
-        return false;
+        std::optional<MessageBoxPopup>& notice = mDialogs->notices[i];
+        if (!notice)
+        {
+            notice.emplace(i);
+        }
+        if (notice->IsFree())
+        {
+            notice->Show(title, text, canDecline, id, std::move(onAnswer));
+            return true;
+        }
     }
-    free->Show(title, text, canDecline, id, std::move(onAnswer));
-    return true;
+    return false;
 }
 
 void GameUI::AddPlayerToVoteOn(StationId from, StationId lagging)

@@ -85,7 +85,6 @@ float GameVisImp::AdvanceClock(float seconds)
     const float newest = float(world.GetCurrentFrame()) * frame, oldest = newest - frame;
     const float before = mVisualTime;
     mVisualTime = std::clamp(mVisualTime + step, oldest, newest);
-    mFrameShare = std::min((mVisualTime - oldest) / frame, 1.0f);
 
     // Stopped by the player, the world stands still as a whole. For a cinematic that stops the simulation
     // alone, the picture goes on.

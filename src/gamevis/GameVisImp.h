@@ -26,12 +26,6 @@ public:
     void DisableNightFlares() override;
     GameView* GetView() override { return mView.get(); }
 
-    /// Seconds of simulated time, as far as they are shown.
-    float GetVisualTime() const { return mVisualTime; }
-
-    /// How far the picture is from the frame before the newest one to that: 0 to 1.
-    float GetFrameShare() const { return mFrameShare; }
-
 private:
     void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
     void MakeView();
@@ -43,5 +37,5 @@ private:
     std::unique_ptr<GameView> mView;
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
-    float mVisualTime = 0, mFrameShare = 0;
+    float mVisualTime = 0; // seconds of simulated time, as far as they are shown
 };

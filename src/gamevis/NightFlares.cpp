@@ -49,8 +49,7 @@ void NightFlares::Update(float seconds)
             }
         }
     }
-    mAtmosphere.SetAmbientCoefficients(light);
-    mAtmosphere.ApplyCurrentSettings();
+    mAtmosphere.SetAmbientCoefficients(light); // shown with its next update
 
     mCountdown -= seconds;
     if (mCountdown <= 0)

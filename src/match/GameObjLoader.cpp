@@ -5,9 +5,11 @@
 #include <span>
 #include <vector>
 
+#include "dca/ActionDatabase.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 #include "kits/host/Time.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/pool/MemStats.h"
@@ -222,6 +224,15 @@ void PrecacheMusic()
     }
 }
 
+void PrecacheActions()
+{
+    const dca::ActionDatabase* actions = dca::ActionDatabase::Instance();
+    if (actions && !Plat::Options::Exist("fastload") && !Plat::Options::Exist("noprecache"))
+    {
+        actions->PrecacheAll();
+    }
+}
+
 /// Asking a model for its data finishes it.
 void TouchModels()
 {
@@ -314,7 +325,7 @@ constexpr StepInfo MatchSteps[] = {
     {"CPU AI", &Do<&Work::CreateComputers, &Work::DestroyComputers>},
     {"Water Reflection Texture Manager", &None},
     {"Blueprint System", &Do<&Work::PrecacheBlueprints>},
-    {"Load Actions", &None},
+    {"Load Actions", &Call<&PrecacheActions>},
     {"Session Precache", &Do<&Work::PrecacheScenario>},
     {"Load Resources - *** TEMP ***", &LoadQueue, 35},
     {"Session", &Do<&Work::CreateWorld, &Work::DestroyWorld>},

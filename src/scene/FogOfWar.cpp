@@ -1,6 +1,7 @@
 #include "scene/FogOfWar.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
@@ -70,6 +71,7 @@ void FoWTexture::Resize(uint32_t width, uint32_t height, float cellSize)
     mWidth = width + 2 * Border;
     mHeight = height + 2 * Border;
     mCells.assign(size_t(mWidth) * mHeight, FogOfWarSettings::Get().outside);
+    mIsNew = true;
 
     sp::Device* device = sp::Device::Instance();
     if (!device)
@@ -97,6 +99,7 @@ void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, 
         return;
     }
     const FogOfWarSettings& settings = FogOfWarSettings::Get();
+    bool isChanged = std::exchange(mIsNew, false);
     for (uint32_t row = 0; row < mHeight; ++row)
     {
         for (uint32_t column = 0; column < mWidth; ++column)
@@ -115,8 +118,13 @@ void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, 
                                                : settings.unknown;
             }
             uint8_t& cell = mCells[size_t(row) * mWidth + column];
+            isChanged |= cell != wanted;
             cell = Approach(cell, wanted);
         }
+    }
+    if (!isChanged)
+    {
+        return;
     }
     mCurrent = 1 - mCurrent;
     if (sp::Texture* texture = mTextures[mCurrent].get())

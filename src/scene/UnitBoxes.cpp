@@ -10,6 +10,7 @@
 #include "kits/draw/Device.h"
 #include "kits/world/World.h"
 #include "renderanim/PlayerColours.h"
+#include "scene/GameView.h"
 #include "scene/LitSurface.h"
 #include "viz/Manager.h"
 #include "viz/View.h"
@@ -398,6 +399,6 @@ void UnitBoxes::Update(float)
         box.size = {width, std::max(width * 0.7f, 1.8f), width};
         const Player* owner = entity->GetOwner();
         const auto colour = owner ? ra::FindPlayerColour(owner->GetID()) : std::nullopt;
-        box.colour = colour ? colour->colour : NeutralColour;
+        box.colour = colour && GameView::teamColour ? colour->colour : NeutralColour;
     }
 }

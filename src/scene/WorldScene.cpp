@@ -1,7 +1,7 @@
 #include "scene/WorldScene.h"
 
 #include "kits/core/Dictionary.h"
-#include "kits/draw/Device.h"
+#include "kits/draw/Technique.h"
 #include "kits/world/SimTerrain.h"
 #include "renderanim/LightManager.h"
 #include "scene/Atmosphere.h"
@@ -20,31 +20,6 @@ Dictionary::Key Key(const char* text)
 {
     return Dictionary::Instance().GetKey(text);
 }
-
-/// Switches a technique on as long as it lives.
-class Technique
-{
-public:
-    Technique(sp::Device& device, bool isOn, const char* name) : mDevice(isOn ? &device : nullptr)
-    {
-        if (mDevice)
-        {
-            mDevice->PushTechnique(Key(name));
-        }
-    }
-    ~Technique()
-    {
-        if (mDevice)
-        {
-            mDevice->PopTechnique();
-        }
-    }
-    Technique(const Technique&) = delete;
-    Technique& operator=(const Technique&) = delete;
-
-private:
-    sp::Device* mDevice;
-};
 }
 
 void WorldScene::SetPass(Pass pass, PassFunction function)
@@ -136,6 +111,7 @@ void WorldScene::DrawObjects()
     constexpr int groundLayer = 5;
     sp::Device& device = *sp::Device::Instance();
     const Viz::Manager* manager = Viz::Manager::Get();
+    const Dictionary::Key wireframe = Key("wireframe"), overdraw = Key("overdraw");
     const std::vector<Viz::Object*>& objects = mView.GetVisibleObjects();
     for (size_t i = 0; manager && i < objects.size(); ++i)
     {
@@ -144,8 +120,8 @@ void WorldScene::DrawObjects()
             continue;
         }
         const bool isGround = objects[i]->GetLayer(Viz::View::World) == groundLayer;
-        const Technique wireframe(device, GameView::wireframe[isGround], "wireframe");
-        const Technique overdraw(device, GameView::overdraw[isGround], "overdraw");
+        const sp::TechniqueScope lines(device, wireframe, GameView::wireframe[isGround]);
+        const sp::TechniqueScope layers(device, overdraw, GameView::overdraw[isGround]);
         objects[i]->Render(mView);
     }
 }

@@ -3,7 +3,6 @@
 #include "app/GameApp.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Fault.h"
-#include "match/AppData.h"
 
 void SetupProductLoadingArt(BackgroundArt& art)
 {
@@ -51,14 +50,10 @@ LocString FEHelpers::GetSetupErrorText(int reason)
 
 bool FEHelpers::LoadSavedGame(const ScenarioDesc* save)
 {
-    GameInfo info;
-    if (!save || AppData::LoadScenarioRecord(*save, info) != AppData::Loaded)
+    if (save && GameApp::Get()->StartSavedGame(*save))
     {
-        dbTimeStampedTracefAux("FE -- failed to load savegame");
-        return false;
+        return true;
     }
-    info.ApplyToModSetup();
-    GameAppData::Get()->gameInfo = std::move(info);
-    GameApp::Get()->RequestTransition(GameApp::StartGame);
-    return true;
+    dbTimeStampedTracefAux("FE -- failed to load savegame");
+    return false;
 }

@@ -119,9 +119,9 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
 
 HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
 
-void HudPanels::Open()
+auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 20>
 {
-    const std::pair<UI::WidgetProxy*, const char*> widgets[] = {
+    return {{
         {&mAll, "grpHud"},
         {&mPoints, "grpPoints"},
         {&mSelection, "grpSelection"},
@@ -142,8 +142,12 @@ void HudPanels::Open()
         {&mLeave, "btnLeave"},
         {&mMenu, "btnMenu"},
         {&mMap, "btnMap"},
-    };
-    for (const auto& [widget, name] : widgets)
+    }};
+}
+
+void HudPanels::Open()
+{
+    for (const auto& [widget, name] : GetWidgets())
         widget->Bind(Hud::ScreenName, name);
     for (int i = 0; i < int(mBuildButtons.size()); ++i)
         mBuildButtons[size_t(i)].Bind(mHud, i + 1);
@@ -155,11 +159,7 @@ void HudPanels::Open()
 
 void HudPanels::Close()
 {
-    for (UI::WidgetProxy* widget : std::initializer_list<UI::WidgetProxy*>{
-             &mAll,          &mPoints,        &mSelection,       &mBuild,        &mGameOver,
-             &mSuppliesIcon, &mPointsIcon,    &mSelectionIcon,   &mSuppliesText, &mPointsText,
-             &mBanner,       &mSelectionName, &mSelectionHealth, &mHealthBar,    &mResult,
-             &mTimeToLeave,  &mSaveReplay,    &mLeave,           &mMenu,         &mMap})
+    for (const auto& [widget, name] : GetWidgets())
         widget->Unbind();
     for (BuildButton& button : mBuildButtons)
         button = {};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 
 #include "kits/panel/Widgets.h"
 #include "kits/world/Extensions.h"
@@ -33,6 +34,9 @@ public:
     void Show(bool isShown);
 
 private:
+    /// With their names on the screen; the build buttons bind their own.
+    std::array<std::pair<UI::WidgetProxy*, const char*>, 20> GetWidgets();
+
     /// A squad that the headquarters can make.
     struct BuildButton
     {

@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "../tests/match/LocalMatch.h"
+#include "tests/match/LocalMatch.h"
 
 // The lock-step must take less than a tenth of a frame: what an order adds to "Orders", against "Battle".
 

@@ -1,4 +1,5 @@
-// A full screen: 300 widgets with 5,000 letters. The library's own share of a frame must stay below a millisecond.
+// A full screen: 300 widgets with 5,000 letters. The library's own share of a frame must stay below a
+// millisecond.
 #include "kits/panel/NullRenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
@@ -17,7 +18,8 @@ struct FullScreen
     FullScreen()
     {
         std::filesystem::create_directories(folder);
-        FilePath::AddAlias("data", "bench", 0, FilePathHD::Create(folder.string(), StreamReadWrite, true, false));
+        FilePath::AddAlias("data", "bench", 0,
+                           FilePathHD::Create(folder.string(), StreamReadWrite, true, false));
         const std::string lua = "screen{ grid{ cols=15, many('b%d', 1, 300, button, 'seventeen letters') } }";
         const auto file = FilePath::OpenStream("data:UI/full.lua", StreamWrite);
         file->Write(lua.data(), lua.size());

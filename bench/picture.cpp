@@ -4,11 +4,11 @@
 
 #include <benchmark/benchmark.h>
 
-#include "../tests/gamevis/SeenMatch.h"
-#include "scene/Atmosphere.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
 #include "scene/RenderConfig.h"
+#include "scene/weather/Atmosphere.h"
+#include "tests/gamevis/SeenMatch.h"
 
 namespace
 {

@@ -3,10 +3,11 @@
 
 #include <benchmark/benchmark.h>
 
-#include "../tests/terrain/TestLand.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Folders.h"
+#include "tests/terrain/TestLand.h"
 #include "viz/View.h"
 
 namespace
@@ -16,7 +17,7 @@ Dirt::Terrain& GetLand()
 {
     static const std::unique_ptr<Dirt::Terrain> terrain = [] {
         FilePath::AddAlias("data", "game", 0,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data", StreamRead, false, false));
+                           FilePathHD::Create(WrittenDataFolder().c_str(), StreamRead, false, false));
         sp::Device::InspectDevices({});
         sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {});
         auto land = TestLand::Make(1025, 1025, 32, 32);

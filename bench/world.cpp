@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "../tests/kits/world/TestMatch.h"
+#include "tests/kits/world/TestMatch.h"
 
 // Speed of matches; "x" is how many times faster than real time they run.
 

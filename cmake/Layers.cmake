@@ -2,22 +2,65 @@
 #
 #   hvn_layer(kit_vault USES kit_host kit_calc kit_fault LIBS ZLIB::ZLIB)
 #
-# USES   the layers whose headers this folder may include; tools/check_layers.sh holds it to them
-# LIBS   installed libraries
-# TESTS  what only the tests need besides: layers and libraries
+# USES     the layers whose headers this folder may include; tools/check_layers.sh holds it to them
+# LIBS     installed libraries
+# TESTS    what only the tests need besides: layers and libraries
+# BATCHES  into how many translation units the sources are put together (3); 0 compiles each file by itself
 #
 # The sources are all *.cpp of the folder. The files of tests/<same folder> become the program
 # test_<target>, which runs as one test of the same name.
 
 set_property(GLOBAL PROPERTY HVN_LAYER_LINES "")
 
+# Sets `result` to the files to compile for the *.cpp of the current folder. A file's batch follows from its name
+# alone, so a new file never brings two old ones together. Names in anonymous namespaces must differ in a folder.
+function(hvn_batch_sources result batches)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    if(batches EQUAL 0)
+        set(${result} ${sources} PARENT_SCOPE)
+        return()
+    endif()
+    set(files "")
+    foreach(source ${sources})
+        file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR}/src ${source})
+        cmake_path(GET source FILENAME name)
+        string(MD5 hash ${name})
+        string(SUBSTRING ${hash} 0 4 hash)
+        math(EXPR batch "0x${hash} % ${batches}")
+        string(APPEND text_${batch} "#include \"${path}\"\n")
+        list(APPEND used ${batch})
+    endforeach()
+    list(REMOVE_DUPLICATES used)
+    foreach(batch ${used})
+        file(CONFIGURE OUTPUT batch${batch}.cpp CONTENT "${text_${batch}}")
+        list(APPEND files ${CMAKE_CURRENT_BINARY_DIR}/batch${batch}.cpp)
+    endforeach()
+    set(${result} ${files} PARENT_SCOPE)
+endfunction()
+
+# The program test_<name> from the files of tests/<folder>, if there are any. Those that play the demo game need
+# the target `demo_data` to run, not to compile.
+function(hvn_test name folder)
+    file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+    if(tests)
+        add_executable(test_${name} ${tests})
+        target_precompile_headers(test_${name} REUSE_FROM hvn_test_pch)
+        target_link_libraries(test_${name} PRIVATE ${ARGN} hvn_test_support GTest::gtest_main)
+        add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1)
+        set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+    endif()
+endfunction()
+
 function(hvn_layer name)
-    cmake_parse_arguments(arg "" "" "USES;LIBS;TESTS" ${ARGN})
+    cmake_parse_arguments(arg "" "BATCHES" "USES;LIBS;TESTS" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REPLACE ";" " " uses "${arg_USES}")
     set_property(GLOBAL APPEND PROPERTY HVN_LAYER_LINES "${name} ${folder} ${uses}")
 
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    if(NOT DEFINED arg_BATCHES)
+        set(arg_BATCHES 3)
+    endif()
+    hvn_batch_sources(sources ${arg_BATCHES})
     if(sources)
         add_library(${name} STATIC ${sources})
         target_precompile_headers(${name} REUSE_FROM hvn_pch)
@@ -26,16 +69,7 @@ function(hvn_layer name)
         add_library(${name} INTERFACE)
         target_link_libraries(${name} INTERFACE ${arg_USES} ${arg_LIBS})
     endif()
-
-    file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
-    if(tests)
-        add_executable(test_${name} ${tests})
-        target_precompile_headers(test_${name} REUSE_FROM hvn_pch)
-        target_link_libraries(test_${name} PRIVATE ${name} ${arg_TESTS} GTest::gtest_main)
-        target_compile_definitions(test_${name} PRIVATE HVN_TEST_DATA="${CMAKE_SOURCE_DIR}/tests/data")
-        add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1)
-        set_tests_properties(${name} PROPERTIES TIMEOUT 300)
-    endif()
+    hvn_test(${name} ${folder} ${name} ${arg_TESTS})
 endfunction()
 
 # A program of bench/: built and run by hand, see docs/building.md.
@@ -43,8 +77,7 @@ function(hvn_bench name)
     cmake_parse_arguments(arg "" "" "USES" ${ARGN})
     add_executable(bench_${name} EXCLUDE_FROM_ALL ${name}.cpp)
     target_precompile_headers(bench_${name} REUSE_FROM hvn_pch)
-    target_link_libraries(bench_${name} PRIVATE ${arg_USES} benchmark::benchmark_main)
-    target_compile_definitions(bench_${name} PRIVATE HVN_TEST_DATA="${CMAKE_SOURCE_DIR}/tests/data")
+    target_link_libraries(bench_${name} PRIVATE ${arg_USES} hvn_test_support benchmark::benchmark_main)
     add_dependencies(bench bench_${name})
 endfunction()
 

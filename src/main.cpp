@@ -6,7 +6,7 @@
 #include "gamevis/MatchPicture.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
-#include "match/GameObjChat.h"
+#include "match/peers/GameObjChat.h"
 #include "mods/halvorn/Library.h"
 #include "script/Libraries.h"
 #include "terrain/TerrainIO.h"

@@ -7,7 +7,7 @@
 
 #include "kits/world/Player.h"
 #include "match/MatchPeers.h"
-#include "match/SynchronizationInterface.h"
+#include "match/lockstep/SynchronizationInterface.h"
 
 class GameObj;
 

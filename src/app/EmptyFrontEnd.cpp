@@ -1,9 +1,9 @@
 #include "app/EmptyFrontEnd.h"
 
-#include "app/AppConfigFiles.h"
 #include "app/GameApp.h"
-#include "app/PlayerProfileMan.h"
 #include "app/SoundStart.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/PlayerProfileMan.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/ModInterface.h"
 

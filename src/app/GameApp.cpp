@@ -1,11 +1,11 @@
 #include "app/GameApp.h"
 
-#include "app/AppConfigFiles.h"
-#include "app/BuildInfo.h"
 #include "app/EmptyFrontEnd.h"
 #include "app/MatchSteps.h"
 #include "app/StartupSteps.h"
 #include "app/StatsReports.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/BuildInfo.h"
 #include "kits/core/LogFile.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Crash.h"

@@ -3,12 +3,12 @@
 #include <memory>
 #include <string>
 
-#include "app/BuildInfo.h"
 #include "app/FrontEnd.h"
 #include "app/GameAppData.h"
+#include "app/config/BuildInfo.h"
 #include "kits/host/App.h"
 #include "kits/host/Input.h"
-#include "match/AppServices.h"
+#include "match/setup/AppServices.h"
 
 /// The program. It starts and stops all services in the order of its start-up lists, and gives every frame to
 /// the menus or to the match, to the screens, the network, the picture and the sound. Main thread only.
@@ -88,8 +88,8 @@ public:
 
     void SetScenarioRecord(const ScenarioDesc& save) override;
 
-    /// Makes the saved game the next match and asks for its start. False, and nothing has changed, when it can't
-    /// be read.
+    /// Makes the saved game the next match and asks for its start. False, and nothing has changed, when it
+    /// can't be read.
     bool StartSavedGame(const ScenarioDesc& save);
 
     /// Loads the saved game that the option "load" names, at the first start of the menus.

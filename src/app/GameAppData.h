@@ -5,19 +5,19 @@
 
 #include "app/FrameStatistics.h"
 #include "app/FrontEnd.h"
-#include "app/InputActions.h"
-#include "app/PlayerProfileMan.h"
+#include "app/config/InputActions.h"
+#include "app/config/PlayerProfileMan.h"
 #include "kits/core/InitList.h"
 #include "kits/core/Random.h"
 #include "kits/core/StatGraph.h"
 #include "kits/host/App.h"
 #include "kits/host/Time.h"
-#include "match/AppServices.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
-#include "match/GameRecorder.h"
-#include "match/MatchEnd.h"
-#include "match/NetStats.h"
+#include "match/lockstep/NetStats.h"
+#include "match/replay/GameRecorder.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
+#include "match/setup/MatchEnd.h"
 
 class FilePathLogger;
 class RenderProxy;

@@ -2,10 +2,10 @@
 #include <sstream>
 
 #include "app/AppNetwork.h"
-#include "app/Console.h"
 #include "app/GameApp.h"
 #include "app/ImeDrawing.h"
-#include "app/LuaWatcher.h"
+#include "app/console/Console.h"
+#include "app/console/LuaWatcher.h"
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
@@ -18,7 +18,7 @@
 #include "match/PerformanceRecorder.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/MessageInterface.h"
-#include "renderanim/Screenshot.h"
+#include "renderanim/texture/Screenshot.h"
 
 bool GameApp::Update()
 {

@@ -9,7 +9,7 @@
 #include "kits/pack/SetupInterface.h"
 #include "kits/vault/FilePath.h"
 #include "match/AppData.h"
-#include "match/CampaignState.h"
+#include "match/campaign/CampaignState.h"
 #include "world/WorldManager.h"
 
 void GameApp::InitOnlineLogin()

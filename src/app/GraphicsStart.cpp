@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/AppConfigFiles.h"
-#include "app/GraphicsSettings.h"
 #include "app/Messages.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/GraphicsSettings.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
@@ -21,11 +21,6 @@ constexpr int nullDeviceClass = 5;
 constexpr int titleText = 2855;
 constexpr const char* deviceKey = "screendevice";
 constexpr std::uint32_t safeWidth = 1024, safeHeight = 768;
-
-Dictionary::Key Key(const char* name)
-{
-    return Dictionary::Instance().GetKey(name);
-}
 
 std::u16string GetMarkerPath()
 {
@@ -207,7 +202,7 @@ void GraphicsStart::ChooseResolution(const sp::Device& device)
                 {
                     mChoice.width = mode.width;
                     mChoice.height = mode.height;
-                    SystemConfig::SetSetting({{Key("width"), mode.width}, {Key("height"), mode.height}});
+                    SystemConfig::SetSetting({{KeyOf("width"), mode.width}, {KeyOf("height"), mode.height}});
                     return;
                 }
             }
@@ -277,7 +272,7 @@ bool GraphicsStart::FallBack(sp::Device& device, sp::DisplayMode& mode) const
     dbTimeStampedTracefAux("GRAPHICSSETUP -- Failed to set desired mode, falling back to defaults.");
     mode = {safeWidth, safeHeight};
     SystemConfig::SetSetting(
-        {{Key("width"), safeWidth}, {Key("height"), safeHeight}, {Key("AntiAliasing"), 0}});
+        {{KeyOf("width"), safeWidth}, {KeyOf("height"), safeHeight}, {KeyOf("AntiAliasing"), 0}});
     Plat::Window::SetFullscreenSize(int(safeWidth), int(safeHeight));
     return device.SetMode(mode) ||
            Fail(2854, "GAME -- Failed to set a working mode in DrawKit. This could be due to old drivers.");
@@ -294,6 +289,6 @@ void GraphicsStart::Finish(const sp::Device& device)
         AppConfigFiles::Get()->user.SetSection("");
         AppConfigFiles::Get()->user.SetString(deviceKey, device.GetInfo().name);
     }
-    mGammaHandle = SystemConfig::RegisterCallback(&mGamma, {Key("ScreenGamma")});
+    mGammaHandle = SystemConfig::RegisterCallback(&mGamma, {KeyOf("ScreenGamma")});
     mGamma.Apply();
 }

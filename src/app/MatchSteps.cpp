@@ -1,9 +1,9 @@
 #include "app/MatchSteps.h"
 
-#include "app/AppConfigFiles.h"
-#include "app/Console.h"
-#include "app/LuaWatcher.h"
 #include "app/SoundStart.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/console/Console.h"
+#include "app/console/LuaWatcher.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/world/Vesk.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "app/AppConfigFiles.h"
 #include "app/GameAppData.h"
-#include "app/GraphicsSettings.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/GraphicsSettings.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
@@ -14,11 +14,6 @@
 namespace
 {
 using Driver = tonekit::Singleton<tonekit::MilesDriver>;
-
-Dictionary::Key Key(const char* name)
-{
-    return Dictionary::Instance().GetKey(name);
-}
 
 float GetVolume(const char* setting)
 {
@@ -98,9 +93,9 @@ SoundSettings::Choice ReadSettings()
     SoundSettings::Choice choice = SoundSettings::Choose(machine);
     if (GraphicsSetup::UseAutomaticSettings())
     {
-        SystemConfig::SetSetting({{Key("SoundVoices"), std::uint32_t(choice.voices)},
-                                  {Key("SoundFrequency"), std::uint32_t(choice.rate)},
-                                  {Key("SoundConfig"), unknownArrangement}});
+        SystemConfig::SetSetting({{KeyOf("SoundVoices"), std::uint32_t(choice.voices)},
+                                  {KeyOf("SoundFrequency"), std::uint32_t(choice.rate)},
+                                  {KeyOf("SoundConfig"), unknownArrangement}});
     }
     else
     {
@@ -118,7 +113,7 @@ SoundSettings::Choice ReadSettings()
     }
     else if (GraphicsSetup::UseAutomaticSettings() || machine.processors < 2)
     {
-        SystemConfig::SetSetting(Key("envReverbChannels"), std::uint32_t(choice.reverbChannels));
+        SystemConfig::SetSetting(KeyOf("envReverbChannels"), std::uint32_t(choice.reverbChannels));
     }
     return choice;
 }
@@ -158,7 +153,7 @@ int SoundSettings::GetVoiceCount()
     const int voices = stored <= 32 ? 32 : stored < 128 || stored == SystemConfig::NoValue ? 64 : 128;
     if (stored != std::uint32_t(voices))
     {
-        SystemConfig::SetSetting(Key("SoundVoices"), std::uint32_t(voices));
+        SystemConfig::SetSetting(KeyOf("SoundVoices"), std::uint32_t(voices));
     }
     return voices;
 }
@@ -203,8 +198,9 @@ bool AppInit::InitSound()
     }
 
     state.isStarted = true;
-    state.callbackHandle = SystemConfig::RegisterCallback(
-        &state.callback, {Key("MasterVolume"), Key("MusicVolume"), Key("SpeechVolume"), Key("SfxVolume")});
+    state.callbackHandle =
+        SystemConfig::RegisterCallback(&state.callback, {KeyOf("MasterVolume"), KeyOf("MusicVolume"),
+                                                         KeyOf("SpeechVolume"), KeyOf("SfxVolume")});
     state.callback.Apply();
 
     AppConfigFiles::Get()->application.SetSection("sound");

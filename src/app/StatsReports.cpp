@@ -2,11 +2,11 @@
 
 #include <optional>
 
-#include "app/AppConfigFiles.h"
 #include "app/AppNetwork.h"
-#include "app/BuildInfo.h"
 #include "app/GameApp.h"
-#include "app/GraphicsSettings.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/BuildInfo.h"
+#include "app/config/GraphicsSettings.h"
 #include "kits/calc/Hash.h"
 #include "kits/calc/Text.h"
 #include "kits/draw/Device.h"
@@ -21,7 +21,7 @@
 #include "kits/pack/SmallInterfaces.h"
 #include "kits/vault/FilePath.h"
 #include "kits/world/World.h"
-#include "match/CampaignManager.h"
+#include "match/campaign/CampaignManager.h"
 #include "net/features/StatsInterface.h"
 
 namespace

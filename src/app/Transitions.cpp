@@ -9,11 +9,11 @@
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
-#include "match/CampaignState.h"
-#include "match/EchoSynchronization.h"
 #include "match/MatchPeers.h"
 #include "match/PerformanceRecorder.h"
-#include "match/PlaybackSynchronization.h"
+#include "match/campaign/CampaignState.h"
+#include "match/lockstep/EchoSynchronization.h"
+#include "match/replay/PlaybackSynchronization.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -116,7 +116,8 @@ bool GameApp::StartGameObj()
     case GameInfo::Playback:
         match.StartGameObj(std::make_unique<PlaybackSynchronization>(*mData->recorder));
         return true;
-    case GameInfo::Multiplayer: {
+    case GameInfo::Multiplayer:
+    {
         AppNetwork::Match network = AppNetwork::Get().JoinMatch(match);
         if (!network.synchronization)
         {

@@ -62,7 +62,8 @@ template<class Values> bool EvaluateTerm(const SubCondition& term, const Values&
         return values.GetState(term.key) == term.state;
     case SubCondition::Compare:
         return CompareValues(values.GetVariable(term.key), term.comparison, term.value);
-    case SubCondition::Range: {
+    case SubCondition::Range:
+    {
         const float value = values.GetVariable(term.key);
         return term.value <= value && value <= term.maximum;
     }

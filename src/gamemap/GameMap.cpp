@@ -10,7 +10,7 @@
 #include "kits/host/Window.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/world/World.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "scene/FogOfWar.h"
 
 using Math::Vector2f;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 
 MapLayer& MapLayers::Add(bool isImage)
 {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "kits/draw/Texture.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 
 /// A picture that covers the ground on a map. Its rows run north, like the cells of the simulation.
 struct MapLayer

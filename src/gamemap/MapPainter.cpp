@@ -24,11 +24,6 @@ constexpr MathPrim::PackedColour Black = 0xFF000000, White = 0xFFFFFFFF;
 constexpr int ViewMatrix = 1, WorldMatrix = 2;
 constexpr int CircleCorners = 32;
 
-Dictionary::Key Key(const char* name)
-{
-    return Dictionary::Instance().GetKey(name);
-}
-
 const std::array<Vector2f, CircleCorners>& GetCircle()
 {
     static const std::array<Vector2f, CircleCorners> circle = [] {
@@ -107,7 +102,7 @@ void MapPainter::UseHudShader(bool isUsed)
 
 void MapPainter::Begin()
 {
-    static const Dictionary::Key flat = Key("nodepth");
+    static const Dictionary::Key flat = KeyOf("nodepth");
     mScene.Begin();
     MarkMap();
     sp::Device::Instance()->PushTechnique(flat);
@@ -122,7 +117,7 @@ void MapPainter::End()
 /// Notes in the stencil where the map lies, however it is turned.
 void MapPainter::MarkMap()
 {
-    static const Dictionary::Key clear = Key("stencil_set_zero"), mark = Key("stencil_set_one");
+    static const Dictionary::Key clear = KeyOf("stencil_set_zero"), mark = KeyOf("stencil_set_one");
     {
         const sp::TechniqueScope technique(*sp::Device::Instance(), clear);
         AddBox(Vector{mRect.xmin, mRect.ymin} - mPixel, Vector{mRect.xmax, mRect.ymax} + mPixel, Black);
@@ -169,7 +164,7 @@ MapPainter::Vector MapPainter::Snap(Vector place) const
 
 void MapPainter::DrawLayer(const MapLayer& layer, Vector ground)
 {
-    static const Dictionary::Key tex0 = Key("tex0");
+    static const Dictionary::Key tex0 = KeyOf("tex0");
     sp::Device& device = *sp::Device::Instance();
     sp::SimpleShader& shader = layer.isImage ? mImageShader : mCellShader;
     RenderParams::SetTexture(tex0, shader.GetDataBuffer(), layer.texture.get());
@@ -186,7 +181,7 @@ void MapPainter::DrawLayer(const MapLayer& layer, Vector ground)
 void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Vector worldToMap,
                                const Inv::ResourceRef& texture)
 {
-    static const Dictionary::Key parameter = Key("borderCodeTexture");
+    static const Dictionary::Key parameter = KeyOf("borderCodeTexture");
     sp::Device& device = *sp::Device::Instance();
     auto* picture = texture.Data<RenderProxy::RPTexture>();
     RenderParams::SetTexture(parameter, mHighlightShader.GetDataBuffer(),
@@ -301,7 +296,7 @@ void MapPainter::DrawIcons(const std::vector<MapMarks::Point>& icons)
 /// All rings lie above all discs.
 void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
 {
-    static const Dictionary::Key insideMap = Key("nodepth_stencil_test_one");
+    static const Dictionary::Key insideMap = KeyOf("nodepth_stencil_test_one");
     if (circles.empty())
     {
         return;

@@ -9,10 +9,10 @@
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
-#include "match/AppServices.h"
-#include "match/CampaignServices.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
+#include "match/campaign/CampaignServices.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
 #include "ui/CursorManager.h"
 
 namespace

@@ -95,7 +95,7 @@ private:
     GameObj& mMatch;
     std::unique_ptr<GameLoadScreen> mLoadScreen;
     std::unique_ptr<GameMapInterface> mMinimap, mTacticalMap; // from Init to Shutdown
-    std::unique_ptr<Dialogs> mDialogs; // from Init to Shutdown
+    std::unique_ptr<Dialogs> mDialogs;                        // from Init to Shutdown
     std::unique_ptr<TeamColours> mColours;
     bool mIsCursorKept = false; // its visibility, while the load screen shows it
     bool mIsReady = false;

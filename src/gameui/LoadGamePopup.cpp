@@ -4,10 +4,10 @@
 
 #include "gameui/GameUI.h"
 #include "kits/host/Options.h"
-#include "match/AppServices.h"
-#include "match/CampaignManager.h"
-#include "match/CampaignState.h"
 #include "match/GameObj.h"
+#include "match/campaign/CampaignManager.h"
+#include "match/campaign/CampaignState.h"
+#include "match/setup/AppServices.h"
 #include "world/WorldManager.h"
 
 LoadGamePopup::LoadGamePopup(GameUI& ui)

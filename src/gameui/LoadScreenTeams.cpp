@@ -5,7 +5,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "match/GameObj.h"
-#include "match/PeerLink.h"
+#include "match/lockstep/PeerLink.h"
 
 LoadScreenTeams::LoadScreenTeams(GameObj& match, const char* screen)
     : mMatch(match), mGroup(screen, "players_grp")

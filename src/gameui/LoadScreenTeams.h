@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "kits/panel/Widgets.h"
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 
 class GameObj;
 

@@ -3,7 +3,7 @@
 #include "gameui/GameUI.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/Fault.h"
-#include "match/AppServices.h"
+#include "match/setup/AppServices.h"
 
 namespace
 {
@@ -17,10 +17,6 @@ struct Item
 constexpr Item OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
 constexpr Item Densities[] = {{"ULTRA", 2902, 3}, {"HIGH", 2903, 2}, {"MED", 2904, 1}, {"LOW", 2905, 0}};
 
-Dictionary::Key Key(const char* setting)
-{
-    return Dictionary::Instance().GetKey(setting);
-}
 }
 
 struct OptionsPopup::Choice
@@ -76,7 +72,7 @@ OptionsPopup::OptionsPopup(GameUI& ui)
     for (std::size_t i = 0; i < VolumeCount; ++i)
     {
         mSliders[i].SetValueHandler([i](const SliderWidget*, float position) {
-            SystemConfig::SetSetting(Key(Ranges[i].setting), std::uint32_t(position * Ranges[i].scale));
+            SystemConfig::SetSetting(KeyOf(Ranges[i].setting), std::uint32_t(position * Ranges[i].scale));
         });
     }
 }
@@ -133,14 +129,14 @@ bool OptionsPopup::Confirm()
         const std::uint64_t value = mLists[i]->GetItemData(mLists[i]->GetSelectedIndex());
         if (value != UI::TextListBox::NULLITEMDATA)
         {
-            values.emplace_back(Key(Choices[i].setting), std::uint32_t(value));
+            values.emplace_back(KeyOf(Choices[i].setting), std::uint32_t(value));
         }
     }
     for (std::size_t i = 0; i < RangeCount; ++i)
     {
         // in single precision: otherwise some values become one less each time
         const float value = mSliders[i].GetValue() * Ranges[i].scale;
-        values.emplace_back(Key(Ranges[i].setting), std::uint32_t(value));
+        values.emplace_back(KeyOf(Ranges[i].setting), std::uint32_t(value));
     }
     SystemConfig::SetSetting(values);
     mUI.ApplyColours();
@@ -152,7 +148,7 @@ void OptionsPopup::Dismiss()
 {
     for (std::size_t i = 0; i < VolumeCount; ++i)
     {
-        SystemConfig::SetSetting(Key(Ranges[i].setting), mOldVolumes[i]);
+        SystemConfig::SetSetting(KeyOf(Ranges[i].setting), mOldVolumes[i]);
     }
     Close();
 }

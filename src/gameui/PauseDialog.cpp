@@ -13,8 +13,8 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
+#include "match/setup/GameInfo.h"
 
 PauseDialog::PauseDialog(GameUI& ui, bool isTutorial)
     : MatchDialog(ui, isTutorial ? "Tutorial_Menu" : "pause_menu"), mIsTutorial(isTutorial)

@@ -5,7 +5,7 @@
 
 #include "gameui/MatchDialog.h"
 #include "kits/panel/Widgets.h"
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 
 /// Lists the players who hold up everybody, how many complain and want them to go, and takes the local
 /// player's votes. The match goes on meanwhile.

@@ -1,10 +1,10 @@
 #include "gameui/SaveGamePopup.h"
 
 #include "gameui/GameUI.h"
-#include "match/AppServices.h"
-#include "match/CampaignServices.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
+#include "match/campaign/CampaignServices.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
 #include "world/WorldManager.h"
 
 SaveGamePopup::SaveGamePopup(GameUI& ui) : NamePopup(ui, "SaveGamePopup")

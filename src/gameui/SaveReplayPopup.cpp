@@ -1,7 +1,7 @@
 #include "gameui/SaveReplayPopup.h"
 
 #include "gameui/GameUI.h"
-#include "match/AppServices.h"
+#include "match/setup/AppServices.h"
 
 SaveReplayPopup::SaveReplayPopup(GameUI& ui) : NamePopup(ui, "SaveReplayPopup")
 {

@@ -7,8 +7,8 @@
 #include "kits/script/LuaConfig.h"
 #include "kits/world/Player.h"
 #include "kits/world/World.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
+#include "match/setup/GameInfo.h"
 #include "renderanim/PlayerColours.h"
 
 void TeamColours::Load(std::size_t playerCount)

@@ -3,9 +3,9 @@
 #include "gameui/GameUI.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
-#include "match/AppServices.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
 
 TeamMateKickedPopup::TeamMateKickedPopup(GameUI& ui)
     : MatchDialog(ui, "TeamMateKickedPopup"), mPlayOn(mScreen, "btnKeepPlaying"),

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "kits/pack/HostInterfaces.h"
-#include "scene/CameraKeyHandler.h"
-#include "scene/CameraMan.h"
+#include "scene/camera/CameraKeyHandler.h"
+#include "scene/camera/CameraMan.h"
 
 /// The player's camera as HUD and scripts steer it.
 class CameraMan_GameCameraInterface final : public GameCameraInterface, public CameraInterface

@@ -10,21 +10,21 @@
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/SimulationController.h"
-#include "renderanim/LightManager.h"
-#include "scene/Atmosphere.h"
+#include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
+#include "scene/weather/Atmosphere.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
 GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
 {
     Dictionary& names = Dictionary::Instance();
-    mSettings = SystemConfig::RegisterCallback(
-        this, {names.GetKey("Shadows"), names.GetKey("PostProcessing"), names.GetKey("Reflections"),
-               names.GetKey("RainDetail")});
+    mSettings =
+        SystemConfig::RegisterCallback(this, {names.GetKey("Shadows"), names.GetKey("PostProcessing"),
+                                              names.GetKey("Reflections"), names.GetKey("RainDetail")});
 }
 
 GameVisImp::~GameVisImp()

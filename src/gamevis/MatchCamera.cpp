@@ -5,8 +5,8 @@
 #include "kits/calc/Vector.h"
 #include "kits/host/Window.h"
 #include "kits/world/World.h"
-#include "match/AppServices.h"
-#include "scene/CameraManager.h"
+#include "match/setup/AppServices.h"
+#include "scene/camera/CameraManager.h"
 #include "world/GEWorld.h"
 
 namespace

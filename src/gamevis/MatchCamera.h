@@ -3,9 +3,9 @@
 #include <memory>
 
 #include "gamevis/CameraManInterface.h"
-#include "scene/CameraHitTesting.h"
-#include "scene/CameraKeyHandler.h"
-#include "scene/CameraMan.h"
+#include "scene/camera/CameraHitTesting.h"
+#include "scene/camera/CameraKeyHandler.h"
+#include "scene/camera/CameraMan.h"
 
 class GEWorld;
 

@@ -9,7 +9,7 @@
 #include "kits/draw/Device.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
-#include "renderanim/LightManager.h"
+#include "renderanim/light/LightManager.h"
 #include "scene/FogOfWar.h"
 #include "scene/LocalAOManager.h"
 #include "scene/PlainGround.h"

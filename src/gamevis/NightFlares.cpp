@@ -6,7 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/SphericalLight.h"
 #include "kits/fault/Rand.h"
-#include "scene/Atmosphere.h"
+#include "scene/weather/Atmosphere.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "gamevis/MatchCamera.h"
-#include "scene/Atmosphere.h"
+#include "scene/weather/Atmosphere.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"

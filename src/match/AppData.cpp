@@ -8,9 +8,9 @@
 #include "kits/vault/Chunky.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
+#include "match/setup/GameInfo.h"
 #include "world/WorldManager.h"
 
 namespace

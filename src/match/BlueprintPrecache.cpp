@@ -6,7 +6,7 @@
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/world/PropertyBags.h"
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 #include "world/EntityFactoryImp.h"
 
 namespace

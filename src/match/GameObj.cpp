@@ -11,12 +11,12 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/tone/Tone.h"
 #include "kits/world/World.h"
-#include "match/AppServices.h"
-#include "match/CampaignServices.h"
 #include "match/GameObjData.h"
 #include "match/GameObjLoader.h"
 #include "match/GameObjSteps.h"
-#include "match/GameRecorder.h"
+#include "match/campaign/CampaignServices.h"
+#include "match/replay/GameRecorder.h"
+#include "match/setup/AppServices.h"
 #include "world/WorldManager.h"
 
 namespace

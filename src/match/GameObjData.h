@@ -8,13 +8,13 @@
 #include "kits/pack/AIInterface.h"
 #include "match/AmbientAudio.h"
 #include "match/AppData.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/MatchChat.h"
-#include "match/MatchEnd.h"
 #include "match/MatchUI.h"
 #include "match/PerformanceRecorder.h"
+#include "match/setup/GameInfo.h"
+#include "match/setup/MatchEnd.h"
 #include "world/GEWorld.h"
 
 // What the files of the game object share; nobody else includes it.

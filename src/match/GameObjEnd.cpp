@@ -11,10 +11,10 @@
 #include "kits/tone/Tone.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/AppServices.h"
-#include "match/CampaignServices.h"
 #include "match/GameObjData.h"
-#include "match/GameRecorder.h"
+#include "match/campaign/CampaignServices.h"
+#include "match/replay/GameRecorder.h"
+#include "match/setup/AppServices.h"
 
 // Leaving -------------------------------------------------------------------------------------------------
 

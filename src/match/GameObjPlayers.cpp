@@ -9,8 +9,8 @@
 #include "kits/world/World.h"
 #include "match/GameObjData.h"
 #include "match/GameObjSteps.h"
-#include "match/GameRecorder.h"
-#include "match/RecordedCommands.h"
+#include "match/replay/GameRecorder.h"
+#include "match/replay/RecordedCommands.h"
 
 namespace
 {

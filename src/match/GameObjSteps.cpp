@@ -16,8 +16,8 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "match/BlueprintPrecache.h"
-#include "match/CampaignServices.h"
 #include "match/GameObjData.h"
+#include "match/campaign/CampaignServices.h"
 #include "world/SimInterfaceImp.h"
 #include "world/WorldManager.h"
 

@@ -2,16 +2,16 @@
 
 namespace
 {
-MatchChat::Factory registered = nullptr;
+MatchChat::Factory chatFactory = nullptr;
 }
 
 void MatchChat::Register(Factory factory)
 {
-    registered = factory;
+    chatFactory = factory;
 }
 
 std::unique_ptr<MatchChat> MatchChat::Create(GameObj& match, const std::u16string& name,
                                              std::uint32_t simPlayerId)
 {
-    return registered ? registered(match, name, simPlayerId) : nullptr;
+    return chatFactory ? chatFactory(match, name, simPlayerId) : nullptr;
 }

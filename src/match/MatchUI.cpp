@@ -2,15 +2,15 @@
 
 namespace
 {
-MatchUI::Factory registered = nullptr;
+MatchUI::Factory uiFactory = nullptr;
 }
 
 void MatchUI::Register(Factory factory)
 {
-    registered = factory;
+    uiFactory = factory;
 }
 
 std::unique_ptr<MatchUI> MatchUI::Create(GameObj& match)
 {
-    return registered ? registered(match) : std::make_unique<MatchUI>();
+    return uiFactory ? uiFactory(match) : std::make_unique<MatchUI>();
 }

@@ -2,7 +2,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
-#include "match/AppServices.h"
+#include "match/setup/AppServices.h"
 
 namespace
 {

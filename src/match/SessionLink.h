@@ -1,6 +1,6 @@
 #pragma once
 
-#include "match/PeerLink.h"
+#include "match/lockstep/PeerLink.h"
 #include "net/features/MessageInternal.h"
 #include "net/session/Session.h"
 

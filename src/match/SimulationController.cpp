@@ -4,9 +4,9 @@
 #include "kits/host/Time.h"
 #include "kits/world/CRCBlockManager.h"
 #include "kits/world/World.h"
-#include "match/CommandCodec.h"
-#include "match/GameInfo.h"
-#include "match/GameRecorder.h"
+#include "match/lockstep/CommandCodec.h"
+#include "match/replay/GameRecorder.h"
+#include "match/setup/GameInfo.h"
 
 namespace
 {

@@ -8,7 +8,7 @@
 
 #include "kits/core/StatGraph.h"
 #include "kits/pack/HostInterfaces.h"
-#include "match/SynchronizationInterface.h"
+#include "match/lockstep/SynchronizationInterface.h"
 
 class GameRecorder;
 class World;

@@ -7,7 +7,7 @@
 
 #include "kits/fault/Format.h"
 #include "renderanim/RenderParams.h"
-#include "renderanim/TextureSet.h"
+#include "renderanim/texture/TextureSet.h"
 
 namespace ra
 {
@@ -69,7 +69,8 @@ bool AreEqual(sp::ParamType type, const void* a, const void* b, size_t bytes)
     case sp::ParamVector2h:
     case sp::ParamVector4h:
         return false;
-    default: {
+    default:
+    {
         const float* first = static_cast<const float*>(a);
         return std::equal(first, first + bytes / sizeof(float), static_cast<const float*>(b));
     }

@@ -14,11 +14,6 @@ constexpr int Step = 32;              // a frame
 constexpr uint32_t LargestMap = 4096; // cells along a side
 std::unique_ptr<FoWTexture> current;
 
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
-
 uint8_t Approach(uint8_t from, uint8_t to)
 {
     return uint8_t(std::clamp(int(to), from - Step, from + Step));
@@ -37,7 +32,7 @@ FoWTexture::~FoWTexture()
 {
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->SetGlobalTexture(Key("FOWTexture"), nullptr);
+        device->SetGlobalTexture(KeyOf("FOWTexture"), nullptr);
     }
 }
 
@@ -78,7 +73,7 @@ void FoWTexture::Resize(uint32_t width, uint32_t height, float cellSize)
     {
         return;
     }
-    device->SetGlobalTexture(Key("FOWTexture"), nullptr);
+    device->SetGlobalTexture(KeyOf("FOWTexture"), nullptr);
     for (int i = 0; i < 2; ++i)
     {
         mTextures[i].reset(device->CreateTexture());
@@ -88,7 +83,7 @@ void FoWTexture::Resize(uint32_t width, uint32_t height, float cellSize)
     // the middle of the map is the middle of the texture
     const Math::Vector4f scaleOffset{1 / (float(mWidth) * cellSize), 1 / (float(mHeight) * cellSize), 0.5f,
                                      0.5f};
-    device->SetGlobalVariable(Key("FOWTextureWorldScaleOffset"), sp::ParamVector4f, &scaleOffset);
+    device->SetGlobalVariable(KeyOf("FOWTextureWorldScaleOffset"), sp::ParamVector4f, &scaleOffset);
 }
 
 void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, uint32_t visibleMask,
@@ -132,7 +127,7 @@ void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, 
         texture->Upload({}, mCells.data(), int(mWidth));
         if (sp::Device* device = sp::Device::Instance())
         {
-            device->SetGlobalTexture(Key("FOWTexture"), texture);
+            device->SetGlobalTexture(KeyOf("FOWTexture"), texture);
         }
     }
 }

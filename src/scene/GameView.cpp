@@ -3,16 +3,16 @@
 #include <algorithm>
 
 #include "kits/world/SimTerrain.h"
-#include "scene/Atmosphere.h"
 #include "scene/LocalAOScene.h"
 #include "scene/OverlayScene.h"
 #include "scene/PostProcessScene.h"
-#include "scene/RainSplashes.h"
 #include "scene/SceneList.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShadowScene.h"
 #include "scene/WaterReflectionScene.h"
 #include "scene/WorldScene.h"
+#include "scene/weather/Atmosphere.h"
+#include "scene/weather/RainSplashes.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 

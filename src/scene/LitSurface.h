@@ -3,7 +3,7 @@
 #include "kits/calc/Types.h"
 #include "kits/core/RunTimeStruct.h"
 #include "kits/draw/Shader.h"
-#include "renderanim/LightManager.h"
+#include "renderanim/light/LightManager.h"
 
 namespace sp
 {

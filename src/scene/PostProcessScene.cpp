@@ -4,18 +4,13 @@
 
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
-#include "scene/Atmosphere.h"
 #include "scene/FlatPicture.h"
 #include "scene/GameView.h"
+#include "scene/weather/Atmosphere.h"
 
 namespace
 {
 constexpr int GlowShare = 4; // the glow is that much coarser than the screen
-
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 
 std::unique_ptr<sp::Texture> MakeTarget(const char* name, int width, int height)
 {
@@ -28,7 +23,7 @@ std::unique_ptr<sp::Texture> MakeTarget(const char* name, int width, int height)
 
 void SetTexture(sp::SimpleShader& shader, const char* parameter, const sp::Texture* texture)
 {
-    const RunTimeStruct::Ref place(Key(parameter), 1, RunTimeStruct::GetTypeInfo_sp_Texture());
+    const RunTimeStruct::Ref place(KeyOf(parameter), 1, RunTimeStruct::GetTypeInfo_sp_Texture());
     if (void* value = shader.GetDataBuffer().GetVoidPtr(place))
     {
         *static_cast<uint64_t*>(value) = texture ? texture->GetHandle() : 0;
@@ -111,7 +106,7 @@ void PostProcessScene::DrawGlow()
         }
     };
     draw(mBright, *mPicture, *mGlow[0]);
-    const RunTimeStruct::Ref step(Key("blurStep"), 1, RunTimeStruct::GetTypeInfo_Math_Vector2f());
+    const RunTimeStruct::Ref step(KeyOf("blurStep"), 1, RunTimeStruct::GetTypeInfo_Math_Vector2f());
     for (const bool isRow : {true, false})
     {
         const Math::Vector2f size{isRow ? 1.0f / float(mGlow[0]->GetWidth()) : 0,

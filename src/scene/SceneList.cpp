@@ -7,7 +7,7 @@
 
 namespace
 {
-std::unique_ptr<SceneList> current;
+std::unique_ptr<SceneList> currentList;
 
 std::string GetChannelName(const Scene& scene)
 {
@@ -17,22 +17,22 @@ std::string GetChannelName(const Scene& scene)
 
 bool SceneList::Create()
 {
-    if (current)
+    if (currentList)
     {
         return false;
     }
-    current = std::make_unique<SceneList>();
+    currentList = std::make_unique<SceneList>();
     return true;
 }
 
 void SceneList::Destroy()
 {
-    current.reset();
+    currentList.reset();
 }
 
 SceneList* SceneList::Get()
 {
-    return current.get();
+    return currentList.get();
 }
 
 SceneList::~SceneList()

@@ -6,13 +6,12 @@
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "renderanim/TextureSet.h"
+#include "renderanim/texture/TextureSet.h"
 #include "scene/FlatPicture.h"
 #include "ui/Movie.h"
 
 namespace
 {
-constexpr uint32_t DataChunk = dbChannel("DATA");
 
 Inv::ResourceRef LoadCard(const char* name)
 {
@@ -45,7 +44,7 @@ void ScreenFade::SetColour(MathPrim::PackedColour packed, int index, float secon
 
 void ScreenFade::Save(Chunky& out) const
 {
-    out.WriteDataChunk(DataChunk, 1);
+    out.WriteDataChunk(DataChunkId, 1);
     const Layer& layer = layers[ScriptLayer];
     out.WriteArray(layer.current, 4);
     out.WriteArray(layer.start, 4);
@@ -57,7 +56,7 @@ void ScreenFade::Save(Chunky& out) const
 
 void ScreenFade::Load(Chunky& in)
 {
-    in.ReadDataChunk(DataChunk, 1);
+    in.ReadDataChunk(DataChunkId, 1);
     Layer layer;
     in.ReadArray(layer.current, 4);
     in.ReadArray(layer.start, 4);

@@ -8,9 +8,9 @@
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 #include "kits/world/SimTerrain.h"
-#include "renderanim/LightManager.h"
-#include "scene/Atmosphere.h"
+#include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
+#include "scene/weather/Atmosphere.h"
 #include "viz/Ground.h"
 #include "viz/Manager.h"
 
@@ -22,11 +22,6 @@ constexpr float NearRange = 100, FarRange = 180; // units from the eye
 constexpr float TallestCaster = 25;
 constexpr float TallestShaded = 8; // of what should show shadows while its foot is out of sight
 constexpr float Margin = 1;        // around what is in sight, for soft edges
-
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 
 uint32_t GetTextureSide()
 {
@@ -69,8 +64,8 @@ ShadowScene::~ShadowScene()
 {
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->ClearOption(Key("shadow"));
-        device->SetGlobalTexture(Key("ShadowTexture"), nullptr);
+        device->ClearOption(KeyOf("shadow"));
+        device->SetGlobalTexture(KeyOf("ShadowTexture"), nullptr);
     }
 }
 
@@ -172,7 +167,7 @@ void ShadowScene::Render()
     {
         if (device)
         {
-            device->SetOption(Key("shadow"), Key("off"));
+            device->SetOption(KeyOf("shadow"), KeyOf("off"));
         }
         return;
     }
@@ -180,7 +175,7 @@ void ShadowScene::Render()
     target.depth = mTexture.get();
     target.clearFlags = 1;
     const sp::Device::TargetState before = device->SaveTargets();
-    device->SetOption(Key("shadow"), Key("off"));
+    device->SetOption(KeyOf("shadow"), KeyOf("off"));
     if (device->BeginTarget(target))
     {
         SetProjectionMode(0);
@@ -204,14 +199,15 @@ void ShadowScene::Render()
     const float bias = (0.1f + 1.5f * texel) * mProjection.row[2].z;
     const Math::Matrix4f toTexture{{{0.5f, 0, 0, 0}, {0, -0.5f, 0, 0}, {0, 0, 1, 0}, {0.5f, 0.5f, -bias, 1}}};
     const Math::Matrix4f matrix = mView.GetCamera().view * mProjection * toTexture;
-    device->SetGlobalVariable(Key("ShadowMatrix"), sp::ParamMatrix4f, &matrix);
-    device->SetGlobalTexture(Key("ShadowTexture"), mTexture.get());
-    device->SetOption(Key("shadow"), Key("single"));
+    device->SetGlobalVariable(KeyOf("ShadowMatrix"), sp::ParamMatrix4f, &matrix);
+    device->SetGlobalTexture(KeyOf("ShadowTexture"), mTexture.get());
+    device->SetOption(KeyOf("shadow"), KeyOf("single"));
 
     if (LightManager* lights = LightManager::Instance())
     {
         const ra::LightHandle sun = mOwner.GetAtmosphere()->GetSunLight();
-        if (const ra::LightInfo* light = lights->GetLight(sun); light && light->shadowTextures[0] != mTexture->GetHandle())
+        if (const ra::LightInfo* light = lights->GetLight(sun);
+            light && light->shadowTextures[0] != mTexture->GetHandle())
         {
             ra::LightInfo shadowed = *light;
             shadowed.shadowTextures[0] = shadowed.shadowTextures[1] = mTexture->GetHandle();

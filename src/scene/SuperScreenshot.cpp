@@ -4,7 +4,7 @@
 
 #include "kits/fault/Format.h"
 #include "kits/host/Time.h"
-#include "renderanim/Screenshot.h"
+#include "renderanim/texture/Screenshot.h"
 #include "scene/SceneList.h"
 #include "scene/WorldScene.h"
 

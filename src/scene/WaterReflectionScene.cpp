@@ -8,17 +8,13 @@
 #include "kits/world/SimTerrain.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
-#include "scene/SkyRenderer.h"
 #include "scene/WorldScene.h"
+#include "scene/weather/SkyRenderer.h"
 #include "viz/Ground.h"
 #include "viz/Manager.h"
 
 namespace
 {
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 
 Math::Vector4f Mirror(const Math::Vector4f& v, float level)
 {
@@ -69,8 +65,8 @@ WaterReflectionScene::~WaterReflectionScene()
 {
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->ClearOption(Key("water_reflection"));
-        device->SetGlobalTexture(Key("WaterReflection_Picture"), nullptr);
+        device->ClearOption(KeyOf("water_reflection"));
+        device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), nullptr);
     }
 }
 
@@ -138,7 +134,7 @@ void WaterReflectionScene::Render()
         DrawMirrored();
         device->RestoreTargets(before);
     }
-    device->SetGlobalTexture(Key("WaterReflection_Picture"), mPicture.get());
+    device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), mPicture.get());
 }
 
 void WaterReflectionScene::DrawMirrored()
@@ -161,8 +157,8 @@ void WaterReflectionScene::DrawMirrored()
     Begin();
     sp::Device& device = *sp::Device::Instance();
     SkyRenderer().Draw();
-    device.PushTechnique(Key("nospecular"));
-    device.PushOption(Key("FOW"), Key("off")); // the water itself lies in the fog
+    device.PushTechnique(KeyOf("nospecular"));
+    device.PushOption(KeyOf("FOW"), KeyOf("off")); // the water itself lies in the fog
     const Viz::Manager* manager = Viz::Manager::Get();
     for (Viz::Object* object : mView.GetVisibleObjects())
     {
@@ -171,7 +167,7 @@ void WaterReflectionScene::DrawMirrored()
             object->RenderCaster(mView);
         }
     }
-    device.PopOption(Key("FOW"));
+    device.PopOption(KeyOf("FOW"));
     device.PopTechnique();
     End();
 }

@@ -3,12 +3,12 @@
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Technique.h"
 #include "kits/world/SimTerrain.h"
-#include "renderanim/LightManager.h"
-#include "scene/Atmosphere.h"
+#include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
-#include "scene/RainRenderer.h"
-#include "scene/RainSplashes.h"
-#include "scene/SkyRenderer.h"
+#include "scene/weather/Atmosphere.h"
+#include "scene/weather/RainRenderer.h"
+#include "scene/weather/RainSplashes.h"
+#include "scene/weather/SkyRenderer.h"
 #include "viz/Ground.h"
 #include "viz/Manager.h"
 
@@ -16,10 +16,6 @@ namespace
 {
 WorldScene::PassFunction passes[WorldScene::PassCount] = {};
 
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 }
 
 void WorldScene::SetPass(Pass pass, PassFunction function)
@@ -111,7 +107,7 @@ void WorldScene::DrawObjects()
     constexpr int groundLayer = 5;
     sp::Device& device = *sp::Device::Instance();
     const Viz::Manager* manager = Viz::Manager::Get();
-    const Dictionary::Key wireframe = Key("wireframe"), overdraw = Key("overdraw");
+    const Dictionary::Key wireframe = KeyOf("wireframe"), overdraw = KeyOf("overdraw");
     const std::vector<Viz::Object*>& objects = mView.GetVisibleObjects();
     for (size_t i = 0; manager && i < objects.size(); ++i)
     {

@@ -1,14 +1,14 @@
 #include "script/LuaAppLib.h"
 
-#include "app/AppLogFiles.h"
-#include "app/BuildInfo.h"
 #include "app/GameApp.h"
+#include "app/config/BuildInfo.h"
+#include "app/console/AppLogFiles.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/tone/Tone.h"
 #include "match/SimulationController.h"
-#include "renderanim/Screenshot.h"
+#include "renderanim/texture/Screenshot.h"
 #include "world/WorldManager.h"
 
 namespace

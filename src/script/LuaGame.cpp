@@ -9,11 +9,11 @@
 #include "kits/world/LuaTraits.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/AppServices.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
-#include "match/MatchEnd.h"
 #include "match/MatchUI.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/MatchEnd.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 

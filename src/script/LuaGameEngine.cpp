@@ -5,7 +5,7 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
 #include "scene/OverlayScene.h"

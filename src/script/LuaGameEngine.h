@@ -12,7 +12,8 @@
 ///   thread_enablefork(on)
 ///   shrubs_detail_toggle(["low" or "high"])
 ///   sp_dumpresources(name [, kinds]), texture_statsdump()  "*" and "?" count in names
-///   reload_property_group(name)                            of units, weapons and so on; not in shared matches
+///   reload_property_group(name)                            of units, weapons and so on; not in shared
+///   matches
 ///
 /// Shadows and reflections; each toggles when it gets no argument:
 ///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])

@@ -1,10 +1,10 @@
 #include "script/LuaGameMisc.h"
 
 #include "app/GameAppData.h"
-#include "match/AppServices.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
 #include "match/PerformanceRecorder.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
 
 namespace
 {

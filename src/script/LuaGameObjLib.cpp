@@ -6,11 +6,11 @@
 #include "kits/vault/Path.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/AppServices.h"
-#include "match/CampaignState.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
 #include "match/MatchChat.h"
+#include "match/campaign/CampaignState.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/GameInfo.h"
 
 namespace
 {
@@ -130,7 +130,7 @@ int SwitchPlayer(lua_State* L)
     return 0;
 }
 
-constexpr LuaBinding::StaticBound developerFunctions[] = {{"switchplayer", SwitchPlayer}};
+constexpr LuaBinding::StaticBound gameObjDeveloperFunctions[] = {{"switchplayer", SwitchPlayer}};
 
 constexpr std::pair<const char*, GameInfo::GameType> gameTypes[] = {
     {"GT_SINGLEPLAYER_CAMPAIGN", GameInfo::Campaign}, {"GT_SINGLEPLAYER_SKIRMISH", GameInfo::Skirmish},
@@ -191,12 +191,12 @@ void LuaGameObjLib::BindDeveloperFunctions(LuaConfig& state)
     Bind(state, "net_kickout", [](const char*) {});
     Bind(state, "SimSpeedControllerParameters",
          [](unsigned long, unsigned long, float, float, float, float) {});
-    LuaBinding::StaticBind(state, developerFunctions, std::size(developerFunctions));
+    LuaBinding::StaticBind(state, gameObjDeveloperFunctions, std::size(gameObjDeveloperFunctions));
 }
 
 bool LuaGameObjLib::UnregisterFunctions(LuaConfig& state)
 {
     ClearLuaBindingObj(state);
-    LuaBinding::StaticClear(state, developerFunctions, std::size(developerFunctions));
+    LuaBinding::StaticClear(state, gameObjDeveloperFunctions, std::size(gameObjDeveloperFunctions));
     return true;
 }

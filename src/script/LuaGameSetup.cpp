@@ -2,7 +2,7 @@
 
 #include "app/GameAppData.h"
 #include "kits/host/Options.h"
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 
 namespace
 {

@@ -2,17 +2,17 @@
 
 #include <cstdlib>
 
-#include "app/Console.h"
+#include "app/console/Console.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/panel/Widgets.h"
 #include "kits/world/LuaTraits.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/CampaignState.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/MatchUI.h"
+#include "match/campaign/CampaignState.h"
 
 namespace
 {

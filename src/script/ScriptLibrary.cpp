@@ -4,8 +4,8 @@
 #include "kits/fault/Fault.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
+#include "match/setup/GameInfo.h"
 
 bool ScriptLibrary::IsDeveloperMode()
 {

@@ -2,31 +2,30 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "terrain/HeightGridChunk.h"
-#include "terrain/OldHeightTree.h"
 #include "terrain/TerrainParts.h"
+#include "terrain/ground/HeightGridChunk.h"
+#include "terrain/ground/OldHeightTree.h"
 
 namespace Dirt
 {
 namespace
 {
-constexpr uint32_t ManagerChunk = dbChannel("TCHM"), DataChunk = dbChannel("DATA"),
-                   ListChunk = dbChannel("CHNK"), ExistsChunk = dbChannel("EXST"),
-                   RecordChunk = dbChannel("TCHK"), PartsChunk = dbChannel("COMP"),
-                   WaterChunk = dbChannel("WCNK"), GrassChunk = dbChannel("GRAS"),
-                   HeightsChunk = dbChannel("HITE");
+constexpr uint32_t ManagerChunk = dbChannel("TCHM"), ListChunk = dbChannel("CHNK"),
+                   ExistsChunk = dbChannel("EXST"), RecordChunk = dbChannel("TCHK"),
+                   PartsChunk = dbChannel("COMP"), WaterChunk = dbChannel("WCNK"),
+                   GrassChunk = dbChannel("GRAS"), HeightsChunk = dbChannel("HITE");
 
 void Save(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
 {
     out.WriteFolderChunk(RecordChunk, 2001);
-    out.WriteDataChunk(DataChunk, 2000);
+    out.WriteDataChunk(DataChunkId, 2000);
     out.WriteU32(uint32_t(chunk.column));
     out.WriteU32(uint32_t(chunk.row));
     out.PopChunk();
 
     out.WriteFolderChunk(PartsChunk, 2008);
     out.WriteFolderChunk(WaterChunk, 1001);
-    out.WriteDataChunk(DataChunk, 1000);
+    out.WriteDataChunk(DataChunkId, 1000);
     out.WriteBool(hasWater);
     out.PopChunk();
     out.PopChunk();
@@ -83,7 +82,7 @@ void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
     if (in.ScanNextChunk(Chunky::FolderChunk, WaterChunk))
     {
         const uint32_t waterVersion = in.ReadFolderChunk(WaterChunk, 1001).GetVersion();
-        in.ReadDataChunk(DataChunk, 1000);
+        in.ReadDataChunk(DataChunkId, 1000);
         const bool hasWater = in.ReadBool();
         in.PopChunk();
         if (waterVersion < 1001 && hasWater)
@@ -101,7 +100,7 @@ void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
 void Load(Chunky& in, TerrainParts& parts, int column, int row)
 {
     const uint32_t version = in.ReadFolderChunk(RecordChunk, 2001).GetVersion();
-    in.ReadDataChunk(DataChunk, 2000);
+    in.ReadDataChunk(DataChunkId, 2000);
     if (in.ReadU32() != uint32_t(column) || in.ReadU32() != uint32_t(row))
     {
         throw Chunky::Exception("a chunk of the ground lies elsewhere", Chunky::Exception::BadData);
@@ -128,7 +127,7 @@ void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
 {
     const TChunkManager& chunks = *parts.chunkManager;
     out.WriteFolderChunk(ManagerChunk, 2000);
-    out.WriteDataChunk(DataChunk, 2000);
+    out.WriteDataChunk(DataChunkId, 2000);
     out.WriteU32(chunks.GetWidth());
     out.WriteU32(chunks.GetHeight());
     out.WriteU32(parts.layout.vertsX);
@@ -158,7 +157,7 @@ void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
 void ChunkRecordChunk::LoadAll(Chunky& in, TerrainParts& parts)
 {
     in.ReadFolderChunk(ManagerChunk, 2000);
-    in.ReadDataChunk(DataChunk, 2000);
+    in.ReadDataChunk(DataChunkId, 2000);
     if (in.ReadU32() != parts.layout.chunksX || in.ReadU32() != parts.layout.chunksY)
     {
         throw Chunky::Exception("chunks of another ground", Chunky::Exception::BadData);

@@ -7,12 +7,12 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "terrain/DebugSwitches.h"
-#include "terrain/TerrainLod.h"
 #include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainRenderer.h"
 #include "terrain/TerrainTextureInterface.h"
 #include "terrain/WaterRenderer.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "terrain/mesh/TerrainLod.h"
 #include "viz/View.h"
 
 namespace Dirt

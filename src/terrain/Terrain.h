@@ -88,7 +88,7 @@ private:
 
     TerrainParts mParts;
     std::vector<VisibleArea> mVisibleAreas;
-    float mLastPaintingCalls = 0; // of the last frame in which there were any
+    float mLastPaintingCalls = 0;                      // of the last frame in which there were any
     std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on
     std::unique_ptr<TerrainTextureInterface> mPicture; // as above, when the ground is painted
     std::unique_ptr<WaterRenderer> mWaterRenderer;     // as above

@@ -4,9 +4,9 @@
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "terrain/ChunkRecordChunk.h"
-#include "terrain/HeightGridChunk.h"
 #include "terrain/Terrain.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "terrain/ground/HeightGridChunk.h"
 #include "world/WorldScenery.h"
 
 namespace Dirt
@@ -17,8 +17,8 @@ constexpr uint32_t TerrainChunk = dbChannel("TERR"), InfoChunk = dbChannel("INFO
                    HeightsChunk = dbChannel("HMAN"), WaterChunk = dbChannel("H2OH"),
                    SurfacesChunk = dbChannel("ALLC"), SurfaceChunk = dbChannel("CHNK"),
                    PlaceChunk = dbChannel("COOR"), ChunksChunk = dbChannel("TCHM"),
-                   DataChunk = dbChannel("DATA"), TextureChunk = dbChannel("TTEX"),
-                   MaterialChunk = dbChannel("TMAT"), WeatherChunk = dbChannel("TWMM");
+                   TextureChunk = dbChannel("TTEX"), MaterialChunk = dbChannel("TMAT"),
+                   WeatherChunk = dbChannel("TWMM");
 constexpr uint32_t TerrainVersion = 2012, InfoVersion = 2009;
 constexpr size_t MaxName = 260; // with the end
 
@@ -128,7 +128,7 @@ void SaveHeights(Chunky& out, const TerrainParts& parts)
     HeightGridChunk::Save(out, parts.heightManager->grid);
 
     out.WriteFolderChunk(WaterChunk, 1000);
-    out.WriteDataChunk(DataChunk, 1000);
+    out.WriteDataChunk(DataChunkId, 1000);
     out.WriteU32(parts.layout.chunksX);
     out.WriteU32(parts.layout.chunksY);
     out.PopChunk();
@@ -165,7 +165,7 @@ void LoadHeights(Chunky& in, TerrainParts& parts)
     }
 
     in.ReadFolderChunk(WaterChunk, 1000);
-    in.ReadDataChunk(DataChunk, 1000);
+    in.ReadDataChunk(DataChunkId, 1000);
     in.PopChunk(); // the size of the grid is known
     in.ReadFolderChunk(SurfacesChunk, 1000);
     while (in.ScanNextChunk(Chunky::FolderChunk, SurfaceChunk))
@@ -197,7 +197,7 @@ void SaveTexture(Chunky& out, const TerrainParts& parts)
         return;
     }
     out.WriteFolderChunk(TextureChunk, 2002);
-    out.WriteDataChunk(DataChunk, 2001);
+    out.WriteDataChunk(DataChunkId, 2001);
     out.WriteU32(parts.layout.vertsX);
     out.WriteU32(parts.layout.vertsY);
     out.WriteF32(parts.layout.spacing);
@@ -214,7 +214,7 @@ void LoadTexture(Chunky& in, TerrainParts& parts)
     const TerrainLayout& layout = parts.layout;
     auto texture = std::make_unique<TT::TerrainTexture>(layout.GetGroundGrid());
     in.ReadFolderChunk(TextureChunk, 2002);
-    const uint32_t version = in.ReadDataChunk(DataChunk, 2001).GetVersion();
+    const uint32_t version = in.ReadDataChunk(DataChunkId, 2001).GetVersion();
     const uint32_t vertsX = in.ReadU32(), vertsY = in.ReadU32();
     in.ReadF32(); // the spacing is known
     const uint32_t chunksX = in.ReadU32(), chunksY = in.ReadU32();

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "terrain/TerrainLod.h"
 #include "terrain/TerrainParts.h"
+#include "terrain/mesh/TerrainLod.h"
 
 namespace Dirt
 {

@@ -4,12 +4,12 @@
 #include <memory>
 
 #include "kits/vault/KeptChunks.h"
-#include "terrain/HeightManager.h"
-#include "terrain/TChunkManager.h"
-#include "terrain/TerrainLayout.h"
-#include "terrain/TerrainMaterial.h"
 #include "terrain/TerrainStatistics.h"
 #include "terrain/WeatherManager.h"
+#include "terrain/ground/HeightManager.h"
+#include "terrain/ground/TerrainLayout.h"
+#include "terrain/ground/TerrainMaterial.h"
+#include "terrain/mesh/TChunkManager.h"
 #include "terrain/paint/TerrainTexture.h"
 
 namespace Dirt

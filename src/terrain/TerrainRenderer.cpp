@@ -9,10 +9,6 @@ namespace Dirt
 {
 namespace
 {
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 
 /// Techniques of the same names as the switches that are on, as long as it lives.
 class SwitchedTechniques
@@ -40,7 +36,7 @@ public:
 
     void Push(const char* technique)
     {
-        mDevice.PushTechnique(Key(technique));
+        mDevice.PushTechnique(KeyOf(technique));
         ++mCount;
     }
 
@@ -59,9 +55,9 @@ void SetTexture(sp::SimpleShader& shader, const RunTimeStruct::Ref& parameter, c
 }
 
 TerrainRenderer::GroundShader::GroundShader()
-    : shader("terrainbasemesh"), diffuse(Key("diffuseTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture()),
-      specular(Key("specularTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture()),
-      offsetScale(Key("diffuseOffsetScale"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f())
+    : shader("terrainbasemesh"), diffuse(KeyOf("diffuseTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture()),
+      specular(KeyOf("specularTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture()),
+      offsetScale(KeyOf("diffuseOffsetScale"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f())
 {}
 
 bool TerrainRenderer::GroundShader::SetPicture(const TextureInterface& textures,

@@ -1,6 +1,6 @@
 #include "terrain/TerrainTextureInterface.h"
 
-#include "terrain/ChunkQuadtree.h"
+#include "terrain/mesh/ChunkQuadtree.h"
 #include "terrain/paint/TerrainTexture.h"
 
 namespace Dirt

@@ -7,13 +7,6 @@
 
 namespace Dirt
 {
-namespace
-{
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
-}
 
 WaterRenderer::WaterRenderer(TerrainParts& parts) : mParts(parts), mShader("terrainwater")
 {
@@ -38,14 +31,14 @@ void WaterRenderer::SetDepths()
 {
     mDepths.Paint(mParts);
     RunTimeStruct::Buffer& parameters = mShader.GetDataBuffer();
-    const RunTimeStruct::Ref texture(Key("depthTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture());
+    const RunTimeStruct::Ref texture(KeyOf("depthTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture());
     if (void* place = parameters.GetVoidPtr(texture))
     {
         *static_cast<uint64_t*>(place) = mDepths.GetTexture()->GetHandle();
     }
-    RunTimeStruct::Write({Key("depthScaleOffset"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f()}, parameters,
-                         mDepths.GetScaleOffset());
-    RunTimeStruct::Write({Key("depthRange"), 1, RunTimeStruct::GetTypeInfo_Math_Vector2f()}, parameters,
+    RunTimeStruct::Write({KeyOf("depthScaleOffset"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f()},
+                         parameters, mDepths.GetScaleOffset());
+    RunTimeStruct::Write({KeyOf("depthRange"), 1, RunTimeStruct::GetTypeInfo_Math_Vector2f()}, parameters,
                          Math::Vector2f{WaterDepths::Highest, WaterDepths::Deepest});
 }
 
@@ -83,7 +76,7 @@ void WaterRenderer::Render(const std::vector<VisibleArea>& areas, const MathPrim
     const bool isWireframe = DebugSwitches::IsSwitchOn("waterwireframe");
     if (isWireframe)
     {
-        device->PushTechnique(Key("wireframe"));
+        device->PushTechnique(KeyOf("wireframe"));
     }
     const auto draw = [&](ChunkRenderRecord& record) {
         if (record.water && frustum.IntersectsBox5(record.water->GetBounds()))

@@ -4,7 +4,7 @@
 
 #include "kits/calc/Camera.h"
 #include "kits/draw/Shader.h"
-#include "renderanim/LightManager.h"
+#include "renderanim/light/LightManager.h"
 #include "terrain/VisibleAreas.h"
 #include "terrain/WaterDepths.h"
 

@@ -6,8 +6,8 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
-#include "renderanim/TextureBuilder.h"
-#include "renderanim/TextureSet.h"
+#include "renderanim/texture/TextureBuilder.h"
+#include "renderanim/texture/TextureSet.h"
 
 const WaterSurfaceSettings::Slot WaterSurfaceSettings::NormalSlot{"WaterReflection_NormalMap",
                                                                   "Default Normal Map", 0x7F007F00};
@@ -20,16 +20,11 @@ namespace
 {
 std::unique_ptr<WaterSurfaceSettings> current;
 
-Dictionary::Key Key(const char* name)
-{
-    return Dictionary::Instance().GetKey(name);
-}
-
 template<size_t N> void SetParameter(const char* name, sp::ParamType type, const float (&values)[N])
 {
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->SetGlobalVariable(Key(name), type, values);
+        device->SetGlobalVariable(KeyOf(name), type, values);
     }
 }
 
@@ -102,7 +97,7 @@ bool WaterSurfaceSettings::SetTexture(const Slot& slot, const char* name, std::s
     if (sp::Device* device = sp::Device::Instance())
     {
         const ra::TextureSet* set = texture.Data<ra::TextureSet>();
-        device->SetGlobalTexture(Key(slot.parameter), set ? set->GetTexture() : nullptr);
+        device->SetGlobalTexture(KeyOf(slot.parameter), set ? set->GetTexture() : nullptr);
     }
     return isFound || wanted.empty();
 }
@@ -143,11 +138,11 @@ void WaterSurfaceSettings::SetOcean(bool on)
     mIsOceanOn = on;
     if (on)
     {
-        device->SetOption(Key("ocean"), Key("on"));
+        device->SetOption(KeyOf("ocean"), KeyOf("on"));
     }
     else
     {
-        device->ClearOption(Key("ocean"));
+        device->ClearOption(KeyOf("ocean"));
     }
 }
 

@@ -1,21 +1,18 @@
 #include "terrain/WeatherManager.h"
 
+#include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "renderanim/TextureBuilder.h"
-#include "renderanim/TextureSet.h"
+#include "renderanim/texture/TextureBuilder.h"
+#include "renderanim/texture/TextureSet.h"
 
 namespace Dirt
 {
 namespace
 {
-constexpr uint32_t WeatherChunk = dbChannel("TWMM"), DataChunk = dbChannel("DATA");
+constexpr uint32_t WeatherChunk = dbChannel("TWMM");
 
-Dictionary::Key Key(const char* text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 }
 
 WeatherManager::WeatherManager(uint32_t vertsX, uint32_t vertsY) : mVertsX(vertsX), mVertsY(vertsY)
@@ -33,7 +30,7 @@ void WeatherManager::SetShaderTexture(sp::Texture* texture) const
 {
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->SetGlobalTexture(Key("wetTexture"), texture);
+        device->SetGlobalTexture(KeyOf("wetTexture"), texture);
     }
 }
 
@@ -53,14 +50,14 @@ void WeatherManager::SetUniformWetness(bool isUniform)
     {
         const Math::Vector2f size =
             isUniform ? Math::Vector2f{0, 0} : Math::Vector2f{1 / float(mVertsX), 1 / float(mVertsY)};
-        device->SetGlobalVariable(Key("terrainSizeInv"), sp::ParamVector2f, &size);
+        device->SetGlobalVariable(KeyOf("terrainSizeInv"), sp::ParamVector2f, &size);
     }
 }
 
 void WeatherManager::Save(Chunky& out) const
 {
     out.WriteFolderChunk(WeatherChunk, 2000);
-    out.WriteDataChunkName(DataChunk, 2001, "Terrain Weather Data");
+    out.WriteDataChunkName(DataChunkId, 2001, "Terrain Weather Data");
     out.WriteString(mWetMapName);
     out.WriteBool(mIsUniform);
     out.PopChunk();
@@ -70,7 +67,7 @@ void WeatherManager::Save(Chunky& out) const
 void WeatherManager::Load(Chunky& in)
 {
     in.ReadFolderChunk(WeatherChunk, 2000);
-    const uint32_t version = in.ReadDataChunk(DataChunk, 2001).GetVersion();
+    const uint32_t version = in.ReadDataChunk(DataChunkId, 2001).GetVersion();
     std::string name;
     in.ReadString(name);
     SetWetMap(name);

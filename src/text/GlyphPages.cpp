@@ -1,7 +1,7 @@
 #include "text/GlyphPages.h"
 
 #include "kits/draw/Types.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 
 std::shared_ptr<GlyphPages> GlyphPages::Acquire()
 {

@@ -255,7 +255,8 @@ void TextLayout::PlaceLine(const TextLayoutStyle& style, float available, Line& 
     case TextAlign::Centre:
         line.x += free / 2;
         break;
-    case TextAlign::Justify: {
+    case TextAlign::Justify:
+    {
         if (blanks > 0 && (line.broken || style.wrap == TextWrap::None))
         {
             line.gap = free / float(blanks);

@@ -4,11 +4,10 @@
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Path.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 
 namespace
 {
-constexpr uint32_t ArtChannel = dbChannel("ART");
 constexpr uint32_t Side = 32; // pixels
 constexpr const char* ListFile = "data:art/cursor/cursorlist.lua";
 

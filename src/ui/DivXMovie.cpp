@@ -12,7 +12,6 @@ namespace ra
 {
 namespace
 {
-constexpr uint32_t ArtChannel = dbChannel("ART");
 constexpr uint32_t NoError = 1000;
 constexpr int64_t BlackFrame = -2;
 

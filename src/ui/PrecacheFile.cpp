@@ -7,7 +7,6 @@
 
 namespace
 {
-constexpr uint32_t ArtChannel = dbChannel("ART");
 
 bool ReadText(const AttributesLua& list, int index, std::string& out)
 {

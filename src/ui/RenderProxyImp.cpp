@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr int ViewMatrix = 1;
+constexpr int ViewTransform = 1;
 constexpr float Depth = 1;        // of all interface vertices
 constexpr float NoTexture = -100; // a u that tells the shader to draw the plain colour
 
@@ -195,8 +195,8 @@ void RenderProxyImp::PushProjection(float s)
     mScale = s > 0 && std::isfinite(s) ? s : 1;
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->PushTransform(ViewMatrix);
-        device->SetTransform(ViewMatrix,
+        device->PushTransform(ViewTransform);
+        device->SetTransform(ViewTransform,
                              {{{2 * mScale, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-mScale, 1, 0, 1}}});
     }
 }
@@ -206,7 +206,7 @@ void RenderProxyImp::PopProjection()
     Flush();
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->PopTransform(ViewMatrix);
+        device->PopTransform(ViewTransform);
     }
 }
 

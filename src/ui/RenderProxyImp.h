@@ -6,7 +6,7 @@
 
 #include "kits/draw/Shader.h"
 #include "kits/panel/RenderProxy.h"
-#include "renderanim/TexturePack.h"
+#include "renderanim/texture/TexturePack.h"
 
 struct TextLayoutStyle;
 

@@ -4,13 +4,12 @@
 #include "kits/host/Options.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
-#include "renderanim/DataRoot.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/DataRoot.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "ui/PrecacheFile.h"
 
 namespace
 {
-constexpr uint32_t ArtChannel = dbChannel("ART");
 constexpr const char* MissingTexture = "Data:Art/UI/MissingUI";
 
 class TextureTypeInfo : public Inv::ResourceTypeInfo

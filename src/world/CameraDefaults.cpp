@@ -1,17 +1,17 @@
 #include "world/CameraDefaults.h"
 
 #include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
 
 namespace
 {
 constexpr uint32_t CameraChunk = dbChannel("CMRS");
-constexpr uint32_t DataChunk = dbChannel("DATA");
 }
 
 void CameraDefaults::Save(Chunky& out) const
 {
     out.WriteFolderChunk(CameraChunk, 0);
-    out.WriteDataChunk(DataChunk, 0);
+    out.WriteDataChunk(DataChunkId, 0);
     out.WriteU32(isSet);
     out.WriteF32(distance);
     out.WriteF32(height);
@@ -27,7 +27,7 @@ void CameraDefaults::Load(Chunky& in)
         return;
     }
     in.ReadFolderChunk(CameraChunk, 0);
-    in.ReadDataChunk(DataChunk, 0);
+    in.ReadDataChunk(DataChunkId, 0);
     isSet = in.ReadU32();
     distance = in.ReadF32();
     height = in.ReadF32();

@@ -5,7 +5,7 @@
 #include "kits/host/System.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/Chunky.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 #include "world/ScenarioDesc.h"
 
 namespace

@@ -142,7 +142,9 @@ const std::string& ScenarioDesc::GetDataBaseName() const
 
 const ScenarioDesc::SlotList* ScenarioDesc::GetTeamSlots(std::string_view team) const
 {
-    return StrEqualNoCase(team, "allies") ? &alliesSlots : StrEqualNoCase(team, "axis") ? &axisSlots : nullptr;
+    return StrEqualNoCase(team, "allies") ? &alliesSlots
+           : StrEqualNoCase(team, "axis") ? &axisSlots
+                                          : nullptr;
 }
 
 void ScenarioDesc::SetTeamSlots(std::string_view team, SlotList slots)

@@ -1,12 +1,12 @@
 #include "world/WaypointManager.h"
 
 #include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
 
 namespace
 {
 constexpr uint32_t PathsChunk = dbChannel("WAYS");
 constexpr uint32_t PathChunk = dbChannel("SIMP");
-constexpr uint32_t DataChunk = dbChannel("DATA");
 }
 
 const char* WaypointManager::GetName(uint32_t id) const
@@ -63,14 +63,14 @@ int32_t WaypointManager::AddPathWithNextId(const char* name)
 void WaypointManager::Save(Chunky& out) const
 {
     out.WriteFolderChunk(PathsChunk, 0);
-    out.WriteDataChunk(DataChunk, 0);
+    out.WriteDataChunk(DataChunkId, 0);
     out.WriteU32(uint32_t(mIds.size()));
     out.PopChunk();
     for (const auto& [name, id] : mIds)
     {
         const Path& path = mPaths.at(id);
         out.WriteFolderChunk(PathChunk, 0);
-        out.WriteDataChunk(DataChunk, 0);
+        out.WriteDataChunk(DataChunkId, 0);
         out.WriteString(name);
         out.WriteU32(uint32_t(path.size()));
         for (const Waypoint& point : path)
@@ -92,13 +92,13 @@ std::unique_ptr<WaypointManager> WaypointManager::Load(Chunky& in)
         return manager;
     }
     in.ReadFolderChunk(PathsChunk, 0);
-    in.ReadDataChunk(DataChunk, 0);
+    in.ReadDataChunk(DataChunkId, 0);
     const uint32_t count = in.ReadU32();
     in.PopChunk();
     for (uint32_t i = 0; i < count; ++i)
     {
         in.ReadFolderChunk(PathChunk, 0);
-        in.ReadDataChunk(DataChunk, 0);
+        in.ReadDataChunk(DataChunkId, 0);
         std::string name;
         in.ReadString(name);
         Path path(in.ReadCount(sizeof(Waypoint)));

@@ -11,11 +11,11 @@
 
 namespace
 {
-constexpr uint32_t DataChunk = dbChannel("GEWD");
+constexpr uint32_t WorldDataChunk = dbChannel("GEWD");
 constexpr uint32_t PopulationChunk = dbChannel("SMEG");
 constexpr uint32_t ModStateChunk = dbChannel("WSTC");
 constexpr uint32_t WaypointsChunk = dbChannel("WAYS");
-constexpr uint32_t CameraChunk = dbChannel("CMRS");
+constexpr uint32_t StoredCameraChunk = dbChannel("CMRS");
 
 /// Passes over chunks that nobody here reads, up to the next of these folders.
 void SkipTo(Chunky& in, std::initializer_list<uint32_t> folders)
@@ -72,7 +72,7 @@ void WorldData::Save(Chunky& out, GEWorld& world, bool savedGame)
 {
     WorldScenery& scenery = WorldScenery::Get();
     Vesk& scripts = *world.GetWorld()->GetSimManager().GetVesk();
-    out.WriteFolderChunk(DataChunk, NewestScene);
+    out.WriteFolderChunk(WorldDataChunk, NewestScene);
     if (world.GetAtmosphere())
     {
         scenery.SaveAtmosphere(out, *world.GetAtmosphere());
@@ -107,8 +107,8 @@ void WorldData::Load(Chunky& in, GEWorld& world, bool savedGame, uint32_t sceneV
 
     if (isInFolder)
     {
-        SkipTo(in, {DataChunk}); // blocks of the program that this caller doesn't want
-        in.ReadFolderChunk(DataChunk, sceneVersion > 2005 ? NewestScene : 2000);
+        SkipTo(in, {WorldDataChunk}); // blocks of the program that this caller doesn't want
+        in.ReadFolderChunk(WorldDataChunk, sceneVersion > 2005 ? NewestScene : 2000);
         world.SetAtmosphere(scenery.LoadAtmosphere(in, world.GetAtmosphereInterface()));
     }
     else
@@ -137,7 +137,7 @@ void WorldData::Load(Chunky& in, GEWorld& world, bool savedGame, uint32_t sceneV
     if (isInFolder)
     {
         world.SetWallSplines(scenery.LoadWallSplines(in, world));
-        SkipTo(in, {WaypointsChunk, CameraChunk});
+        SkipTo(in, {WaypointsChunk, StoredCameraChunk});
         world.SetWaypoints(WaypointManager::Load(in));
         if (sceneVersion > 2003)
         {

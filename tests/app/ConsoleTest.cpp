@@ -1,7 +1,7 @@
 #include "RunningApp.h"
 
-#include "app/Console.h"
-#include "app/LuaWatcher.h"
+#include "app/console/Console.h"
+#include "app/console/LuaWatcher.h"
 #include "kits/host/System.h"
 
 #include <gtest/gtest.h>

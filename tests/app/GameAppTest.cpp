@@ -1,8 +1,8 @@
 #include "RunningApp.h"
 
-#include "app/AppConfigFiles.h"
-#include "app/AppLogFiles.h"
 #include "app/SoundStart.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/console/AppLogFiles.h"
 #include "kits/core/SystemConfig.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "app/GraphicsSettings.h"
+#include "app/config/GraphicsSettings.h"
 
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"

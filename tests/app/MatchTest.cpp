@@ -8,8 +8,8 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "match/AppData.h"
-#include "match/CampaignManager.h"
-#include "match/CampaignState.h"
+#include "match/campaign/CampaignManager.h"
+#include "match/campaign/CampaignState.h"
 #include "world/WorldManager.h"
 
 namespace

@@ -1,11 +1,11 @@
 #include "RunningApp.h"
 
-#include "app/Console.h"
 #include "app/ImeDrawing.h"
+#include "app/console/Console.h"
 #include "kits/core/StatGraph.h"
 #include "kits/draw/Device.h"
 #include "kits/panel/ScreenManager.h"
-#include "renderanim/Screenshot.h"
+#include "renderanim/texture/Screenshot.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "app/PlayerProfileMan.h"
+#include "app/config/PlayerProfileMan.h"
 
 #include "kits/calc/ByteBuffer.h"
 #include "kits/core/ConfigFile.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ProgramRun.h"
+#include "tests/support/ProgramRun.h"
 
 #include <filesystem>
 #include <initializer_list>
@@ -17,7 +17,7 @@
 #include "kits/host/TestHost.h"
 #include "kits/host/Window.h"
 #include "kits/pack/ModInterface.h"
-#include "match/CampaignDesc.h"
+#include "match/campaign/CampaignDesc.h"
 #include "mods/halvorn/Library.h"
 
 /// Notes what the application asks of the menus.

@@ -5,8 +5,8 @@
 #include <gtest/gtest.h>
 
 #include "app/AppNetwork.h"
-#include "match/CampaignManager.h"
-#include "match/CampaignState.h"
+#include "match/campaign/CampaignManager.h"
+#include "match/campaign/CampaignState.h"
 #include "world/WorldManager.h"
 
 namespace

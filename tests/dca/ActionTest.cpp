@@ -5,6 +5,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Folders.h"
 
 #include <atomic>
 #include <filesystem>
@@ -78,7 +79,7 @@ protected:
         std::filesystem::remove_all(mFolder);
         std::filesystem::create_directories(mFolder + "/art/actions");
         FilePath::AddAlias("data", "game", 1,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data", 1, false, false));
+                           FilePathHD::Create(WrittenDataFolder().c_str(), 1, false, false));
         FilePath::AddAlias("data", "own", 2, FilePathHD::Create(mFolder, 2, false, false));
         EXPECT_TRUE(CommandBPDatabase::Setup("data:"));
         CommandBPDatabase::Instance()->RegisterFunction("sound_attach", std::make_unique<Recorder>(log));

@@ -1,12 +1,13 @@
 #include "gamemap/GameMap.h"
 
-#include "../kits/vault/TempFolder.h"
-#include "../kits/world/TestGround.h"
-#include "../kits/world/TestMatch.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/host/Window.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/kits/world/TestGround.h"
+#include "tests/kits/world/TestMatch.h"
+#include "tests/support/Folders.h"
 
 #include <gtest/gtest.h>
 
@@ -84,7 +85,7 @@ protected:
     }
 
     const TempFolder files;
-    const TempAlias mData{"data", "repository", HVN_TEST_DATA "/../../data", 1, StreamRead};
+    const TempAlias mData{"data", "repository", WrittenDataFolder(), 1, StreamRead};
     const TempAlias mTest{"test", "files", files.path};
     WideGround ground;
     TestMatch::Match match{&ground};

@@ -6,7 +6,7 @@
 #include "kits/vault/FilePath.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/GameRecorder.h"
+#include "match/replay/GameRecorder.h"
 
 namespace
 {

@@ -1,11 +1,11 @@
 #include "RunningMatch.h"
 
-#include "../kits/vault/TempFolder.h"
 #include "gameui/GameLoadScreen.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/Hud.h"
 #include "renderanim/PlayerColours.h"
+#include "tests/kits/vault/TempFolder.h"
 
 static Halvorn::Hud& GetHud()
 {

@@ -1,9 +1,9 @@
 #include "RunningMatch.h"
 
-#include "../match/Hub.h"
 #include "kits/calc/ByteBuffer.h"
-#include "match/EchoSynchronization.h"
-#include "match/NetworkPeers.h"
+#include "match/lockstep/EchoSynchronization.h"
+#include "match/peers/NetworkPeers.h"
+#include "tests/match/Hub.h"
 
 namespace
 {

@@ -10,17 +10,14 @@
 #include "match/GameObjLoader.h"
 #include "match/GameVis.h"
 #include "mods/halvorn/Hud.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 
 namespace
 {
 class SeenMatch : public RunningMatch
 {
 public:
-    SeenMatch() : RunningMatch({"window", "pressanykey"})
-    {
-        MatchPicture::Register();
-    }
+    SeenMatch() : RunningMatch({"window", "pressanykey"}) { MatchPicture::Register(); }
     ~SeenMatch()
     {
         GameVis::Register(nullptr);

@@ -1,7 +1,7 @@
 #pragma once
 // The whole program with a skirmish on the demo's map, and the hands of its player.
 
-#include "../app/RunningApp.h"
+#include "tests/app/RunningApp.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "SeenMatch.h"
 #include "kits/core/SystemConfig.h"
 #include "scene/GameView.h"
-#include "scene/RainSplashes.h"
 #include "scene/ShaderStats.h"
+#include "scene/weather/RainSplashes.h"
 #include "viz/Manager.h"
 
 namespace

@@ -1,7 +1,6 @@
 #pragma once
 // A match as the player has it before him: drawn on the offscreen display, steered with mouse and keys.
 
-#include "../match/DemoMatch.h"
 #include "gameui/GameUI.h"
 #include "gamevis/GameVisImp.h"
 #include "gamevis/MatchCamera.h"
@@ -12,10 +11,11 @@
 #include "kits/host/Window.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/panel/ScreenManager.h"
-#include "match/GameObjChat.h"
 #include "match/GameObjLoader.h"
+#include "match/peers/GameObjChat.h"
 #include "mods/halvorn/Hud.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
+#include "tests/match/DemoMatch.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "ui/RenderProxyImp.h"

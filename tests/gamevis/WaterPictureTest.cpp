@@ -1,8 +1,8 @@
 #include "SeenMatch.h"
 #include "kits/calc/Vector.h"
-#include "scene/Atmosphere.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
+#include "scene/weather/Atmosphere.h"
 #include "terrain/WaterSurfaceSettings.h"
 
 namespace

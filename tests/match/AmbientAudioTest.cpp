@@ -1,4 +1,4 @@
-#include "../kits/vault/TempFolder.h"
+#include "tests/kits/vault/TempFolder.h"
 
 #include "match/AmbientAudio.h"
 

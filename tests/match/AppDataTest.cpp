@@ -1,6 +1,6 @@
 #include "match/AppData.h"
 #include "kits/vault/Chunky.h"
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 
 #include <gtest/gtest.h>
 

@@ -5,9 +5,9 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 #include "kits/host/Time.h"
-#include "match/AppServices.h"
 #include "match/GameObj.h"
-#include "match/MatchEnd.h"
+#include "match/setup/AppServices.h"
+#include "match/setup/MatchEnd.h"
 
 #include <gtest/gtest.h>
 #include <map>

@@ -1,9 +1,9 @@
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 #include "kits/vault/Chunky.h"
-#include "match/AppServices.h"
+#include "match/setup/AppServices.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/vault/FilePath.h"
 #include "match/AppData.h"
-#include "match/PlaybackSynchronization.h"
+#include "match/replay/PlaybackSynchronization.h"
 #include "world/SimInterfaceImp.h"
 
 #include <gtest/gtest.h>

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "match/PeerLink.h"
+#include "match/lockstep/PeerLink.h"
 
 /// Stations that hear each other at once, or as the test wants it.
 class Hub

@@ -2,8 +2,8 @@
 
 #include "Hub.h"
 #include "kits/host/TestHost.h"
-#include "match/GameInfo.h"
-#include "match/LoadArbitrator.h"
+#include "match/peers/LoadArbitrator.h"
+#include "match/setup/GameInfo.h"
 
 TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDone)
 {

@@ -1,17 +1,18 @@
 #pragma once
 // A small battle in which every order goes through the lock-step.
 
-#include "../kits/vault/TempFolder.h"
-#include "../kits/world/TestMatch.h"
 #include "kits/fault/Crash.h"
 #include "kits/world/CRCBlockManager.h"
-#include "match/EchoSynchronization.h"
-#include "match/GameInfo.h"
-#include "match/GameRecorder.h"
-#include "match/PlaybackSynchronization.h"
 #include "match/SimulationController.h"
+#include "match/lockstep/EchoSynchronization.h"
+#include "match/replay/GameRecorder.h"
+#include "match/replay/PlaybackSynchronization.h"
+#include "match/setup/GameInfo.h"
 #include "mods/halvorn/Library.h"
 #include "terrain/TerrainIO.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/kits/world/TestMatch.h"
+#include "tests/support/Folders.h"
 #include "world/WorldManager.h"
 
 /// The game's data and its mod, a folder for replays, and the file of one map.
@@ -43,8 +44,8 @@ private:
         ModInterface::Release();
     }
 
-    TempAlias mData{"data", "repository", HVN_TEST_DATA "/../../data", 1, StreamRead};
-    TempAlias mDemo{"data", "demo", HVN_DEMO_DATA, 2, StreamRead}; // with the files that are made
+    TempAlias mData{"data", "repository", WrittenDataFolder(), 1, StreamRead};
+    TempAlias mDemo{"data", "demo", DemoDataFolder(), 2, StreamRead}; // with the files that are made
     TempAlias mPlayback{"playback", "test", files.path + "/playback"};
     TempAlias mSave{"save", "matches", files.path + "/save"};
     TempAlias mMap{"data", "test", files.path + "/data"};

@@ -1,8 +1,8 @@
 #include "LocalMatch.h"
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
-#include "match/P2PNetworkSynchronization.h"
 #include "match/SessionLink.h"
+#include "match/lockstep/P2PNetworkSynchronization.h"
 #include "net/core/MemoryNetwork.h"
 #include "net/session/SessionManager.h"
 

@@ -1,17 +1,17 @@
 // What the machines of a match tell each other beside the lock-step: one whole match against peers that only
 // keep pace.
 
-#include "match/NetworkPeers.h"
+#include "match/peers/NetworkPeers.h"
 #include "DemoMatch.h"
 #include "Hub.h"
 #include "kits/calc/ByteBuffer.h"
 #include "kits/fault/Utf.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
-#include "match/GameObjChat.h"
 #include "match/MatchUI.h"
-#include "match/P2PNetworkSynchronization.h"
-#include "match/SyncMessages.h"
+#include "match/lockstep/P2PNetworkSynchronization.h"
+#include "match/lockstep/SyncMessages.h"
+#include "match/peers/GameObjChat.h"
 
 namespace
 {

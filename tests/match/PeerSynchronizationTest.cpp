@@ -1,7 +1,7 @@
 #include "Hub.h"
 #include "kits/fault/TestLog.h"
-#include "match/P2PNetworkSynchronization.h"
-#include "match/SyncMessages.h"
+#include "match/lockstep/P2PNetworkSynchronization.h"
+#include "match/lockstep/SyncMessages.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include "kits/host/TestHost.h"
 #include "kits/script/LuaConfig.h"
-#include "match/AppServices.h"
+#include "match/setup/AppServices.h"
 
 #include <gtest/gtest.h>
 

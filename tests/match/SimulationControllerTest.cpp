@@ -1,7 +1,7 @@
 #include "LocalMatch.h"
 
 #include "kits/fault/TestLog.h"
-#include "match/CommandCodec.h"
+#include "match/lockstep/CommandCodec.h"
 
 #include <gtest/gtest.h>
 

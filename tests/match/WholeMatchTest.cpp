@@ -1,10 +1,10 @@
 #include "LocalMatch.h"
 
-#include "../world/FollowingAnimator.h"
 #include "kits/fault/TestLog.h"
 #include "kits/pack/AIInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "kits/pack/SimInterface.h"
+#include "tests/world/FollowingAnimator.h"
 #include "world/FlatGround.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"

@@ -4,12 +4,13 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/core/TempFolder.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
+#include "tests/kits/core/TempFolder.h"
+#include "tests/support/Folders.h"
 
 /// The null device and an empty folder "Data:".
 class ImageTest : public testing::Test
@@ -19,7 +20,7 @@ protected:
     {
         Plat::ResetForTest();
         FilePath::AddAlias("shaders", "game", 0,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
+                           FilePathHD::Create((WrittenDataFolder() + "/Shaders").c_str(), 1, false, false));
         sp::Device::InspectDevices({});
         EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "shaders:", {}));
     }

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/core/TempFolder.h"
 #include "kits/draw/Device.h"
-#include "renderanim/TextureSet.h"
+#include "renderanim/texture/TextureSet.h"
+#include "tests/kits/core/TempFolder.h"
 
 namespace
 {
@@ -20,16 +20,18 @@ protected:
     MaterialTest()
     {
         shaders.Write("common.glsl", "// nothing is shared");
-        shaders.Write("paint.glsl", "//@vertex 0\n"
-                                    "//@shader paint\n"
-                                    "//@param engine vec4 light\n"
-                                    "//@param texture skin\n"
-                                    "//@param vec4 tint = 1 2 3 4\n"
-                                    "//@param instance float heat = 0.5\n"
-                                    "//@param instance vec3 wobble = 1 1 1\n"
-                                    "//@shader engine_only\n"
-                                    "//@param engine vec4 light\n"
-                                    "//@shader paint_Billboard\n");
+        shaders.Write("paint.glsl",
+                      "//@vertex 0\n"
+                      "//@shader paint\n"
+                      "//@param engine vec4 light\n"
+                      "//@param texture skin\n"
+                      "//@param vec4 tint = 1 2 3 4\n"
+                      "//@param instance float heat = 0.5\n"
+                      "//@param instance vec3 wobble = 1 1 1\n"
+                      "//@shader engine_only\n"
+                      "//@param engine vec4 light\n"
+                      "//@shader paint_Billboard\n"
+                      "//@shader rendersimple\n//@shader ui\n//@shader font\n"); // the device needs these
         sp::Device::InspectDevices({});
         EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "materials:", {}));
     }

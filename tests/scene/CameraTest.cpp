@@ -3,11 +3,12 @@
 #include "kits/calc/Vector.h"
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
-#include "scene/CameraKeyHandler.h"
-#include "scene/CameraMan.h"
+#include "scene/camera/CameraKeyHandler.h"
+#include "scene/camera/CameraMan.h"
 #include "world/FlatGround.h"
 
-#include "../kits/vault/TempFolder.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 
 namespace
 {
@@ -74,7 +75,7 @@ protected:
     }
 
     Fault::TestLog log;
-    TempAlias game{"data", "game", HVN_TEST_DATA "/../../data"};
+    TempAlias game{"data", "game", WrittenDataFolder()};
     Hills hills;
     CameraMan camera;
     CameraCL second;

@@ -1,6 +1,6 @@
 #include "SceneFixture.h"
 #include "kits/world/Player.h"
-#include "scene/CameraHitTesting.h"
+#include "scene/camera/CameraHitTesting.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 #include "SceneFixture.h"
 #include "kits/world/Player.h"
 #include "renderanim/PlayerColours.h"
-#include "scene/CameraMan.h"
-#include "scene/RainSplashes.h"
 #include "scene/ShadowScene.h"
 #include "scene/SuperScreenshot.h"
+#include "scene/camera/CameraMan.h"
+#include "scene/weather/RainSplashes.h"
 
 namespace
 {

@@ -2,19 +2,20 @@
 
 #include <cmath>
 
-#include "../kits/draw/TestDevice.h"
-#include "../world/TestGame.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
-#include "renderanim/Image.h"
-#include "renderanim/LightManager.h"
-#include "scene/Atmosphere.h"
+#include "renderanim/image/Image.h"
+#include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
 #include "scene/PlainGround.h"
 #include "scene/SceneList.h"
 #include "scene/SceneScenery.h"
 #include "scene/UnitBoxes.h"
 #include "scene/WorldScene.h"
+#include "scene/weather/Atmosphere.h"
+#include "tests/kits/draw/TestDevice.h"
+#include "tests/support/Folders.h"
+#include "tests/world/TestGame.h"
 #include "viz/Manager.h"
 
 /// Gentle hills, which units stand on.
@@ -63,9 +64,9 @@ protected:
     SceneGame()
     {
         std::filesystem::create_directories(files.path + "/Art");
-        std::filesystem::copy(HVN_TEST_DATA "/../../data/Art/Scenarios", files.path + "/Art/Scenarios",
+        std::filesystem::copy(WrittenDataFolder() + "/Art/Scenarios", files.path + "/Art/Scenarios",
                               std::filesystem::copy_options::recursive);
-        std::filesystem::copy(HVN_TEST_DATA "/../../data/camera.lua", files.path + "/camera.lua");
+        std::filesystem::copy(WrittenDataFolder() + "/camera.lua", files.path + "/camera.lua");
     }
     ~SceneGame() override
     {

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "SceneFixture.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 
 namespace
 {

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "../kits/vault/TempFolder.h"
 #include "ScriptState.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/TestLog.h"
@@ -8,6 +7,8 @@
 #include "scene/OverlayScene.h"
 #include "scene/RenderConfig.h"
 #include "scene/ShadowScene.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 
 namespace
 {
@@ -50,7 +51,7 @@ TEST(GameEngine, TexturesAreSavedUnderTheirFileNames)
 {
     const TempFolder folder;
     const TempAlias screen("screen", "test", folder.path);
-    const TempAlias data("data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead);
+    const TempAlias data("data", "game", WrittenDataFolder(), 0, StreamRead);
     sp::Device::InspectDevices({});
     ASSERT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {}));
     {

@@ -1,8 +1,8 @@
 #include "ScriptState.h"
 
-#include "../kits/vault/TempFolder.h"
 #include "kits/fault/TestLog.h"
 #include "kits/phrase/Localizer.h"
+#include "tests/kits/vault/TempFolder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "../app/RunningApp.h"
+#include "tests/app/RunningApp.h"
 
 #include <gtest/gtest.h>
 

@@ -2,16 +2,16 @@
 
 #include <gtest/gtest.h>
 
-#include "../app/RunningApp.h"
-#include "../kits/vault/TempFolder.h"
+#include "tests/app/RunningApp.h"
+#include "tests/kits/vault/TempFolder.h"
 
 #include "app/GameAppData.h"
 #include "gamevis/MatchPicture.h"
 #include "kits/script/LuaBinding.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
-#include "match/CampaignManager.h"
-#include "match/CampaignState.h"
+#include "match/campaign/CampaignManager.h"
+#include "match/campaign/CampaignState.h"
 #include "script/Libraries.h"
 #include "world/WorldManager.h"
 

@@ -6,9 +6,9 @@
 #include "kits/calc/Vector.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
-#include "scene/CameraMan.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
+#include "scene/camera/CameraMan.h"
 #include "terrain/DebugSwitches.h"
 
 TEST(CameraFunctions, SteerTheCameraOfTheMatch)

@@ -3,9 +3,9 @@
 #include "TestLand.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "terrain/HeightGridChunk.h"
 #include "terrain/TerrainIO.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "terrain/ground/HeightGridChunk.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "terrain/TerrainMaterial.h"
+#include "terrain/ground/TerrainMaterial.h"
 
 TEST(Material, AnswersForPlacesOnTheMap)
 {

@@ -2,10 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/vault/TempFolder.h"
 #include "TestLand.h"
 #include "kits/draw/Device.h"
-#include "terrain/BuilderMesh.h"
+#include "terrain/mesh/BuilderMesh.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 
 using Dirt::BuilderMesh;
 
@@ -132,7 +133,7 @@ struct NullDevice
     }
     ~NullDevice() { sp::Device::Shutdown(); }
 
-    const TempAlias data{"data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead};
+    const TempAlias data{"data", "game", WrittenDataFolder(), 0, StreamRead};
 };
 
 /// The border of a piece as it is drawn: how high the ground is along it, and how far down it hides gaps.

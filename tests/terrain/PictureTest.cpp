@@ -1,17 +1,18 @@
 #include <gtest/gtest.h>
 
-#include "../kits/vault/TempFolder.h"
 #include "TestLand.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Format.h"
 #include "kits/host/Window.h"
-#include "renderanim/Image.h"
-#include "renderanim/LightManager.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/image/Image.h"
+#include "renderanim/light/LightManager.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 #include "viz/View.h"
 
 /// Ground under an evening sun, on the offscreen display.
@@ -121,7 +122,7 @@ protected:
 
     int CountHoles() const { return int(std::count(pixels.begin(), pixels.end(), Nothing)); }
 
-    const TempAlias data{"data", "game", HVN_TEST_DATA "/../../data", 0, StreamRead};
+    const TempAlias data{"data", "game", WrittenDataFolder(), 0, StreamRead};
     const TempFolder folder;
     const TempAlias tiles{"data", "tiles", folder.path.c_str(), 50, StreamReadWrite};
     sp::Device* device = nullptr;

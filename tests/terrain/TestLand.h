@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "terrain/Terrain.h"
-#include "terrain/TerrainLod.h"
+#include "terrain/mesh/TerrainLod.h"
 
 /// Hills with a river through the middle, 1.5 below its water. The same on every machine.
 struct TestLand

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/core/TempFolder.h"
-#include "../kits/draw/TestDevice.h"
 #include "kits/fault/TestLog.h"
+#include "tests/kits/core/TempFolder.h"
+#include "tests/kits/draw/TestDevice.h"
 #include "text/Font.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"

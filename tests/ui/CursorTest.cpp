@@ -1,6 +1,6 @@
 #include "UIFixture.h"
 
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 #include "ui/CursorManager.h"
 
 class CursorTest : public UITest

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/core/TempFolder.h"
 #include "kits/fault/TestLog.h"
+#include "tests/kits/core/TempFolder.h"
 
 static std::string Entry(const char* text, float start)
 {

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/core/TempFolder.h"
-#include "../kits/draw/TestDevice.h"
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
+#include "tests/kits/core/TempFolder.h"
+#include "tests/kits/draw/TestDevice.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 

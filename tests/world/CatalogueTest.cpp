@@ -1,5 +1,5 @@
-#include "../kits/vault/Zip.h"
 #include "TestGame.h"
+#include "tests/kits/vault/Zip.h"
 
 namespace
 {

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "../kits/vault/TempFolder.h"
 #include "FollowingAnimator.h"
 #include "kits/fault/TestLog.h"
 #include "kits/pack/AIInterface.h"
@@ -14,6 +13,8 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/Library.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 #include "world/FlatGround.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -124,10 +125,11 @@ class Game : public testing::Test
 protected:
     Game()
     {
-        for (const char* folder : {"Attrib", "Mods", "Scripts", "Text"}) // the game's scenarios would be in the way
+        for (const char* folder :
+             {"Attrib", "Mods", "Scripts", "Text"}) // the game's scenarios would be in the way
         {
-            std::filesystem::copy(std::string(HVN_TEST_DATA "/../../data/") + folder,
-                                  files.path + "/" + folder, std::filesystem::copy_options::recursive);
+            std::filesystem::copy(WrittenDataFolder() + "/" + folder, files.path + "/" + folder,
+                                  std::filesystem::copy_options::recursive);
         }
         std::filesystem::current_path(files.path); // the mod adds the data of the folder where the game runs
         RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);

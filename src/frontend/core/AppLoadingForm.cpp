@@ -1,9 +1,9 @@
 #include "frontend/core/AppLoadingForm.h"
 
-#include "app/AppConfigFiles.h"
 #include "app/AppNetwork.h"
 #include "app/GameApp.h"
-#include "app/PlayerProfileMan.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/PlayerProfileMan.h"
 #include "frontend/core/LoadResourcesStep.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/draw/Device.h"

@@ -8,10 +8,10 @@
 #include "kits/pack/SetupInterface.h"
 #include "kits/vault/ByteStream.h"
 #include "kits/vault/Chunky.h"
-#include "match/GameInfo.h"
 #include "match/GameObj.h"
-#include "match/NetworkPeers.h"
-#include "match/P2PNetworkSynchronization.h"
+#include "match/lockstep/P2PNetworkSynchronization.h"
+#include "match/peers/NetworkPeers.h"
+#include "match/setup/GameInfo.h"
 #include "net/core/NetworkManager.h"
 #include "world/WorldManager.h"
 

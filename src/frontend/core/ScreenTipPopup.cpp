@@ -1,6 +1,6 @@
 #include "frontend/core/ScreenTipPopup.h"
 
-#include "app/PlayerProfileMan.h"
+#include "app/config/PlayerProfileMan.h"
 #include "kits/panel/ScreenManager.h"
 
 namespace

@@ -1,8 +1,8 @@
 #include "frontend/core/ScriptedFrontEnd2.h"
 
-#include "app/AppConfigFiles.h"
 #include "app/GameApp.h"
-#include "app/PlayerProfileMan.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/PlayerProfileMan.h"
 #include "frontend/core/FEHelpers.h"
 #include "kits/fault/Crash.h"
 #include "kits/host/Options.h"

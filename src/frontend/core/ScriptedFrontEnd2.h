@@ -12,7 +12,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Time.h"
 #include "kits/script/LuaBinding.h"
-#include "match/GameInfo.h"
+#include "match/setup/GameInfo.h"
 
 /// Sets a match up from a Lua script, without any screen: for tests, measurements and replays that run by
 /// themselves. The option "Init" names the script.

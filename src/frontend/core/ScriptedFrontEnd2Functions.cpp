@@ -1,18 +1,18 @@
 // What the script of the scripted front end can call. Numbers of players count from 0.
 
-#include "app/AppConfigFiles.h"
-#include "app/Console.h"
 #include "app/GameApp.h"
-#include "app/PlayerProfileMan.h"
+#include "app/config/AppConfigFiles.h"
+#include "app/config/PlayerProfileMan.h"
+#include "app/console/Console.h"
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "match/AppData.h"
-#include "match/CampaignManager.h"
-#include "match/CampaignState.h"
-#include "match/GameRecorder.h"
+#include "match/campaign/CampaignManager.h"
+#include "match/campaign/CampaignState.h"
+#include "match/replay/GameRecorder.h"
 #include "world/WorldManager.h"
 
 using Fault::ToNarrow;

@@ -1,9 +1,9 @@
 #include "frontend/core/UIFrontEnd.h"
 
-#include "app/AppConfigFiles.h"
 #include "app/GameApp.h"
 #include "app/SoundStart.h"
 #include "app/StatsReports.h"
+#include "app/config/AppConfigFiles.h"
 #include "frontend/core/AppLoadingForm.h"
 #include "frontend/core/AppResolutionPrompt.h"
 #include "frontend/core/AppRestartingForm.h"
@@ -21,7 +21,7 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/tone/Tone.h"
 #include "kits/world/PropertyBags.h"
-#include "match/CampaignState.h"
+#include "match/campaign/CampaignState.h"
 #include "ui/CursorManager.h"
 #include "world/WorldManager.h"
 

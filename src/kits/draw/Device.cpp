@@ -472,7 +472,8 @@ int64_t Device::Query(int code)
     switch (code)
     {
     case QueryTextureMemory:
-    case QueryTexturesInUse: {
+    case QueryTexturesInUse:
+    {
         int64_t bytes = 0;
         for (const Object* object : ListObjects(Object::KindTexture))
         {

@@ -181,7 +181,8 @@ std::unique_ptr<Font> Font::Create(int cellHeight, bool bold, const char* faceNa
     std::string file;
     int index = 0;
     FT_Face face = nullptr;
-    if (!Match(wanted, bold, file, index, found) || FT_New_Face(GetLibrary(), file.c_str(), index, &face) != 0)
+    if (!Match(wanted, bold, file, index, found) ||
+        FT_New_Face(GetLibrary(), file.c_str(), index, &face) != 0)
         return nullptr;
     return std::make_unique<Face>(face,
                                   cellHeight > 0 ? std::min(cellHeight, kLargestHeight) : kDefaultHeight);

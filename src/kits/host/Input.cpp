@@ -246,7 +246,8 @@ void TakeEvent(const SDL_Event& event)
     case SDL_MOUSEBUTTONUP:
         TakeButton(event.button);
         break;
-    case SDL_MOUSEWHEEL: {
+    case SDL_MOUSEWHEEL:
+    {
         const float sign = event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -1.0f : 1.0f;
         TakeWheel(event.wheel.preciseY * sign, Key_WheelUp, Key_WheelDown);
         TakeWheel(event.wheel.preciseX * sign, Key_WheelRight, Key_WheelLeft);

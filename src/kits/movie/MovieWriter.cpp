@@ -1,6 +1,7 @@
 #include "kits/movie/MovieWriter.h"
 
-extern "C" {
+extern "C"
+{
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
 #include <libswscale/swscale.h>

@@ -4,12 +4,12 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
+#include "kits/vault/Chunky.h"
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
 
 namespace
 {
-constexpr uint32_t DataChunk = dbChannel("DATA");
 
 std::string Text(const char* text)
 {
@@ -425,7 +425,7 @@ int32_t ModSetup::GetArmyIndex(uint32_t army)
 
 void ModSetup::Save(Chunky& out) const
 {
-    out.WriteDataChunk(DataChunk, 1);
+    out.WriteDataChunk(DataChunkId, 1);
     out.WriteI32(mMatch.gameMode);
     out.WriteI32(mMatch.randomSeed);
     out.WriteString(mMatch.scenarioName);
@@ -459,7 +459,7 @@ void ModSetup::Load(Chunky& in)
 {
     ModSetup loaded(mModule);
     Match& match = loaded.mMatch;
-    in.ReadDataChunk(DataChunk, 1);
+    in.ReadDataChunk(DataChunkId, 1);
     match.gameMode = in.ReadI32();
     match.randomSeed = in.ReadI32();
     in.ReadString(match.scenarioName);

@@ -201,7 +201,8 @@ private:
         case LUA_TNUMBER:
             WriteNumber(lua_tonumber(mL, -1));
             break;
-        case LUA_TSTRING: {
+        case LUA_TSTRING:
+        {
             std::size_t size;
             const char* text = lua_tolstring(mL, -1, &size);
             WriteText({text, size});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/vault/Chunky.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
@@ -11,7 +12,6 @@ const uint32_t Entity::Invalid_Entity = 0;
 
 namespace
 {
-constexpr uint32_t DataChunk = dbChannel("DATA");
 constexpr uint32_t OrdersChunk = dbChannel("ORDR");
 
 void SetAnimatorHealth(Entity& entity)
@@ -157,7 +157,7 @@ void Entity::Announce()
 
 void Entity::SaveState(Chunky& chunky)
 {
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     chunky.WriteF32(mScale.x);
     chunky.WriteF32(mScale.y);
     chunky.WriteF32(mScale.z);
@@ -167,9 +167,9 @@ void Entity::SaveState(Chunky& chunky)
 
 void Entity::LoadState(Chunky& chunky)
 {
-    if (!chunky.ScanNextChunk(Chunky::DataChunk, DataChunk))
+    if (!chunky.ScanNextChunk(Chunky::DataChunk, DataChunkId))
         return; // a scenario from a tool that knows no state
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     mScale.x = chunky.ReadF32();
     mScale.y = chunky.ReadF32();
     mScale.z = chunky.ReadF32();
@@ -181,7 +181,7 @@ void Entity::LoadState(Chunky& chunky)
 
 void Entity::SaveExtra(Chunky& chunky)
 {
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     chunky.WriteBool(mDead);
     chunky.WriteU32(mRemoveFrame);
     chunky.WriteU32(mOwner ? mOwner->GetID() : Player::InvalidID);
@@ -190,7 +190,7 @@ void Entity::SaveExtra(Chunky& chunky)
 
 void Entity::LoadExtra(Chunky& chunky)
 {
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     const bool dead = chunky.ReadBool();
     mRemoveFrame = chunky.ReadU32();
     mSavedOwner = chunky.ReadU32();

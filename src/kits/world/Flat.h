@@ -39,7 +39,7 @@ inline float Length(Vec a)
 }
 inline float Distance(Vec a, Vec b)
 {
-    return Length(Sub(a, b));
+    return Flat::Length(Sub(a, b));
 }
 inline bool IsFinite(Vec a)
 {
@@ -49,7 +49,7 @@ inline bool IsFinite(Vec a)
 /// `fallback` for a vector without a direction.
 inline Vec Normalised(Vec a, Vec fallback)
 {
-    const float length = Length(a);
+    const float length = Flat::Length(a);
     return length > 1e-6f ? Vec{a.x / length, a.y / length} : fallback;
 }
 }

@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
 
 const uint32_t Player::Base_PlayerID = 1000;
 const uint32_t Player::InvalidID = 0;
 
-static constexpr uint32_t DataChunk = dbChannel("DATA");
 static constexpr int MaxResources = 16;
 
 Player::Player(uint32_t id) : mID(id) {}
@@ -128,7 +128,7 @@ bool Player::HasForces() const
 
 void Player::SaveExtra(Chunky& chunky)
 {
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     chunky.WriteI32(mTeam);
     chunky.WriteI32(mRace);
     chunky.WriteBool(mDead);
@@ -140,7 +140,7 @@ void Player::SaveExtra(Chunky& chunky)
 
 void Player::LoadExtra(Chunky& chunky)
 {
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     mTeam = chunky.ReadI32();
     mRace = chunky.ReadI32();
     mDead = chunky.ReadBool();

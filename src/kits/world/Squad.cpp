@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
 
 const uint32_t Squad::Base_SquadID = 1;
 const uint32_t Squad::Invalid_Squad = 0;
-
-static constexpr uint32_t DataChunk = dbChannel("DATA");
 
 Squad::Squad(uint32_t id, PropertyBagGroup* blueprint)
     : mID(id), mBlueprint(blueprint), mWorld(World::Current())
@@ -51,13 +50,13 @@ void Squad::RemoveEntity(Entity* entity)
 // All that there is to know lies in the members, the owner and the controller.
 void Squad::SaveExtra(Chunky& chunky)
 {
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     chunky.PopChunk();
 }
 
 void Squad::LoadExtra(Chunky& chunky)
 {
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     chunky.PopChunk();
 }
 
@@ -77,14 +76,14 @@ void SquadController::Update(World& world)
 
 void SquadController::SaveState(Chunky& chunky)
 {
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     mOrders.SaveState(chunky);
     chunky.PopChunk();
 }
 
 void SquadController::LoadState(Chunky& chunky)
 {
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     mOrders.LoadState(chunky);
     chunky.PopChunk();
 }

@@ -7,6 +7,7 @@
 
 #include "kits/core/DebugRender.h"
 #include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "kits/world/VeskInternal.h"
@@ -413,14 +414,12 @@ void Vesk::Update()
 
 // Saved state ---------------------------------------------------------------------------------------------
 
-static constexpr uint32_t DataChunk = dbChannel("DATA");
-
 void Vesk::Save(Chunky& chunky)
 {
     lua_State* L = mState.GetLuaState();
     if (mEvents.IsStarted())
         Warn("An event of the mission script is running: the saved game goes on without it");
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     chunky.WriteBool(mStarted);
     VeskInternal::SaveGlobals(L, *this, chunky);
 
@@ -448,7 +447,7 @@ void Vesk::Load(Chunky& chunky)
 {
     lua_State* L = mState.GetLuaState();
     const LuaStackGuard guard(L);
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     mStarted = chunky.ReadBool();
     VeskInternal::LoadGlobals(L, *this, chunky);
     mRules.clear();

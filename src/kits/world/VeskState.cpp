@@ -39,7 +39,8 @@ TableKey ReadKey(lua_State* L, int index)
     {
     case LUA_TNUMBER:
         return {0, lua_tonumber(L, index)};
-    case LUA_TSTRING: {
+    case LUA_TSTRING:
+    {
         size_t length = 0;
         const char* text = lua_tolstring(L, index, &length);
         return {1, 0, {text, length}};
@@ -355,7 +356,8 @@ private:
             mOut.WriteU8(NumberTag);
             mOut.WriteU64(std::bit_cast<uint64_t>(lua_tonumber(L, -1)));
             break;
-        case LUA_TSTRING: {
+        case LUA_TSTRING:
+        {
             size_t length = 0;
             const char* text = lua_tolstring(L, -1, &length);
             mOut.WriteU8(TextTag);
@@ -497,7 +499,8 @@ private:
         case NumberTag:
             lua_pushnumber(L, std::bit_cast<double>(mIn.ReadU64()));
             break;
-        case TextTag: {
+        case TextTag:
+        {
             std::string text;
             mIn.ReadString(text);
             lua_pushlstring(L, text.data(), text.size());
@@ -517,7 +520,8 @@ private:
         case GlobalsTag:
             lua_pushvalue(L, LUA_GLOBALSINDEX);
             break;
-        case ObjectTag: {
+        case ObjectTag:
+        {
             const uint8_t kind = mIn.ReadU8();
             lua_pushlightuserdata(L, LuaHandle::Make(LuaHandle::Kind(kind), mIn.ReadU32()));
             break;

@@ -6,6 +6,7 @@
 
 #include "kits/calc/Hash.h"
 #include "kits/fault/Fault.h"
+#include "kits/vault/Chunky.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
@@ -14,7 +15,6 @@
 
 namespace
 {
-constexpr uint32_t DataChunk = dbChannel("DATA");
 constexpr float FlatSize = 512; // of a world without terrain
 
 World* current = nullptr;
@@ -508,7 +508,7 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
 
 void World::Save(Chunky& chunky, bool savedGame)
 {
-    chunky.WriteDataChunk(DataChunk, 1);
+    chunky.WriteDataChunk(DataChunkId, 1);
     chunky.WriteBool(savedGame);
     if (savedGame)
     {
@@ -527,7 +527,7 @@ void World::Save(Chunky& chunky, bool savedGame)
 
 void World::Load(Chunky& chunky)
 {
-    chunky.ReadDataChunk(DataChunk, 1);
+    chunky.ReadDataChunk(DataChunkId, 1);
     if (chunky.ReadBool())
     {
         mFrame = chunky.ReadU32();

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "terrain/paint/GroundGrid.h"
+#include "terrain/ground/GroundGrid.h"
 
 namespace Dirt::TT
 {

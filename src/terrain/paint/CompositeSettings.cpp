@@ -5,7 +5,7 @@
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 #include "kits/host/Options.h"
-#include "renderanim/TextureConfig.h"
+#include "renderanim/texture/TextureConfig.h"
 #include "terrain/paint/TextureMaterial.h"
 
 namespace Dirt::TT

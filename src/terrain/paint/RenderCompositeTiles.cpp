@@ -6,8 +6,8 @@
 #include "kits/draw/Device.h"
 #include "kits/fault/Format.h"
 #include "renderanim/RenderParams.h"
-#include "renderanim/TextureBuilder.h"
-#include "renderanim/TextureConfig.h"
+#include "renderanim/texture/TextureBuilder.h"
+#include "renderanim/texture/TextureConfig.h"
 #include "terrain/paint/TextureMaterial.h"
 
 namespace Dirt::TT
@@ -15,11 +15,6 @@ namespace Dirt::TT
 namespace
 {
 constexpr const char* DefaultTile = "default";
-
-Dictionary::Key Key(const std::string& text)
-{
-    return Dictionary::Instance().GetKey(text);
-}
 
 /// A name with an alias of its own is a path already.
 std::string MakeFullPath(const std::string& name)
@@ -43,8 +38,8 @@ RenderCompositeTiles::RenderCompositeTiles(const GroundGrid& grid)
     for (size_t i = 0; i < MaxTiles; ++i)
     {
         const std::string number = std::to_string(i);
-        mParameters[i] = {Key("diffuseBase" + number), Key("specularBase" + number), Key("bumpBase" + number),
-                          Key("diffuseBaseUVMatrix" + number)};
+        mParameters[i] = {KeyOf("diffuseBase" + number), KeyOf("specularBase" + number),
+                          KeyOf("bumpBase" + number), KeyOf("diffuseBaseUVMatrix" + number)};
     }
 }
 
@@ -224,8 +219,8 @@ void RenderCompositeTiles::SetTile(size_t index, Cell& cell, int pass, const Mat
 bool RenderCompositeTiles::DrawCell(int column, int row, const CompositePatch& patch, int pass,
                                     float texelsPerUnit)
 {
-    static const Dictionary::Key maskNames[MaxMasks] = {Key("diffuseMask0"), Key("diffuseMask1")};
-    static const Dictionary::Key maskMatrix = Key("diffuseMaskUVMatrix");
+    static const Dictionary::Key maskNames[MaxMasks] = {KeyOf("diffuseMask0"), KeyOf("diffuseMask1")};
+    static const Dictionary::Key maskMatrix = KeyOf("diffuseMaskUVMatrix");
     Cell* cell = FindCell(column, row);
     sp::Device* device = sp::Device::Instance();
     if (!cell || cell->tiles.empty() || !device)
@@ -250,7 +245,7 @@ bool RenderCompositeTiles::DrawCell(int column, int row, const CompositePatch& p
     }
 
     const size_t count = std::min(cell->tiles.size(), MaxTiles);
-    device->PushTechnique(Key((pass == 0 ? "layers_" : "spec_layers_") + std::to_string(count)));
+    device->PushTechnique(KeyOf((pass == 0 ? "layers_" : "spec_layers_") + std::to_string(count)));
     constexpr uint32_t white = 0xFFFFFFFF;
     const sp::Vertex topLeft{-1, 1, 0, white, patch.u0, patch.v0},
         topRight{1, 1, 0, white, patch.u1, patch.v0};

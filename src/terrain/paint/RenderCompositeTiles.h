@@ -9,7 +9,7 @@
 #include "kits/core/Inv.h"
 #include "kits/draw/Shader.h"
 #include "kits/draw/Texture.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 #include "terrain/paint/CompositeJob.h"
 
 class Chunky;

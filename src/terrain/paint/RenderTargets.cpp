@@ -5,7 +5,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/script/LuaRead.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 
 namespace Dirt::TT
 {

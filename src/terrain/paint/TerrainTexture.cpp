@@ -6,7 +6,7 @@
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "terrain/paint/ChunkSizer.h"
 
 namespace Dirt::TT

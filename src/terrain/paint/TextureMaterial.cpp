@@ -1,7 +1,7 @@
 #include "terrain/paint/TextureMaterial.h"
 
 #include "kits/fault/Fault.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 
 namespace Dirt
 {

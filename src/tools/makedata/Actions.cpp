@@ -101,7 +101,7 @@ void ReadBack()
 }
 }
 
-void MakeActions()
+void MakeActions(Arguments)
 {
     if (!dca::CommandBPDatabase::Setup("Data:"))
     {

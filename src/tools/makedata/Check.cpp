@@ -7,8 +7,8 @@
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
-#include "renderanim/Image.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/image/Image.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "tools/makedata/Commands.h"
 
 namespace
@@ -202,7 +202,7 @@ void MissingList::ExpectTexture(const std::string& name, const std::string& by)
     }
 }
 
-void CheckData()
+void CheckData(Arguments)
 {
     MissingList missing;
     for (const auto check : Checks)

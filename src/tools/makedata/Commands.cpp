@@ -4,6 +4,7 @@ std::span<const Command> GetCommands()
 {
     static constexpr Command commands[] = {
         {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
+        {"grounds", "textures of ground and water, with gloss and bumps", MakeGrounds},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"movies", "what moves behind the main menu", MakeMovies},
         {"maps", "the scenarios", MakeMaps},

@@ -1,9 +1,13 @@
 #pragma once
 
 #include <span>
+#include <string>
 
-/// What the tool can do. A new command gets a file of its own and a line in the table of Commands.cpp, which
-/// also fixes the order of "all".
+/// The words behind the command's name.
+using Arguments = std::span<const std::string>;
+
+/// What the tool can do. A new command gets a file of its own, a line in the table of Commands.cpp and a
+/// step in CMakeLists.txt.
 ///
 /// All files are written below "Data:", and each is read back by the program's own reader before the command
 /// succeeds. A command reports what went wrong by throwing std::runtime_error.
@@ -11,14 +15,15 @@ struct Command
 {
     const char* name;
     const char* purpose;
-    void (*run)();
+    void (*run)(Arguments);
 };
 
 std::span<const Command> GetCommands();
 
-void MakePictures();
-void MakeSounds();
-void MakeMovies();
-void MakeMaps();
-void MakeActions();
-void CheckData();
+void MakePictures(Arguments);
+void MakeGrounds(Arguments);
+void MakeSounds(Arguments);
+void MakeMovies(Arguments);
+void MakeMaps(Arguments);
+void MakeActions(Arguments);
+void CheckData(Arguments);

@@ -35,7 +35,8 @@ Path GetSign(Army army, float x, float y, float radius)
     {
     case Allies:
         return Path::Star(x, y, radius, radius * 0.42f, 5);
-    case Axis: {
+    case Axis:
+    {
         Path path = Path::Ring(x, y, radius, radius * 0.2f); // a cog wheel
         for (int i = 0; i < 8; ++i)
         {
@@ -45,7 +46,8 @@ Path GetSign(Army army, float x, float y, float radius)
         }
         return path.Add(Path::Disc(x, y, radius * 0.36f));
     }
-    case Dominion: {
+    case Dominion:
+    {
         Path path;
         for (int i = 0; i < 3; ++i)
         {

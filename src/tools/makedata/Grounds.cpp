@@ -1,9 +1,10 @@
-#include "tools/makedata/Grounds.h"
+#include "tools/makedata/Commands.h"
+#include "tools/makedata/Water.h"
 
 #include <future>
 
 #include "kits/fault/Format.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "terrain/paint/TextureMaterial.h"
 #include "tools/makedata/GroundSheet.h"
 
@@ -204,8 +205,9 @@ void MakeCheckerboard()
 }
 }
 
-void MakeGrounds()
+void MakeGrounds(Arguments)
 {
+    Water::MakeTextures();
     static constexpr struct
     {
         const char* name;

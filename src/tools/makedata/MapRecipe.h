@@ -18,8 +18,8 @@ struct MapRecipe
 
     static constexpr float Size = 256;         // of a side
     static constexpr float Surroundings = 128; // ground beyond each border, for the eye alone
-    static constexpr float WaterHeight = 6; // ground is nowhere below 0: that would be water, too
-    static constexpr float SafeMargin = 12; // nothing is placed nearer to the border
+    static constexpr float WaterHeight = 6;    // ground is nowhere below 0: that would be water, too
+    static constexpr float SafeMargin = 12;    // nothing is placed nearer to the border
 
     static std::span<const MapRecipe> GetAll();
 

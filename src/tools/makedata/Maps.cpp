@@ -8,8 +8,8 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/Library.h"
-#include "scene/Atmosphere.h"
 #include "scene/SceneScenery.h"
+#include "scene/weather/Atmosphere.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainIO.h"
 #include "tools/makedata/Commands.h"
@@ -262,7 +262,7 @@ void CheckMap(const MapRecipe& map)
 }
 }
 
-void MakeMaps()
+void MakeMaps(Arguments)
 {
     const Mod mod;
     for (const MapRecipe& map : MapRecipe::GetAll())

@@ -53,7 +53,7 @@ std::vector<uint8_t> DrawFrame(const ColourImage& view, float turn)
 }
 }
 
-void MakeMovies()
+void MakeMovies(Arguments)
 {
     std::string path = "Data:Movies/FEMovie.avi";
     if (!FilePath::ConvertFromAlias(path))

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "kits/calc/Types.h"
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 
 /// Small pictures from recipes. A picture is one unit high; x runs as far as it is wide, y points down.
 namespace Paint

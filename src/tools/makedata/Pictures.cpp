@@ -1,10 +1,8 @@
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/Emblems.h"
-#include "tools/makedata/Grounds.h"
 #include "tools/makedata/Scenery.h"
 #include "tools/makedata/Shapes.h"
-#include "tools/makedata/Water.h"
 
 #include <future>
 
@@ -162,11 +160,11 @@ void MakeOtherViews()
 }
 }
 
-void MakePictures()
+void MakePictures(Arguments)
 {
     std::vector<std::future<void>> parts;
-    for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds,
-                            MakeOtherViews, MakeGrounds, Water::MakeTextures})
+    for (const auto make :
+         {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds, MakeOtherViews})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "renderanim/Image.h"
+#include "renderanim/image/Image.h"
 #include "tools/makedata/Land.h"
 #include "tools/makedata/MapRecipe.h"
 

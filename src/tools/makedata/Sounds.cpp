@@ -366,7 +366,7 @@ void ReadBack()
 }
 }
 
-void MakeSounds()
+void MakeSounds(Arguments)
 {
     MakeWeapons();
     Save("step1", Step(1), 0.5f);

@@ -100,7 +100,8 @@ private:
             const bool outside = std::abs(x) > MapRecipe::Size / 2 || std::abs(z) > MapRecipe::Size / 2;
             // beyond the border hills go on
             const float height =
-                outside ? MapRecipe::WaterHeight + 5 + 18 * Paint::Noise(x * 0.016f, z * 0.016f, 77, 3) : mLand.GetHeight(x, z);
+                outside ? MapRecipe::WaterHeight + 5 + 18 * Paint::Noise(x * 0.016f, z * 0.016f, 77, 3)
+                        : mLand.GetHeight(x, z);
             const float slope = (std::max(height, MapRecipe::WaterHeight) - mEye) / distance;
             const int row = std::max(int((0.5f - (slope + Pitch) / Opening) * float(mHeight)), 0);
             if (row >= lowest)

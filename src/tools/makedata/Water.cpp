@@ -4,7 +4,7 @@
 #include <random>
 
 #include "kits/calc/Vector.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "tools/makedata/Paint.h"
 
 namespace

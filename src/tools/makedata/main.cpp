@@ -10,27 +10,21 @@ namespace
 {
 int ShowUsage()
 {
-    std::puts("usage: hvn_makedata FOLDER COMMAND...\n\n"
+    std::puts("usage: hvn_makedata FOLDER COMMAND [ARGUMENT...]\n\n"
               "Writes the demo game's binary files into the data folder, which has the hand-written ones "
               "already.\n");
     for (const Command& command : GetCommands())
     {
         std::printf("  %-10s %s\n", command.name, command.purpose);
     }
-    std::puts("  all        every command in this order");
     return 2;
-}
-
-bool IsWanted(const Command& command, std::span<char*> words)
-{
-    return std::any_of(words.begin(), words.end(),
-                       [&](const std::string_view word) { return word == command.name || word == "all"; });
 }
 
 void StartLayers(const char* folder)
 {
     constexpr int priority = 100; // above the data of the game that the mod would find in the working folder
-    if (!FilePath::AddAlias("data", "data", priority, FilePathHD::Create(folder, StreamReadWrite, false, false)))
+    if (!FilePath::AddAlias("data", "data", priority,
+                            FilePathHD::Create(folder, StreamReadWrite, false, false)))
     {
         throw std::runtime_error("there is no folder " + std::string(folder));
     }
@@ -45,22 +39,17 @@ void StartLayers(const char* folder)
 
 int main(int count, char** words)
 {
-    const std::span<char*> wanted(words + std::min(count, 2), size_t(std::max(count - 2, 0)));
     const std::span<const Command> commands = GetCommands();
-    if (std::none_of(commands.begin(), commands.end(), [&](const Command& c) { return IsWanted(c, wanted); }))
+    const auto command =
+        std::ranges::find(commands, std::string_view(count > 2 ? words[2] : ""), &Command::name);
+    if (command == commands.end())
     {
         return ShowUsage();
     }
     try
     {
         StartLayers(words[1]);
-        for (const Command& command : commands)
-        {
-            if (IsWanted(command, wanted))
-            {
-                command.run();
-            }
-        }
+        command->run(std::vector<std::string>(words + 3, words + count));
     }
     catch (const std::exception& error)
     {

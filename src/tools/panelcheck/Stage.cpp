@@ -5,7 +5,7 @@
 #include "kits/draw/Device.h"
 #include "kits/host/Window.h"
 #include "kits/panel/ScreenManager.h"
-#include "renderanim/Screenshot.h"
+#include "renderanim/texture/Screenshot.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "text/FontTypefaceWin.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "../../app/RunningApp.h"
-#include "../../kits/vault/TempFolder.h"
+#include "tests/app/RunningApp.h"
+#include "tests/kits/vault/TempFolder.h"
 
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"

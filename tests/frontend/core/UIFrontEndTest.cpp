@@ -4,7 +4,7 @@
 #include "frontend/core/ScreenTipPopup.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/tone/Tone.h"
-#include "match/CampaignManager.h"
+#include "match/campaign/CampaignManager.h"
 #include "world/WorldManager.h"
 
 #include <gtest/gtest.h>

@@ -5,6 +5,7 @@
 #include "kits/draw/Device.h"
 #include "kits/host/Window.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Folders.h"
 
 /// Sets the device up with the game's shaders: the null device unless the test looks at pixels. Null when
 /// that fails. The caller shuts it down.
@@ -22,7 +23,7 @@ inline sp::Device* StartTestDevice(bool draws, uint32_t width, uint32_t height)
         }
     }
     FilePath::AddAlias("shaders", "game", 0,
-                       FilePathHD::Create(HVN_TEST_DATA "/../../data/Shaders", 1, false, false));
+                       FilePathHD::Create((WrittenDataFolder() + "/Shaders").c_str(), 1, false, false));
     sp::Device::InspectDevices({});
     const std::vector<sp::DeviceInfo> devices = sp::Device::GetDeviceList();
     const bool isReady = sp::Device::Setup(draws ? devices.front() : devices.back(), "shaders:", {}) &&

@@ -7,6 +7,7 @@
 #include "kits/draw/Device.h"
 #include "kits/host/Window.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Folders.h"
 
 /// A device of 64 x 48 pixels on the offscreen display, or the null device, with the game's shaders and those
 /// of the tests.
@@ -22,7 +23,7 @@ protected:
     {
         static const bool prepared = [] {
             setenv("SDL_VIDEODRIVER", "offscreen", 0);
-            const std::string tests = HVN_TEST_DATA;
+            const std::string tests = TestDataFolder();
             FilePath::AddAlias("data", "game", 0, FilePathHD::Create(tests + "/../../data", 1, false, false));
             FilePath::AddAlias("data", "tests", 1, FilePathHD::Create(tests + "/draw", 1, false, false));
             return Plat::Window::Setup();

@@ -6,6 +6,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/ModSetup.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Folders.h"
 
 namespace
 {
@@ -44,7 +45,7 @@ protected:
     Mod()
     {
         FilePath::AddAlias("data", "repository", 1,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data", StreamRead, false, false));
+                           FilePathHD::Create(WrittenDataFolder().c_str(), StreamRead, false, false));
         RegisterModLibrary("OstraHvn",
                            []() -> std::unique_ptr<ModLibrary> { return std::make_unique<Library>(); });
         ModInterface::Create(u"english");

@@ -10,6 +10,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Folders.h"
 
 namespace
 {
@@ -70,7 +71,7 @@ class EnglishTexts : public testing::Test
 protected:
     EnglishTexts()
     {
-        const std::filesystem::path data = std::filesystem::path(HVN_TEST_DATA) / "../../data";
+        const std::filesystem::path data = WrittenDataFolder();
         FilePath::AddAlias("data", "shipped", 0,
                            FilePathHD::Create(data.lexically_normal().string(), 1, false, false));
         Localizer::Setup("english");

@@ -143,7 +143,8 @@ void Carry(DataAccess<Smoke>& access, Smoke& object, fs::ByteStreamAdapterExt& s
         case Basic::UChar:
             return carry(std::uint8_t(0), &Basic::GetUChar, &ByteStreamAdapter::WriteU8,
                          &ByteStreamAdapter::ReadU8, &Basic::SetUChar);
-        case Basic::String: {
+        case Basic::String:
+        {
             std::string text;
             value.GetString(object, text);
             if (writing)

@@ -217,7 +217,8 @@ TEST(FilePath, StreamsOnDiskBehaveLikeMemory)
             ASSERT_EQ(disk->Read(fromDisk.data(), n), memory.Read(fromMemory.data(), n));
             ASSERT_EQ(std::memcmp(fromDisk.data(), fromMemory.data(), n), 0);
             break;
-        case 1: {
+        case 1:
+        {
             std::uint64_t position = random() % (memory.GetLength() + 10);
             ASSERT_EQ(disk->SetPosition(position), memory.SetPosition(position));
             break;

@@ -23,7 +23,8 @@ inline std::string Deflate(const std::string& text)
 }
 
 /// Packs files as any ZIP program does; those longer than 20 bytes are deflated.
-inline std::string Zip(const std::vector<std::pair<std::string, std::string>>& files, const std::string& comment)
+inline std::string Zip(const std::vector<std::pair<std::string, std::string>>& files,
+                       const std::string& comment)
 {
     std::string body, directory;
     auto put = [](std::string& out, std::initializer_list<std::pair<std::uint32_t, int>> values) {

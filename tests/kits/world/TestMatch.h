@@ -16,6 +16,7 @@
 #include "kits/world/UnitGrid.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
+#include "tests/support/Folders.h"
 
 namespace TestMatch
 {
@@ -123,7 +124,7 @@ inline void LoadBlueprints()
 {
     static const bool loaded = [] {
         FilePath::AddAlias("data", "test world", 10,
-                           FilePathHD::Create(HVN_TEST_DATA "/world", 1, false, false));
+                           FilePathHD::Create((TestDataFolder() + "/world").c_str(), 1, false, false));
         return PropertyBagGroupManager::Instance()->LoadAll();
     }();
     (void)loaded;

@@ -5,8 +5,6 @@
 #include <deque>
 #include <memory>
 
-#include "../../kits/world/TestGround.h"
-#include "../../kits/world/TestMatch.h"
 #include "kits/pack/AIInterface.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/HostInterfaces.h"
@@ -15,6 +13,9 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/pack/SmallInterfaces.h"
 #include "mods/halvorn/Library.h"
+#include "tests/kits/world/TestGround.h"
+#include "tests/kits/world/TestMatch.h"
+#include "tests/support/Folders.h"
 
 namespace Halvorn
 {
@@ -83,7 +84,7 @@ inline ModInterface& OpenMod()
 {
     static const bool isOpen = [] {
         FilePath::AddAlias("data", "repository", 1,
-                           FilePathHD::Create(HVN_TEST_DATA "/../../data", StreamRead, false, false));
+                           FilePathHD::Create(WrittenDataFolder().c_str(), StreamRead, false, false));
         RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
         ModInterface::Create(u"english");
         return ModInterface::i()->Initialize(u"OstraHvn", {}, false);

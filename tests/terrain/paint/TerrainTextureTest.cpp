@@ -1,12 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "../../kits/vault/TempFolder.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "terrain/paint/TerrainTexture.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 
 using namespace Dirt::TT;
 
@@ -72,7 +73,7 @@ protected:
     }
 
     const TempFolder folder;
-    const TempAlias game{"game", "game", HVN_TEST_DATA "/../../data", 0, StreamRead};
+    const TempAlias game{"game", "game", WrittenDataFolder(), 0, StreamRead};
     const TempAlias data{"data", "data", folder.path.c_str(), 0, StreamReadWrite};
     std::unique_ptr<TerrainTexture> picture;
     MathPrim::Camera camera;

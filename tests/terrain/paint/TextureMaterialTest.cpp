@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "../../kits/vault/TempFolder.h"
 #include "kits/draw/Device.h"
-#include "renderanim/TextureBuilder.h"
+#include "renderanim/texture/TextureBuilder.h"
 #include "terrain/paint/TextureMaterial.h"
+#include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Folders.h"
 
 using Dirt::TextureMaterial;
 
@@ -22,7 +23,7 @@ TEST(TextureMaterial, NamesOfItsFiles)
 TEST(TextureMaterial, LoadsWhatThereIsAndStandsInForTheRest)
 {
     const TempFolder folder;
-    const TempAlias game("game", "game", HVN_TEST_DATA "/../../data", 0, StreamRead);
+    const TempAlias game("game", "game", WrittenDataFolder(), 0, StreamRead);
     const TempAlias data("data", "data", folder.path.c_str(), 0, StreamReadWrite);
     sp::Device::InspectDevices({});
     ASSERT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "game:Shaders", {}));

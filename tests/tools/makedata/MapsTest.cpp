@@ -1,6 +1,7 @@
 // The demo's scenarios as the tool has written them.
-#include "../../world/TestGame.h"
 #include "terrain/TerrainIO.h"
+#include "tests/support/Folders.h"
+#include "tests/world/TestGame.h"
 
 namespace
 {
@@ -10,7 +11,7 @@ protected:
     DemoMaps() { Dirt::TerrainIO::Register(); }
 
 private:
-    TempAlias mDemo{"data", "demo", HVN_DEMO_DATA, 5, StreamRead};
+    TempAlias mDemo{"data", "demo", DemoDataFolder(), 5, StreamRead};
 };
 }
 

@@ -1,0 +1,14 @@
+#pragma once
+
+/// Assert(condition) states what must hold inside the program; what comes from outside is answered instead.
+/// A condition that is false is a fatal error. With NDEBUG it is compiled, but not evaluated.
+#ifdef NDEBUG
+#define Assert(...) static_cast<void>(sizeof(bool(__VA_ARGS__)))
+#else
+#define Assert(...) ((__VA_ARGS__) ? void() : ::Fault::AssertFailed(__FILE_NAME__, __LINE__, #__VA_ARGS__))
+#endif
+
+namespace Fault
+{
+[[noreturn]] void AssertFailed(const char* sourceFile, int line, const char* condition);
+}

@@ -1,0 +1,219 @@
+#include "match/peers/GameObjChat.h"
+
+#include "kits/calc/ByteBuffer.h"
+#include "kits/fault/Fault.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/world/World.h"
+#include "match/GameObj.h"
+#include "match/setup/GameInfo.h"
+
+namespace
+{
+constexpr std::uint32_t ChatChannel = dbChannel("GMCC");
+constexpr std::uint32_t PlayerLine = 0; // the only kind of message
+constexpr std::size_t MaxLine = 95;     // characters
+
+enum LineKind : std::int32_t
+{
+    FromPlayer = 0,
+    FromNobody = 1, // a player's line without a player
+    System = 2,
+    Whisper = 3,
+    ServiceNotice = 4
+};
+enum Subkind : std::int32_t
+{
+    ToAll = 0,
+    ToTeam = 1,
+    SystemText = 2,
+    WhisperSent = 3,
+    WhisperReceived = 4
+};
+
+std::u16string Cut(const std::u16string& text)
+{
+    std::size_t length = std::min(text.size(), MaxLine);
+    const bool splitsPair = length < text.size() && length > 0 && (text[length - 1] & 0xFC00) == 0xD800;
+    return text.substr(0, length - splitsPair);
+}
+
+bool IsDead(std::uint32_t simPlayerId)
+{
+    const World* world = World::Current();
+    const Player* player =
+        world ? const_cast<World*>(world)->GetPlayerManager().GetPlayerFromID(simPlayerId) : nullptr;
+    return !player || player->IsPlayerDead();
+}
+}
+
+class GameObjChat::Link : public PeerLink::Listener
+{
+public:
+    Link(PeerLink& link, GameObjChat& chat) : Listener(link), mChat(chat) {}
+
+    void Send(std::int32_t sender, bool team, const std::u16string& text)
+    {
+        ByteBuffer message;
+        message.WriteU32(PlayerLine);
+        message.WriteU32(std::uint32_t(sender));
+        message.WriteBool(team);
+        if (message.WriteWideString(text))
+        {
+            mLink.SendToAll(ChatChannel, message.GetBytes());
+        }
+    }
+
+private:
+    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override
+    {
+        if (channel == ChatChannel)
+        {
+            mChat.OnMessage(sender, payload);
+        }
+    }
+    void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
+
+    GameObjChat& mChat;
+};
+
+void GameObjChat::Register()
+{
+    MatchChat::Register([](GameObj& match, const std::u16string& name, std::uint32_t simPlayerId) {
+        return std::unique_ptr<MatchChat>(std::make_unique<GameObjChat>(match, name, simPlayerId));
+    });
+}
+
+GameObjChat::GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId)
+    : mMatch(match), mName(std::move(name)), mPlayer(simPlayerId)
+{
+    PeerLink* link = match.GetPeers() ? match.GetPeers()->GetLink() : nullptr;
+    if (link)
+    {
+        mLink = std::make_unique<Link>(*link, *this);
+    }
+}
+
+GameObjChat::~GameObjChat() = default;
+
+// Lines of the players ------------------------------------------------------------------------------------
+
+void GameObjChat::SendLine(bool team, const char16_t* text)
+{
+    SendLine(mName.c_str(), std::int32_t(mPlayer), team, text);
+}
+
+void GameObjChat::SendLine(const char16_t* name, std::int32_t sender, bool team, const char16_t* text)
+{
+    const std::u16string_view line = text ? text : u"";
+    const std::size_t begin = line.find_first_not_of(u' ');
+    if (begin == std::u16string_view::npos || line.front() == u'/')
+    {
+        return;
+    }
+    const std::u16string trimmed(line.substr(begin, line.find_last_not_of(u' ') - begin + 1));
+    if (mLink)
+    {
+        mLink->Send(sender, team, trimmed);
+    }
+    AddPlayerLine(sender, name ? name : u"", team, trimmed);
+}
+
+void GameObjChat::OnMessage(StationId station, PeerLink::Payload payload)
+{
+    ByteReader in(payload);
+    std::uint32_t kind = 0, sender = 0;
+    bool team = false;
+    std::u16string text;
+    if (!in.ReadU32(kind) || kind != PlayerLine || !in.ReadU32(sender) || !in.ReadBool(team) ||
+        !in.ReadWideString(text))
+    {
+        return;
+    }
+    // A station speaks for its own players only.
+    const GameInfo& info = mMatch.GetInfo();
+    const int slot = info.FindPlayerByKey(sender);
+    if (slot < 0 || info.GetPlayer(std::uint32_t(slot)).stationId != station)
+    {
+        dbTimeStampedTracefAux("GameObjChat::HandleInput - Got chat message, but unable to find sim id for "
+                               "station %d",
+                               sender);
+        return;
+    }
+    AddPlayerLine(std::int32_t(sender), info.GetPlayer(std::uint32_t(slot)).name, team, text);
+}
+
+void GameObjChat::AddPlayerLine(std::int32_t sender, const std::u16string& name, bool team,
+                                const std::u16string& text)
+{
+    Add({name, sender, sender ? FromPlayer : FromNobody, sender && team ? ToTeam : ToAll, Cut(text)});
+}
+
+void GameObjChat::AddSystemLine(const std::u16string& text)
+{
+    Add({u"", 0, System, SystemText, Cut(text)});
+}
+
+void GameObjChat::AddWhisper(const std::u16string& name, const std::u16string& text, bool wasReceived)
+{
+    Add({name, 0, Whisper, wasReceived ? WhisperReceived : WhisperSent, text});
+}
+
+// Who sees them -------------------------------------------------------------------------------------------
+
+/// Lines of a replay are published, too, but must not be recorded again.
+void GameObjChat::Add(ChatLine line)
+{
+    Publish(line);
+    mMatch.RecordChatLine(line);
+}
+
+void GameObjChat::Publish(const ChatLine& line)
+{
+    const bool isVisible = IsVisible(line);
+    ++mTells;
+    for (std::size_t i = 0; i < mObservers.size(); ++i)
+    {
+        if (mObservers[i])
+        {
+            mObservers[i]->OnChatMessage(line, isVisible);
+        }
+    }
+    if (--mTells == 0)
+    {
+        std::erase(mObservers, nullptr);
+    }
+}
+
+/// The dead see everything, and only they hear the dead.
+bool GameObjChat::IsVisible(const ChatLine& line) const
+{
+    if (line.kind == System || line.kind == Whisper || line.kind == ServiceNotice)
+    {
+        return true;
+    }
+    const bool isLocalDead = IsDead(mPlayer);
+    if (line.kind == FromNobody || IsDead(std::uint32_t(line.senderId)))
+    {
+        return isLocalDead;
+    }
+    if (line.kind != FromPlayer || line.subkind < ToAll || line.subkind > WhisperReceived)
+    {
+        return false;
+    }
+    return line.subkind != ToTeam || isLocalDead ||
+           ModInterface::i()->SimInterface()->ArePlayersAllied(std::uint32_t(line.senderId), mPlayer);
+}
+
+void GameObjChat::Attach(Observer* observer)
+{
+    if (observer && std::find(mObservers.begin(), mObservers.end(), observer) == mObservers.end())
+    {
+        mObservers.push_back(observer);
+    }
+}
+
+void GameObjChat::Detach(Observer* observer)
+{
+    std::replace(mObservers.begin(), mObservers.end(), observer, static_cast<Observer*>(nullptr));
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "match/MatchChat.h"
+#include "match/lockstep/PeerLink.h"
+
+/// What the players of a match write to each other, to all or to their team, and what the game itself tells
+/// them. Observers get every line and hear whether the local player may see it; replays keep all of them.
+class GameObjChat : public MatchChat
+{
+public:
+    /// From now on matches have a chat.
+    static void Register();
+
+    GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId);
+    ~GameObjChat() override;
+
+    // Blanks around a line are cut off. Commands, which begin with a slash, don't go to the others.
+
+    void SendLine(bool team, const char16_t* text) override;
+    void SendLine(const char16_t* name, std::int32_t sender, bool team, const char16_t* text) override;
+    int Reserved() override { return 0; }
+
+    void Attach(Observer* observer) override;
+    void Detach(Observer* observer) override;
+
+    void AddSystemLine(const std::u16string& text) override;
+    void AddWhisper(const std::u16string& name, const std::u16string& text, bool wasReceived) override;
+    void Publish(const ChatLine& line) override;
+
+private:
+    class Link;
+
+    void OnMessage(StationId sender, PeerLink::Payload payload);
+    void AddPlayerLine(std::int32_t sender, const std::u16string& name, bool team,
+                       const std::u16string& text);
+    void Add(ChatLine line);
+    bool IsVisible(const ChatLine& line) const;
+
+    GameObj& mMatch;
+    const std::u16string mName;        // of the local player; may be empty
+    const std::uint32_t mPlayer;       // 0: there is none
+    std::vector<Observer*> mObservers; // null: gone while a line is told
+    int mTells = 0;
+    std::unique_ptr<Link> mLink; // to the other stations; null when there are none
+};

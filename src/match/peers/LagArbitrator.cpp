@@ -1,0 +1,311 @@
+#include "match/peers/LagArbitrator.h"
+
+#include "kits/calc/ByteBuffer.h"
+#include "kits/fault/Fault.h"
+#include "kits/phrase/Localizer.h"
+#include "kits/world/World.h"
+#include "match/GameObj.h"
+#include "match/MatchChat.h"
+#include "match/MatchUI.h"
+#include "match/PerformanceRecorder.h"
+#include "match/lockstep/SyncMessages.h"
+#include "match/peers/ModMessageController.h"
+#include "match/setup/GameInfo.h"
+
+namespace
+{
+constexpr float KickDelay = 8;                 // seconds
+constexpr float SharePassed = 0.5f;            // of the stations
+constexpr std::int64_t RecentSeconds = 120;    // complaints are forgotten then
+constexpr std::int64_t NoticeIntervalStep = 5; // seconds
+
+/// For the log; empty when nobody plays there.
+std::u16string GetName(const GameObj& match, StationId station)
+{
+    const GameInfo::PlayerSlot* player = match.GetInfo().FindHuman(station);
+    return player ? player->name : u"";
+}
+}
+
+LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
+    : Listener(link), mMatch(match), mKickCountdown(KickDelay),
+      mLagThreshold(match.GetInfo().isAutomatch ? 1.0f : 0.75f),
+      mGraceStep(match.GetInfo().isAutomatch ? 30.0f : 15.0f), mLastCheck(Plat::Time::GetSeconds())
+{
+    constexpr float extra = 12;
+    const float grace = mGraceStep + extra;
+    mGrace.assign(match.GetInfo().players.size(), {grace, grace, mLastCheck, NoticeIntervalStep, {}});
+}
+
+// Votes ---------------------------------------------------------------------------------------------------
+
+void LagArbitrator::VoteToKickPlayer(StationId target, bool kick)
+{
+    dbTimeStampedTracefAux(
+        "LagArbitrator::VoteToKickPlayer - local player has voted to kick player [%ws] - %s",
+        GetName(mMatch, target), kick ? "yes" : "no");
+    ByteBuffer message;
+    message.WriteU32(ModMessageController::KickVote);
+    message.WriteU64(std::uint64_t(target));
+    message.WriteU8(0);
+    message.WriteU32(kick);
+    mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
+    CountVote(mLink.GetLocalStation(), target, kick);
+}
+
+int LagArbitrator::CountVotes(StationId target) const
+{
+    const auto votes = mVotes.find(target);
+    return votes == mVotes.end() ? 0
+                                 : int(std::count_if(votes->second.begin(), votes->second.end(),
+                                                     [](const auto& vote) { return vote.second; }));
+}
+
+bool LagArbitrator::HasVotePassed(StationId target) const
+{
+    const int votes = CountVotes(target);
+    return votes != 0 && float(votes) >= SharePassed * float(mLink.GetStations().size());
+}
+
+void LagArbitrator::CountVote(StationId voter, StationId target, bool kick)
+{
+    if (!mLink.HasStation(target))
+    {
+        return;
+    }
+    mVotes[target][voter] = kick;
+    dbTimeStampedTracefAux("Player with station id [%ws] vote on, [%d] players voted to kick out of [%d].",
+                           GetName(mMatch, target), CountVotes(target), mLink.GetStations().size());
+    RefreshForm();
+    if (!HasVotePassed(target))
+    {
+        return;
+    }
+    mKickCountdown = KickDelay;
+    if (target == mLink.GetLocalStation())
+    {
+        LeaveWhenVotedOut();
+        return;
+    }
+    const SyncMessage::DropRequestMessage request{SyncMessage::DropRequestMessage::Lagging,
+                                                  mMatch.GetCurrentFrame()};
+    mLink.SendTo(target, SyncMessage::Channel, request.Write());
+}
+
+void LagArbitrator::RefreshForm() const
+{
+    if (MatchUI* ui = mMatch.GetUI())
+    {
+        ui->RefreshLagVotes();
+    }
+}
+
+/// One request is enough, but the votes must be there: nobody can send another one away alone.
+void LagArbitrator::LeaveWhenVotedOut()
+{
+    if (!mIsAskedToLeave || !HasVotePassed(mLink.GetLocalStation()))
+    {
+        return;
+    }
+    mIsAskedToLeave = false;
+    mMatch.OnKickedOut(true);
+    dbTimeStampedTracefAux(" Calling ShutdownSession in OnDropRequestMessage, REASON_STATION_IS_LAGGING");
+    mLink.Disconnect();
+}
+
+/// Whoever was voted out and stays, because his machine hangs, is removed by the host; he himself, by all.
+void LagArbitrator::RemoveVotedOut(float seconds)
+{
+    const auto passed = std::find_if(mVotes.begin(), mVotes.end(),
+                                     [&](const auto& vote) { return HasVotePassed(vote.first); });
+    if (passed == mVotes.end())
+    {
+        return;
+    }
+    mKickCountdown -= seconds;
+    if (mKickCountdown <= 0)
+    {
+        mKickCountdown += KickDelay;
+        mLink.Kick(passed->first, "voted out");
+    }
+}
+
+// Messages ------------------------------------------------------------------------------------------------
+
+void LagArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload)
+{
+    if (channel == ModMessageController::Channel)
+    {
+        OnPlayerVote(sender, payload);
+    }
+    else if (channel == SyncMessage::Channel && SyncMessage::GetKind(payload) == SyncMessage::LagComplaint)
+    {
+        const StationId about = SyncMessage::LagComplaintMessage::Read(payload).about;
+        if (mLink.HasStation(about))
+        {
+            mComplaints[about][sender] = Plat::Time::GetSeconds();
+            RefreshForm();
+        }
+    }
+    else if (channel == SyncMessage::Channel && SyncMessage::GetKind(payload) == SyncMessage::DropRequest)
+    {
+        OnDropRequest(sender, payload);
+    }
+}
+
+void LagArbitrator::OnPlayerVote(StationId sender, PeerLink::Payload payload)
+{
+    ByteReader in(payload);
+    std::uint32_t kind = 0, vote = 0;
+    std::uint64_t station = 0;
+    std::uint8_t unused = 0;
+    if (!in.ReadU32(kind) || !in.ReadU64(station))
+    {
+        return;
+    }
+    if (kind == ModMessageController::KickVote && in.ReadU8(unused) && in.ReadU32(vote))
+    {
+        dbTimeStampedTracefAux("LagArbitrator::OnPlayerVote - we got a vote!");
+        CountVote(sender, StationId(station), vote != 0);
+    }
+    else if (kind == ModMessageController::SlowMachine)
+    {
+        mMatch.ShowSlowMachineNotice(sender);
+    }
+}
+
+void LagArbitrator::OnDropRequest(StationId sender, PeerLink::Payload payload)
+{
+    const auto request = SyncMessage::DropRequestMessage::Read(payload);
+    if (request.reason == SyncMessage::DropRequestMessage::Lagging)
+    {
+        mIsAskedToLeave = true;
+        LeaveWhenVotedOut();
+        return;
+    }
+    if (sender != mLink.GetHost())
+    {
+        dbTimeStampedTracefAux("NET -- station %I64x is not the host and can't send anybody away",
+                               std::uint64_t(sender));
+        return;
+    }
+    if (request.reason == SyncMessage::DropRequestMessage::OutOfSync)
+    {
+        mMatch.OnOutOfSync(request.frame, sender, request.frame == 0);
+    }
+    mLink.Disconnect();
+}
+
+int LagArbitrator::CountRecentComplaints(StationId station) const
+{
+    const auto complaints = mComplaints.find(station);
+    if (complaints == mComplaints.end())
+    {
+        return 0;
+    }
+    const std::int64_t now = Plat::Time::GetSeconds();
+    return int(std::count_if(complaints->second.begin(), complaints->second.end(),
+                             [&](const auto& entry) { return now - entry.second < RecentSeconds; }));
+}
+
+void LagArbitrator::OnStationLeft(StationId station, bool, PeerLink::Cause)
+{
+    mVotes.erase(station);
+    mComplaints.erase(station);
+    for (auto& [target, votes] : mVotes)
+    {
+        votes.erase(station);
+    }
+}
+
+// Lag -----------------------------------------------------------------------------------------------------
+
+void LagArbitrator::Update(float seconds)
+{
+    CheckPerformance();
+    RemoveVotedOut(seconds);
+    if (!mMatch.IsMatchOver() && !mMatch.IsLoading())
+    {
+        UpdateGrace(seconds);
+    }
+}
+
+void LagArbitrator::CheckPerformance()
+{
+    constexpr std::int64_t interval = 30, noticeInterval = 120; // seconds
+    constexpr float slow = 9;                                   // frames a second
+    const std::int64_t now = Plat::Time::GetSeconds();
+    if (now - mLastCheck <= interval)
+    {
+        return;
+    }
+    mLastCheck = now;
+    const float rate = mMatch.GetPerformanceRecorder().GetRecentFps();
+    if (rate <= 0 || rate >= slow)
+    {
+        return;
+    }
+    const StationId local = mLink.GetLocalStation();
+    if (mLastSlowNotice == 0 || now - mLastSlowNotice > noticeInterval)
+    {
+        mLastSlowNotice = now;
+        ByteBuffer message;
+        message.WriteU32(ModMessageController::SlowMachine);
+        message.WriteU64(std::uint64_t(local));
+        mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
+    }
+    mMatch.ShowSlowMachineNotice(local);
+}
+
+void LagArbitrator::UpdateGrace(float seconds)
+{
+    constexpr float longestStep = 120; // seconds
+    const GameInfo& info = mMatch.GetInfo();
+    std::vector<std::size_t> lagging;
+    for (std::size_t slot = 0; slot < std::min(mGrace.size(), info.players.size()); ++slot)
+    {
+        if (info.players[slot].type == GameInfo::RemoteHuman && IsLagging(slot, seconds))
+        {
+            lagging.push_back(slot);
+        }
+    }
+    for (const std::size_t slot : lagging)
+    {
+        Grace& grace = mGrace[slot];
+        if (grace.left <= 0)
+        {
+            grace.total += mGraceStep;
+            grace.left = grace.total;
+            mGraceStep = std::min(2 * mGraceStep, longestStep);
+            mMatch.OnPlayerLagging(info.players[slot].stationId);
+        }
+    }
+}
+
+bool LagArbitrator::IsLagging(std::size_t slot, float seconds)
+{
+    const GameInfo::PlayerSlot& player = mMatch.GetInfo().players[slot];
+    Grace& grace = mGrace[slot];
+    if (!mMatch.IsPeerWaiting(player.stationId))
+    {
+        grace.lagTimer.Reset();
+        return false;
+    }
+    if (grace.lagTimer.PeekDeltaTime() <= mLagThreshold)
+    {
+        return false;
+    }
+    grace.left -= seconds;
+    const std::int64_t now = Plat::Time::GetSeconds();
+    if (now - grace.lastNotice > grace.noticeInterval)
+    {
+        grace.lastNotice = now;
+        grace.noticeInterval += NoticeIntervalStep;
+        if (MatchChat* chat = mMatch.GetChat())
+        {
+            const auto left = std::int64_t(std::max(grace.left, 0.0f));
+            chat->AddSystemLine(Localizer::FormatText(559080, player.name, Localizer::Number(left)));
+        }
+    }
+    return true;
+}

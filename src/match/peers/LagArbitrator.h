@@ -1,0 +1,64 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "kits/host/Time.h"
+#include "match/lockstep/PeerLink.h"
+
+class GameObj;
+
+/// Deals with stations that hold up everybody.
+///
+/// A player who does so uses up his grace, and the chat tells how much is left. Without any, the others are
+/// asked whether he shall go; when half of the stations want it, his own is told to leave, and after a while
+/// the host removes it. Machines that are too slow say so.
+class LagArbitrator : private PeerLink::Listener
+{
+public:
+    LagArbitrator(PeerLink& link, GameObj& match);
+
+    void VoteToKickPlayer(StationId target, bool kick);
+    int CountVotes(StationId target) const;
+
+    /// In the last two minutes.
+    int CountRecentComplaints(StationId station) const;
+
+    /// Once per frame while the match is played.
+    void Update(float seconds);
+
+private:
+    /// Of one player. Seconds.
+    struct Grace
+    {
+        float left, total;
+        std::int64_t lastNotice, noticeInterval;
+        Plat::Timer lagTimer;
+    };
+
+    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override;
+    void OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause) override;
+    void OnPlayerVote(StationId sender, PeerLink::Payload payload);
+    void OnDropRequest(StationId sender, PeerLink::Payload payload);
+
+    void CountVote(StationId voter, StationId target, bool kick);
+    bool HasVotePassed(StationId target) const;
+    void RemoveVotedOut(float seconds);
+    void RefreshForm() const;
+    void LeaveWhenVotedOut();
+    void CheckPerformance();
+    void UpdateGrace(float seconds);
+    bool IsLagging(std::size_t slot, float seconds);
+
+    GameObj& mMatch;
+    std::map<StationId, std::map<StationId, std::int64_t>> mComplaints; // about, from: seconds
+    std::map<StationId, std::map<StationId, bool>> mVotes;              // about, from: shall he go?
+    float mKickCountdown; // seconds until a station that was voted out is removed
+    bool mIsAskedToLeave = false;
+
+    std::vector<Grace> mGrace; // by player slot
+    float mLagThreshold;       // seconds without a command before the grace runs down
+    float mGraceStep;          // seconds that the next refill adds
+
+    std::int64_t mLastCheck, mLastSlowNotice = 0; // seconds
+};

@@ -1,0 +1,155 @@
+#include "match/peers/ModMessageController.h"
+
+#include "kits/calc/ByteBuffer.h"
+#include "kits/fault/Fault.h"
+#include "kits/panel/ScreenManager.h"
+#include "kits/phrase/Localizer.h"
+#include "match/GameObj.h"
+#include "match/MatchChat.h"
+#include "match/setup/GameInfo.h"
+
+ModMessageController::ModMessageController(PeerLink& link, GameObj& match) : Listener(link), mMatch(match) {}
+
+bool ModMessageController::SendModMessage(std::uint32_t type, const void* data, std::uint32_t length,
+                                          const std::uint32_t* to, std::uint32_t count)
+{
+    constexpr std::uint32_t maxLength = 1024;
+    if (!data || length == 0 || length > maxLength || !to || count == 0)
+    {
+        return false;
+    }
+    ByteBuffer message;
+    message.WriteU32(ModMessage);
+    message.WriteU32(type);
+    return message.WriteU32List({to, count}) &&
+           message.WriteBytes({static_cast<const std::uint8_t*>(data), length}) &&
+           mLink.SendToAll(Channel, message.GetBytes());
+}
+
+bool ModMessageController::ReceiveModMessage(std::uint32_t me, std::vector<std::uint8_t>& data,
+                                             std::uint32_t& type)
+{
+    data.clear();
+    type = 0;
+    while (!mMessages.empty())
+    {
+        Message message = std::move(mMessages.front());
+        mMessages.pop_front();
+        const std::vector<std::uint32_t>& to = message.recipients;
+        if (std::find(to.begin(), to.end(), me) != to.end())
+        {
+            data = std::move(message.data);
+            type = message.type;
+            return true;
+        }
+    }
+    return false;
+}
+
+void ModMessageController::SendDepartureNotice(Departure reason)
+{
+    if (!mLink.IsConnected())
+    {
+        return;
+    }
+    const GameInfo::PlayerSlot* local = mMatch.GetInfo().FindHuman(mLink.GetLocalStation());
+    ByteBuffer message;
+    message.WriteU32(DepartureNotice);
+    message.WriteU64(std::uint64_t(mLink.GetLocalStation()));
+    message.WriteU64(local ? local->profileId : 0);
+    message.WriteU8(std::uint8_t(reason));
+    mLink.SendToAll(Channel, message.GetBytes());
+}
+
+void ModMessageController::SendTeamMateAnswer(TeamMateAnswer answer)
+{
+    const GameInfo& info = mMatch.GetInfo();
+    const GameInfo::PlayerSlot* local = info.FindHuman(mLink.GetLocalStation());
+    if (!local)
+    {
+        return;
+    }
+    ByteBuffer message;
+    message.WriteU32(TeamAnswer);
+    message.WriteU64(local->profileId);
+    message.WriteU8(std::uint8_t(answer));
+    for (const GameInfo::PlayerSlot& slot : info.players)
+    {
+        if (slot.type == GameInfo::RemoteHuman && slot.team == local->team)
+        {
+            mLink.SendTo(slot.stationId, Channel, message.GetBytes());
+        }
+    }
+}
+
+void ModMessageController::OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload)
+{
+    ByteReader in(payload);
+    std::uint32_t kind = 0;
+    if (channel != Channel || !in.ReadU32(kind))
+    {
+        return;
+    }
+    switch (kind)
+    {
+    case ModMessage:
+        OnModMessage(in);
+        break;
+    case DepartureNotice:
+        OnDepartureNotice(in, sender);
+        break;
+    case TeamAnswer:
+        OnTeamMateAnswer(in, sender);
+        break;
+    default: // votes and notices about lag
+        break;
+    }
+}
+
+void ModMessageController::OnModMessage(ByteReader& in)
+{
+    constexpr std::size_t mostWaiting = 4096; // a mod that never asks must not fill the memory
+    Message message;
+    in.ReadU32(message.type);
+    in.ReadU32List(message.recipients);
+    in.ReadBytes(message.data);
+    if (mMessages.size() == mostWaiting)
+    {
+        mMessages.pop_front();
+    }
+    mMessages.push_back(std::move(message));
+}
+
+/// Everybody speaks for himself only.
+void ModMessageController::OnDepartureNotice(ByteReader& in, StationId sender)
+{
+    std::uint64_t station = 0, userId = 0;
+    std::uint8_t reason = 0;
+    if (!in.ReadU64(station) || !in.ReadU64(userId) || !in.ReadU8(reason) || StationId(station) != sender)
+    {
+        return;
+    }
+    mMatch.RecordAnnouncedReason(sender, reason);
+
+    const GameInfo::PlayerSlot* leaving = mMatch.GetInfo().FindHuman(sender);
+    const GameInfo::PlayerSlot* local = mMatch.GetInfo().FindHuman(mLink.GetLocalStation());
+    if (Departure(reason) == Departure::KickedOut && leaving && local && leaving->team == local->team)
+    {
+        UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
+    }
+}
+
+void ModMessageController::OnTeamMateAnswer(ByteReader& in, StationId sender)
+{
+    std::uint64_t userId = 0;
+    std::uint8_t reason = 0;
+    const GameInfo::PlayerSlot* player = mMatch.GetInfo().FindHuman(sender);
+    if (!in.ReadU64(userId) || !in.ReadU8(reason) || !player || !mMatch.GetChat())
+    {
+        return;
+    }
+    const int text = reason == std::uint8_t(TeamMateAnswer::KeepsPlaying) ? 1761
+                     : reason == std::uint8_t(TeamMateAnswer::Resigns)    ? 1762
+                                                                          : 1763;
+    mMatch.GetChat()->AddSystemLine(Localizer::FormatText(text, player->name));
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <deque>
+
+#include "kits/pack/HostInterfaces.h"
+#include "match/MatchPeers.h"
+#include "match/lockstep/PeerLink.h"
+
+class ByteReader;
+class GameObj;
+
+/// What the stations of a match tell each other outside the lock-step: messages of the mod, and why a station
+/// leaves.
+class ModMessageController : public MessageInterface, private PeerLink::Listener
+{
+public:
+    static constexpr std::uint32_t Channel = dbChannel("MODM");
+
+    /// Messages begin with one of these.
+    enum Kind : std::uint32_t
+    {
+        ModMessage = 0,
+        KickVote = 1,
+        SlowMachine = 2,
+        DepartureNotice = 3,
+        TeamAnswer = 4 // what somebody does whose team mate was kicked out
+    };
+
+    ModMessageController(PeerLink& link, GameObj& match);
+
+    bool SendModMessage(std::uint32_t type, const void* data, std::uint32_t length, const std::uint32_t* to,
+                        std::uint32_t count) override;
+    bool ReceiveModMessage(std::uint32_t me, std::vector<std::uint8_t>& data, std::uint32_t& type) override;
+
+    void SendDepartureNotice(Departure reason);
+
+    /// To the local player's team mates only.
+    void SendTeamMateAnswer(TeamMateAnswer answer);
+
+private:
+    struct Message
+    {
+        std::uint32_t type = 0;
+        std::vector<std::uint32_t> recipients;
+        std::vector<std::uint8_t> data;
+    };
+
+    void OnPeerMessage(std::uint32_t channel, StationId sender, PeerLink::Payload payload) override;
+    void OnStationLeft(StationId, bool, PeerLink::Cause) override {}
+    void OnModMessage(ByteReader& in);
+    void OnDepartureNotice(ByteReader& in, StationId sender);
+    void OnTeamMateAnswer(ByteReader& in, StationId sender);
+
+    GameObj& mMatch;
+    std::deque<Message> mMessages;
+};

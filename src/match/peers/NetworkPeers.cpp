@@ -1,0 +1,44 @@
+#include "match/peers/NetworkPeers.h"
+
+#include "match/GameObj.h"
+#include "match/setup/GameInfo.h"
+
+NetworkPeers::NetworkPeers(PeerLink& link, GameObj& match)
+    : PeerLink::Listener(link), mMatch(match), mLoad(link, match.GetInfo()), mLag(link, match),
+      mMessages(link, match)
+{}
+
+void NetworkPeers::OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause)
+{
+    if (!isLocal)
+    {
+        const GameInfo::PlayerSlot* player = mMatch.GetInfo().FindHuman(station);
+        mMatch.OnRemoteStationDisconnected(station, player ? player->profileId : 0, int(cause));
+    }
+    else if (!mMatch.IsMatchOver())
+    {
+        constexpr int leftOnPurpose = 4; // nothing else than the match's own reason
+        mMatch.DropLocalPlayer(cause == PeerLink::Cause::ConnectionLost ? int(GameObj::ConnectionLost)
+                               : cause == PeerLink::Cause::Kicked       ? int(GameObj::KickedOut)
+                                                                        : leftOnPurpose);
+    }
+}
+
+/// Whoever loses his account at the online service can't play on with the others.
+void NetworkPeers::OnAccountEvent(const Net::AccountEvent& event)
+{
+    enum Type
+    {
+        Lost = 0,
+        UsedElsewhere = 1,
+        Connect = 2
+    };
+    if (event.GetType() == Lost || event.GetType() == UsedElsewhere)
+    {
+        mMatch.RequestKickOut();
+    }
+    else if (event.GetType() == Connect && !event.success)
+    {
+        mMatch.OnLocalStationDisconnected();
+    }
+}

@@ -1,0 +1,116 @@
+#include "tests/support/ProgramRun.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+const std::vector<std::string> headless = {"noappwindow",        "nulldevice", "nosound",    "forceactive",
+                                           "multiple_instances", "fastload",   "pressanykey"};
+
+std::vector<std::string> With(std::vector<std::string> options, const std::vector<std::string>& more)
+{
+    options.insert(options.end(), more.begin(), more.end());
+    return options;
+}
+}
+
+TEST(Program, RunsWithoutDisplayUntilItIsAskedToEnd)
+{
+    ProgramRun program;
+    program.Start(headless);
+    ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE")) << program.GetOutput();
+    EXPECT_EQ(program.End(SIGTERM), 0) << program.GetOutput();
+    EXPECT_TRUE(program.HasUserFile("Local.ini"));
+    EXPECT_TRUE(program.HasUserFile("configuration.lua"));
+}
+
+TEST(Program, TellsWhyItCouldNotStartByItsExitCode)
+{
+    const struct
+    {
+        const char* missing; // file
+        std::vector<std::string> options;
+        int exitCode;
+        const char* line;
+    } cases[] = {
+        {"Locale.ini", {}, 1, "Failed to load 'Locale.ini'"},
+        {"Data/Ime.lua", {}, 2, "Unable to load Data:Ime.lua"},
+        {"Data/Shaders", {}, 2, "Failed to initialize drawkit"},
+        {"", {"-mod", "Nothing"}, 2, "Failed to initialize mod Nothing."},
+    };
+    for (const auto& test : cases)
+    {
+        ProgramRun program;
+        if (*test.missing)
+        {
+            std::filesystem::remove(program.GetPath(test.missing));
+        }
+        program.Start(With(headless, test.options));
+        EXPECT_EQ(program.End(), test.exitCode) << test.line;
+        EXPECT_NE(program.GetOutput().find(test.line), std::string::npos) << program.GetOutput();
+        EXPECT_EQ(program.GetOutput().find("Beginning FE"), std::string::npos);
+    }
+}
+
+TEST(Program, ACrashEndsItWithAReport)
+{
+    ProgramRun program;
+    program.Start(headless);
+    ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE")) << program.GetOutput();
+    EXPECT_EQ(program.End(SIGSEGV), 246);
+    ASSERT_TRUE(program.HasUserFile("crash"));
+    const std::filesystem::path report = *std::filesystem::directory_iterator(program.GetUserPath("crash"));
+    EXPECT_TRUE(std::filesystem::exists(report / "report.txt"));
+    EXPECT_TRUE(std::filesystem::exists(report / "Halvorn.log") || program.HasUserFile("Halvorn.log"));
+}
+
+TEST(Program, DrawsIntoAWindowThatNobodySees)
+{
+    ProgramRun program;
+    program.Start({"nosound", "multiple_instances"});
+    ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE")) << program.GetOutput();
+    EXPECT_EQ(program.End(SIGTERM), 0) << program.GetOutput();
+    EXPECT_NE(program.GetOutput().find("quality chosen for"), std::string::npos) << program.GetOutput();
+
+    program.Start({"nosound", "multiple_instances"}); // what was chosen is kept
+    ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE"));
+    EXPECT_EQ(program.End(SIGTERM), 0);
+    EXPECT_EQ(program.GetOutput().find("quality chosen for"), std::string::npos);
+}
+
+TEST(Program, ASecondOneGivesWay)
+{
+    // No other game of this machine must disturb the test: the lock lies in this folder.
+    ProgramRun first, second;
+    setenv("XDG_RUNTIME_DIR", first.GetPath("").c_str(), 1);
+    const std::vector<std::string> alone = {"noappwindow", "nulldevice", "nosound", "forceactive"};
+    first.Start(alone);
+    ASSERT_TRUE(first.WaitFor("GAME -- Beginning FE")) << first.GetOutput();
+    second.Start(alone);
+    EXPECT_EQ(second.End(), 2);
+    EXPECT_NE(second.GetOutput().find("Duplicate instance"), std::string::npos);
+    EXPECT_EQ(first.End(SIGTERM), 0);
+    unsetenv("XDG_RUNTIME_DIR");
+}
+
+TEST(Program, ItsFilesAreWholeWheneverItIsKilled)
+{
+    ProgramRun program;
+    for (int milliseconds = 0; milliseconds < 10; ++milliseconds)
+    {
+        program.Start(headless);
+        ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE")) << program.GetOutput();
+        program.Signal(SIGTERM); // it begins to save
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        program.End(SIGKILL);
+        if (program.HasUserFile("configuration.lua"))
+        {
+            EXPECT_NE(program.ReadUserFile("configuration.lua").find("StickySelection = 0\n"),
+                      std::string::npos);
+        }
+        if (program.HasUserFile("Local.ini"))
+        {
+            EXPECT_NE(program.ReadUserFile("Local.ini").find("background = 6"), std::string::npos);
+        }
+    }
+}

@@ -41,6 +41,9 @@ public:
     /// Numbered by the feature that the category belongs to.
     int GetType() const { return mType; }
 
+    /// Null when it is another kind of event.
+    template<class T> const T* As() const { return dynamic_cast<const T*>(this); }
+
     /// Whether the reported operation succeeded. Always true for plain news.
     bool success;
 
@@ -59,6 +62,15 @@ template<EventCategory category> class CategoryEvent : public Event
 {
 public:
     explicit CategoryEvent(int type, bool succeeded = true) : Event(category, type, succeeded) {}
+};
+
+/// Base of one kind of event. `Type` is what GetType answers.
+template<class Category, int type> class NumberedEvent : public Category
+{
+public:
+    static constexpr int Type = type;
+
+    explicit NumberedEvent(bool succeeded = true) : Category(type, succeeded) {}
 };
 
 using AccountEvent = CategoryEvent<EventCategory::Account>;

@@ -1,7 +1,9 @@
 #include "net/features/MatchInfo.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "kits/fault/Format.h"
 #include "net/core/Text.h"
 #include "net/features/Fields.h"
 
@@ -45,6 +47,35 @@ bool SlotInfo::Read(ByteReader& reader)
            reader.ReadBytes(customData);
 }
 
+std::uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated)
+{
+    std::uint16_t highest = 0;
+    isEstimated = false;
+    for (const SlotInfo& slot : slots)
+    {
+        if (slot.user != UserId::None)
+        {
+            highest = std::max(highest, slot.ping);
+            isEstimated |= slot.isPingEstimated;
+        }
+    }
+    isEstimated &= highest != SlotInfo::Unreachable;
+    return highest;
+}
+
+std::uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots)
+{
+    std::uint16_t highest = 0;
+    for (const SlotInfo& slot : slots)
+    {
+        if (slot.user != UserId::None)
+        {
+            highest = std::max(highest, slot.stationValue);
+        }
+    }
+    return highest;
+}
+
 static constexpr std::size_t MaxSlotText = 4096, MaxSlotBytes = 8192;
 
 std::string WriteSlotText(const std::vector<SlotInfo>& slots)
@@ -76,6 +107,13 @@ bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)
     }
     Number(slots);
     return true;
+}
+
+std::string PlayerInfo::ToString() const
+{
+    const auto sid = static_cast<std::uint64_t>(station), pid = static_cast<std::uint64_t>(user);
+    return Fault::Format("[sid %08x:%08x, pid %u:%u, %.960s]", std::uint32_t(sid >> 32), std::uint32_t(sid),
+                         std::uint32_t(pid >> 32), std::uint32_t(pid), name);
 }
 
 bool PlayerInfo::Write(ByteWriter& writer) const
@@ -116,6 +154,27 @@ bool StationInfo::Read(ByteReader& reader)
            modInfo.Read(reader) && reader.ReadU16(stationValue);
 }
 
+const SlotInfo* AdvertisementInfo::FindSlot(UserId user) const
+{
+    const auto found = std::ranges::find(slots, user, &SlotInfo::user);
+    return user == UserId::None || found == slots.end() ? nullptr : &*found;
+}
+
+SlotInfo* AdvertisementInfo::FindSlot(UserId user)
+{
+    return const_cast<SlotInfo*>(std::as_const(*this).FindSlot(user));
+}
+
+void AdvertisementInfo::NumberSlots()
+{
+    Number(slots);
+}
+
+std::string AdvertisementInfo::IdToString() const
+{
+    return Fault::Format("[%u:%u]", std::uint32_t(matchId >> 32), std::uint32_t(matchId));
+}
+
 bool AdvertisementInfo::Write(ByteWriter& writer) const
 {
     return writer.WriteU32(version) && writer.WriteU64(matchId) && WriteEnum(writer, host) &&
@@ -148,6 +207,26 @@ bool RemovedPlayerInfo::Read(ByteReader& reader)
     return reader.ReadString(url) && ReadEnum(reader, station) && ReadEnum(reader, user) &&
            reader.ReadWideString(name) && ReadEnum(reader, reason) && reader.ReadU32(detail) &&
            reader.ReadString(message);
+}
+
+StationInfo* MatchInfo::FindStation(StationId id)
+{
+    const auto found = std::ranges::find(stations, id, &StationInfo::id);
+    return found == stations.end() ? nullptr : &*found;
+}
+
+StationInfo* MatchInfo::FindStationOf(UserId user)
+{
+    const auto found = std::ranges::find_if(stations, [user](const StationInfo& station) {
+        return std::ranges::count(station.players, user, &PlayerInfo::user) > 0;
+    });
+    return user == UserId::None || found == stations.end() ? nullptr : &*found;
+}
+
+PlayerInfo* MatchInfo::FindPlayer(UserId user)
+{
+    StationInfo* station = FindStationOf(user);
+    return station ? &*std::ranges::find(station->players, user, &PlayerInfo::user) : nullptr;
 }
 
 bool MatchInfo::Write(ByteWriter& writer) const

@@ -57,9 +57,22 @@ struct SlotInfo
     ByteVector customData;
     bool isReady = false;
 
+    /// By a user or a computer player.
+    bool IsOccupied() const { return user != UserId::None || type == Type::Computer; }
+    /// Of a type that the host may give to a player who joins or moves.
+    bool IsAssignable() const { return type == Type::Human || int(type) > 4; }
+    /// A match keeps one such seat at least.
+    bool IsHumanCapable() const { return type == Type::Human || int(type) == 3 || int(type) == 4; }
+    /// Otherwise `rankLevel` is a computer player's skill, or nothing.
+    bool HasRank() const { return user != UserId::None && type != Type::Computer && army != SlotPreferences::Any; }
+
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
 };
+
+/// Of the seats with a user: Unreachable as soon as one of them is, 0 without any.
+std::uint16_t GetHighestSlotPing(const std::vector<SlotInfo>& slots, bool& isEstimated);
+std::uint16_t GetHighestSlotReportedValue(const std::vector<SlotInfo>& slots);
 
 /// The seats as one line of text, for the online service's list of games. Empty when they are too many.
 std::string WriteSlotText(const std::vector<SlotInfo>& slots);
@@ -78,6 +91,9 @@ struct PlayerInfo
     SlotPreferences preferences;
     std::uint64_t teamStatistics = NoTeam; // of the team that he looked for a match with
     SlotInfo slot;                         // a copy of his seat, for who asks for players; not sent
+
+    /// For the log.
+    std::string ToString() const;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -122,7 +138,8 @@ struct AdvertisementInfo
     {
         Online = 0,
         LocalNetwork = 1,
-        Unset = 2
+        Skirmish = 2, // against the computer: in no list
+        Unset = Skirmish
     };
     enum class State : std::uint8_t
     {
@@ -144,6 +161,17 @@ struct AdvertisementInfo
     std::vector<SlotInfo> slots;
     ModInfo modInfo;
     State state = State::Unset;
+
+    /// Null when the user has no seat.
+    const SlotInfo* FindSlot(UserId user) const;
+    SlotInfo* FindSlot(UserId user);
+    /// Gives each seat its index.
+    void NumberSlots();
+
+    /// Whether its host runs the same build as this machine.
+    bool IsCompatible() const;
+    /// For the log.
+    std::string IdToString() const;
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -181,6 +209,11 @@ struct MatchInfo : AdvertisementInfo
     bool isAutomatch = false; // not sent
     std::uint32_t matchType = 0;
     std::vector<RemovedPlayerInfo> removedPlayers; // since the description was last sent
+
+    // Null when there is none.
+    StationInfo* FindStation(StationId id);
+    StationInfo* FindStationOf(UserId user);
+    PlayerInfo* FindPlayer(UserId user);
 
     bool Write(ByteWriter& writer) const;
     /// Keeps what isn't sent. When it fails, nothing has changed.

@@ -1,5 +1,9 @@
 #include "net/features/UserStats.h"
 
+#include <algorithm>
+
+#include "kits/fault/Fault.h"
+#include "net/core/Text.h"
 #include "net/features/Fields.h"
 
 namespace Net
@@ -19,7 +23,7 @@ bool StatsEntry::Write(ByteWriter& writer) const
 {
     writer.WriteU8(matchType);
     writer.WriteU8(army);
-    for (std::uint32_t counter : counters)
+    for (const std::uint32_t counter : {wins, losses, std::uint32_t(streak), drops, rating, position, games})
     {
         writer.WriteU32(counter);
     }
@@ -28,12 +32,13 @@ bool StatsEntry::Write(ByteWriter& writer) const
 
 bool StatsEntry::Read(ByteReader& reader)
 {
-    bool isGood = reader.ReadU8(matchType) && reader.ReadU8(army);
-    for (std::uint32_t& counter : counters)
-    {
-        isGood = isGood && reader.ReadU32(counter);
-    }
-    return isGood && reader.ReadU32(level);
+    std::uint32_t streakBits = 0;
+    const bool isGood = reader.ReadU8(matchType) && reader.ReadU8(army) && reader.ReadU32(wins) &&
+                        reader.ReadU32(losses) && reader.ReadU32(streakBits) && reader.ReadU32(drops) &&
+                        reader.ReadU32(rating) && reader.ReadU32(position) && reader.ReadU32(games) &&
+                        reader.ReadU32(level);
+    streak = static_cast<std::int32_t>(streakBits);
+    return isGood;
 }
 
 bool UserStats::Write(ByteWriter& writer) const
@@ -46,6 +51,54 @@ bool UserStats::Read(ByteReader& reader)
 {
     return ReadEnum(reader, user) && reader.ReadWideString(name) && ReadEnum(reader, kind) &&
            reader.ReadList(entries);
+}
+
+void UserStats::FindEntryByRace(std::uint8_t army, std::uint8_t& level, std::uint8_t& matchType) const
+{
+    const auto found = std::ranges::find(entries, army, &StatsEntry::army);
+    level = found == entries.end() ? 0 : static_cast<std::uint8_t>(found->level);
+    matchType = found == entries.end() ? StatsEntry::Any : found->matchType;
+}
+
+static constexpr std::size_t StatsTextCapacity = 4096; // of the text with a zero behind it, and of its bytes
+
+bool UserStats::ToString(std::string& text) const
+{
+    ByteBuffer bytes;
+    text = Write(bytes) ? Base64Encode(bytes.GetBytes()) : std::string();
+    if (text.size() >= StatsTextCapacity)
+    {
+        text.clear();
+    }
+    return !text.empty();
+}
+
+bool UserStats::FromString(std::string_view text)
+{
+    *this = {};
+    ByteVector bytes;
+    if (!Base64Decode(text, bytes, StatsTextCapacity))
+    {
+        return false;
+    }
+    ByteReader reader(bytes);
+    if (!Read(reader))
+    {
+        dbTimeStampedTracefAux("UserStats::FromString - corrupt data stream skipping");
+        *this = {};
+        return false;
+    }
+    return true;
+}
+
+std::string FormatPartyKey(const PartyStats& party)
+{
+    std::u16string names;
+    for (const NamedUserID& member : party.members)
+    {
+        names += (names.empty() ? u"" : u", ") + member.name;
+    }
+    return Fault::Format("[%u:%u %s]", std::uint32_t(party.party >> 32), std::uint32_t(party.party), names);
 }
 
 bool PartyStats::Write(ByteWriter& writer) const

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kits/calc/ByteBuffer.h"
@@ -27,7 +27,9 @@ struct StatsEntry
 
     std::uint8_t matchType = Any;
     std::uint8_t army = Any;
-    std::array<std::uint32_t, 7> counters{}; // as the online service counts
+    std::uint32_t wins = 0, losses = 0;
+    std::int32_t streak = 0; // below 0: of losses
+    std::uint32_t drops = 0, rating = 0, position = 0, games = 0;
     std::uint32_t level = 0;
 
     bool Write(ByteWriter& writer) const;
@@ -48,6 +50,15 @@ struct UserStats
     StatsKind kind = StatsKind::None;
     std::vector<StatsEntry> entries;
 
+    /// Of the first entry with this army; 0 and Any without one.
+    void FindEntryByRace(std::uint8_t army, std::uint8_t& level, std::uint8_t& matchType) const;
+
+    /// As one line of text, which others get when the user joins their chat channel. False, and an empty
+    /// text, when it would be too long.
+    bool ToString(std::string& text) const;
+    /// False, and an empty record, when it isn't such a text.
+    bool FromString(std::string_view text);
+
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
 };
@@ -65,5 +76,8 @@ struct PartyStats
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
 };
+
+/// The team and its members, for the log.
+std::string FormatPartyKey(const PartyStats& party);
 
 }

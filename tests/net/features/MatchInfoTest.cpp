@@ -139,7 +139,7 @@ TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsDamaged)
 
 TEST(UserStats, TravelWithOneByteForTheirKind)
 {
-    UserStats stats{UserId(1), u"A", StatsKind::Full, {{2, 3, {4, 5, 6, 7, 8, 9, 10}, 11}}};
+    UserStats stats{UserId(1), u"A", StatsKind::Full, {{2, 3, 4, 5, 6, 7, 8, 9, 10, 11}}};
     const ByteVector bytes = Bytes(stats);
     EXPECT_EQ(bytes.size(), 8u + 4 + 2 + 1 + 4 + 2 + 8 * 4);
     EXPECT_EQ(bytes[14], 1);

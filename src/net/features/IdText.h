@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "kits/fault/Format.h"
+
+/// How ids of users, stations and matches stand in the log: upper half, lower half.
+namespace Net
+{
+
+template<class Id> std::string FormatID(Id id)
+{
+    const auto number = static_cast<std::uint64_t>(id);
+    return Fault::Format("[%08x:%08x]", std::uint32_t(number >> 32), std::uint32_t(number));
+}
+
+template<class Id> std::string FormatIDAndName(Id id, std::u16string_view name)
+{
+    constexpr std::size_t MaxName = 1000; // names come from strangers
+    const auto number = static_cast<std::uint64_t>(id);
+    return Fault::Format("[%08x:%08x %s]", std::uint32_t(number >> 32), std::uint32_t(number),
+                         name.substr(0, MaxName));
+}
+
+}

@@ -1,0 +1,199 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "net/core/Event.h"
+#include "net/features/MatchInterface.h"
+
+namespace Net
+{
+
+/// Chosen by whoever registers the party.
+using PartyKey = std::uint64_t;
+inline constexpr std::uint64_t NoPartyId = ~std::uint64_t(0);
+
+struct PartySlot
+{
+    std::uint32_t index = SlotInfo::NoIndex;
+    SlotInfo::Type state = SlotInfo::Type::Human;
+    UserId user = UserId::None;
+    std::u16string name;
+    UserId reservedFor = UserId::None; // the leader of a group that is joining
+    std::uint8_t team = SlotPreferences::Any;
+    std::uint16_t valueA = 0, valueB = 0, valueC = 0; // the caller's own
+    ByteVector customData;
+    bool isMarked = false; // not sent
+    bool isFlagged = false;
+};
+
+struct PartyPlayer
+{
+    UserId user = UserId::None;
+    StationId station = StationId::Unassigned;
+    std::u16string name;
+    PartySlot slot; // a copy of his seat, for who asks for players; not sent
+};
+
+struct PartyStation
+{
+    StationId id = StationId::Unassigned;
+    std::u16string name;
+    std::string address; // not sent
+    bool isHost = false, isLocal = false;
+    std::vector<PartyPlayer> players;
+    std::int64_t acknowledgedChange = 0;
+    std::uint16_t stationValue = 0;
+};
+
+struct PartyDescription
+{
+    std::uint32_t kind = 6;
+    std::uint64_t sessionId = NoPartyId;
+    PartyKey key = NoPartyId;
+    std::string address;
+    ByteVector customData;
+    std::uint32_t maxPlayers = 0;
+    std::vector<PartySlot> slots;
+};
+
+struct PartyInfo
+{
+    PartyDescription description;
+    std::vector<PartyStation> stations;
+    std::int32_t changeNumber = 1;
+    // Still to be announced.
+    std::vector<PartyStation> addedStations;
+    std::vector<RemovedPlayerInfo> removedPlayers;
+};
+
+/// What a peer comes with.
+struct PartyJoinData
+{
+    PartyStation station;
+    std::vector<UserId> group; // who want to sit in one team, their leader first
+};
+
+struct PartySwapRequest
+{
+    std::uint32_t id = ~std::uint32_t(0);
+    std::uint32_t sourceSlot = SlotInfo::NoIndex, targetSlot = SlotInfo::NoIndex;
+    NamedUserID source, target;
+    std::uint8_t team = SlotPreferences::Any;
+    ByteVector customData;
+};
+
+/// Base of all events of the category.
+struct KeyedPartyEvent : PartyEvent
+{
+    using PartyEvent::PartyEvent;
+    PartyKey key = NoPartyId;
+};
+
+struct HostPartyEvent : NumberedEvent<KeyedPartyEvent, 0>
+{
+    using NumberedEvent::NumberedEvent;
+    PartyDescription description;
+    std::int32_t result = 0; // numbered as HostEvent::Result
+};
+
+using DestroyPartyEvent = NumberedEvent<KeyedPartyEvent, 1>;
+
+struct PartyMemberAddedEvent : NumberedEvent<KeyedPartyEvent, 4>
+{
+    PartyPlayer player;
+};
+
+struct PartyMemberRemovedEvent : NumberedEvent<KeyedPartyEvent, 5>
+{
+    RemovedPlayerInfo player;
+};
+
+struct ReceivedPartyTextEvent : NumberedEvent<KeyedPartyEvent, 7>
+{
+    NamedUserID sender;
+    std::u16string text;
+};
+
+struct ReceivedPartyDataEvent : NumberedEvent<KeyedPartyEvent, 9>
+{
+    NamedUserID sender;
+    ByteVector data;
+};
+
+struct PartyInfoUpdatedEvent : NumberedEvent<KeyedPartyEvent, 10>
+{
+    PartyInfo current, previous;
+};
+
+struct PartyInfoAckEvent : NumberedEvent<KeyedPartyEvent, 11>
+{
+    StationId station = StationId::Unassigned;
+    std::int32_t changeNumber = 0;
+};
+
+struct PartySwapSlotRequestEvent : NumberedEvent<KeyedPartyEvent, 12>
+{
+    PartySwapRequest request;
+};
+
+struct PartySwapSlotReplyEvent : NumberedEvent<KeyedPartyEvent, 13>
+{
+    using NumberedEvent::NumberedEvent;
+    SwapReply reply = SwapReply::Decline;
+    PartySwapRequest request;
+};
+
+struct PartyHostMigrationEvent : NumberedEvent<KeyedPartyEvent, 14>
+{
+    StationId oldHost = StationId::Unassigned, newHost = StationId::Unassigned;
+    PartyStation station; // the new host's
+};
+
+/// Small groups of players, each with a game session of its own and a host who owns its description. The
+/// operations are those of a match's lobby; for a key that isn't registered they do nothing.
+class PartyInterface : public NetworkMemoryPool
+{
+public:
+    virtual ~PartyInterface() = default;
+
+    virtual void RegisterParty(PartyKey key) = 0;
+    virtual void UnregisterParty(PartyKey key) = 0;
+    virtual void GetPartyKeys(std::vector<PartyKey>& keys) = 0;
+    std::uint64_t GetNullID(PartyKey) const { return NoPartyId; }
+
+    /// False when the party exists.
+    virtual bool HostParty(PartyKey key, std::uint32_t maxPlayers) = 0;
+    virtual void LeaveParty(PartyKey key) = 0;
+
+    virtual void SendText(PartyKey key, const std::u16string& text) = 0;
+    virtual void SendData(PartyKey key, const ByteVector& data) = 0;
+
+    virtual bool GetPartyInfo(PartyKey key, PartyInfo& party) = 0;
+    virtual bool GetPlayers(PartyKey key, std::vector<PartyPlayer>& players) = 0;
+    virtual bool GetPlayer(PartyKey key, UserId user, PartyPlayer& player) = 0;
+    virtual bool GetStation(PartyKey key, StationId id, PartyStation& station) = 0;
+    virtual bool GetStationOfPlayer(PartyKey key, UserId user, PartyStation& station) = 0;
+    virtual bool GetLocalStation(PartyKey key, PartyStation& station) = 0;
+
+    // On the host only.
+    virtual void KickStation(PartyKey key, StationId station, std::uint32_t reason,
+                             const std::string& message) = 0;
+    virtual void SetMaxPlayers(PartyKey key, std::uint32_t count) = 0;
+    virtual SlotInfo::Type SetSlotState(PartyKey key, std::uint32_t slot, SlotInfo::Type state,
+                                        std::uint8_t team, const ByteVector* customData) = 0;
+
+    virtual void RequestSlot(PartyKey key, UserId user, std::uint32_t slot, std::uint8_t team,
+                             const ByteVector& customData) = 0;
+    virtual void ReplySwapSlot(PartyKey key, std::uint32_t request, SwapReply reply) = 0;
+
+    virtual bool IsIdle(PartyKey key) = 0;
+    /// Beginning to host, or joining.
+    virtual bool IsBusy(PartyKey key) = 0;
+    virtual bool IsConnected(PartyKey key) = 0;
+    virtual bool IsLeaving(PartyKey key) = 0;
+    virtual bool IsHost(PartyKey key) = 0;
+};
+
+}

@@ -24,7 +24,8 @@ public:
 
     /// False, and an empty list, where none are kept.
     virtual bool GetAchievements(UserId user, std::vector<Achievement>& achievements) = 0;
-    virtual void GrantAchievement(std::uint32_t controller, std::uint32_t achievement, std::uint32_t value) = 0;
+    virtual void GrantAchievement(std::uint32_t controller, std::uint32_t achievement,
+                                  std::uint32_t value) = 0;
 };
 
 }

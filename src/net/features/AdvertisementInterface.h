@@ -163,8 +163,9 @@ public:
     virtual void Host(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
                       const std::u16string& text, std::uint32_t maxPlayers, const std::string& key) = 0;
     virtual void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                                  std::uint8_t matchType, const std::u16string& text, std::uint32_t maxPlayers,
-                                  const std::string& key, const std::u16string& password) = 0;
+                                  std::uint8_t matchType, const std::u16string& text,
+                                  std::uint32_t maxPlayers, const std::string& key,
+                                  const std::u16string& password) = 0;
 };
 
 }

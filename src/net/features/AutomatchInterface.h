@@ -102,7 +102,8 @@ struct GetAutomatchMapsEvent : NumberedEvent<AutomatchEvent, 5>
 
 template<int type> struct AutomatchPartyTextEvent : NumberedEvent<AutomatchEvent, type>
 {
-    AutomatchPartyTextEvent(NamedUserID from, std::u16string said) : sender(std::move(from)), text(std::move(said))
+    AutomatchPartyTextEvent(NamedUserID from, std::u16string said)
+        : sender(std::move(from)), text(std::move(said))
     {}
     NamedUserID sender;
     std::u16string text;

@@ -54,7 +54,8 @@ struct DownloadCompleteEvent : DownloadInfoEvent<1>
 
 struct DownloadVariablesEvent : NumberedEvent<DownloadEvent, 3>
 {
-    DownloadVariablesEvent(bool succeeded, DownloadVariables told) : NumberedEvent(succeeded), variables(told) {}
+    DownloadVariablesEvent(bool succeeded, DownloadVariables told) : NumberedEvent(succeeded), variables(told)
+    {}
     DownloadVariables variables;
 };
 

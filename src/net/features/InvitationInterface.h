@@ -64,8 +64,8 @@ public:
 
     virtual ~InvitationInterface() = default;
 
-    virtual void ExtendInvitation(Kind kind, std::uint64_t context, UserId recipient, const std::u16string& text,
-                                  std::uint32_t detail) = 0;
+    virtual void ExtendInvitation(Kind kind, std::uint64_t context, UserId recipient,
+                                  const std::u16string& text, std::uint32_t detail) = 0;
     virtual void CancelInvitation(Kind kind, UserId recipient) = 0;
     virtual void CancelInvitationsOfKind(Kind kind) = 0;
     virtual void ReplyToInvitation(Kind kind, UserId sender, std::uint32_t reply) = 0;

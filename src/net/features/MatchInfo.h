@@ -64,7 +64,10 @@ struct SlotInfo
     /// A match keeps one such seat at least.
     bool IsHumanCapable() const { return type == Type::Human || int(type) == 3 || int(type) == 4; }
     /// Otherwise `rankLevel` is a computer player's skill, or nothing.
-    bool HasRank() const { return user != UserId::None && type != Type::Computer && army != SlotPreferences::Any; }
+    bool HasRank() const
+    {
+        return user != UserId::None && type != Type::Computer && army != SlotPreferences::Any;
+    }
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);

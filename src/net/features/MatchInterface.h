@@ -105,7 +105,8 @@ struct SwapSlotReplyEvent : NumberedEvent<MatchEvent, 3>
 /// On every station, once an update at most.
 struct MatchInfoUpdatedEvent : NumberedEvent<MatchEvent, 4>
 {
-    MatchInfoUpdatedEvent(MatchInfo before, MatchInfo now) : previous(std::move(before)), current(std::move(now))
+    MatchInfoUpdatedEvent(MatchInfo before, MatchInfo now)
+        : previous(std::move(before)), current(std::move(now))
     {}
     MatchInfo previous, current;
 };
@@ -150,7 +151,8 @@ public:
     /// swap. The player is no longer ready.
     virtual void RequestSlot(UserId user, std::uint32_t slot, const SlotPreferences& preferences) = 0;
     virtual void SetReady(UserId user, bool ready) = 0;
-    virtual void ReplyToSwap(std::uint32_t request, SwapReply reply, const SlotPreferences& preferences = {}) = 0;
+    virtual void ReplyToSwap(std::uint32_t request, SwapReply reply,
+                             const SlotPreferences& preferences = {}) = 0;
     /// Shows on this station's seats.
     virtual void ReportStationValue(std::uint16_t value) = 0;
 
@@ -163,8 +165,8 @@ public:
     virtual void SetMaxPlayers(std::uint32_t count) = 0;
     /// Any, and no data, keep what the seat has. Answers the type that the seat has now: the last seat for a
     /// human stays one.
-    virtual SlotInfo::Type SetSlot(std::uint32_t slot, SlotInfo::Type type, std::uint8_t team, std::uint8_t side,
-                                   std::uint8_t army, std::uint8_t rankLevel,
+    virtual SlotInfo::Type SetSlot(std::uint32_t slot, SlotInfo::Type type, std::uint8_t team,
+                                   std::uint8_t side, std::uint8_t army, std::uint8_t rankLevel,
                                    const ByteVector* customData = nullptr) = 0;
     virtual bool SwapSlots(std::uint32_t a, std::uint32_t b) = 0;
     /// All hear the reason as RemovedPlayerInfo::detail.

@@ -68,7 +68,8 @@ void SendTeamChat(const std::u16string& text)
     ChatInterface* chat = FindFeature(&NetworkManager::GetChatInterface);
     PlayerInfo local;
     MatchInfo info;
-    if (!chat || !GetLocalPlayerInfo(local) || !NetworkManager::Get()->GetMatchInterface()->GetMatchInfo(info))
+    if (!chat || !GetLocalPlayerInfo(local) ||
+        !NetworkManager::Get()->GetMatchInterface()->GetMatchInfo(info))
     {
         return;
     }

@@ -17,8 +17,8 @@ struct UserInfo
 {
     UserId id = UserId::None;
     std::u16string name;
-    bool isLocal = false;   // not stored
-    bool isOffline = false; // of an account that exists on this machine only
+    bool isLocal = false;          // not stored
+    bool isOffline = false;        // of an account that exists on this machine only
     int controller = NoController; // not stored
     UserStats stats;
 

@@ -18,6 +18,11 @@
 
 // Leaving -------------------------------------------------------------------------------------------------
 
+bool GameObj::IsQuitRequested() const
+{
+    return mData->isQuitRequested;
+}
+
 void GameObj::LeaveGame(LeaveKind kind)
 {
     Data& match = *mData;

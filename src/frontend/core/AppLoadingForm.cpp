@@ -85,7 +85,7 @@ void AppLoadingForm::OnActivate(UI::Screen*, bool)
 {
     mProgress.SetProgress(0);
     mWaitingTime = 0;
-    SetupProductLoadingArt(mArt);
+    SetupProductLoadingArt(mArt, true);
 }
 
 void AppLoadingForm::OnUpdate(UI::Screen*, float seconds, bool isFirst, bool)

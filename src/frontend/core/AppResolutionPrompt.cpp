@@ -19,7 +19,7 @@ void AppResolutionPrompt::OnActivate(UI::Screen*, bool isActive)
     {
         return;
     }
-    SetupProductLoadingArt(mArt);
+    SetupProductLoadingArt(mArt, true);
     mProgress.SetRange(0, TimeToAnswer);
     mProgress.SetProgress(0);
     mElapsed = 0;

@@ -25,7 +25,7 @@ void AppRestartingForm::OnActivate(UI::Screen*, bool isActive)
     {
         mSteps.Unload(); // begins anew
         mProgress.SetProgress(0);
-        SetupProductLoadingArt(mArt);
+        SetupProductLoadingArt(mArt, true);
     }
 }
 

@@ -12,7 +12,7 @@ void FEMovieScreen::OnActivate(UI::Screen*, bool isActive)
     if (isActive)
     {
         Start();
-        SetupProductLoadingArt(mBackgrounds);
+        SetupProductLoadingArt(mBackgrounds, false);
     }
     else
     {

@@ -27,7 +27,7 @@ void FrontEndForm::ShowScreenTip()
     ScreenTipPopup* popup = mFrontEnd ? mFrontEnd->FindForm<ScreenTipPopup>("ScreenTipPopup") : nullptr;
     if (popup && GetScreenTipId(title, text))
     {
-        popup->ShowIfEnabled(mScreenName, Localizer::GetString(title), Localizer::GetString(text));
+        popup->ShowIfEnabled(mScreenName, title, text);
     }
 }
 

@@ -50,6 +50,9 @@ public:
     void Collapse();
     void Expand();
 
+    /// All of it, bar included.
+    UI::GenericWidget& GetGroup() { return mGroup; }
+
     /// Called after every change.
     void SetChangedHandler(std::function<void()> handler) { mOnChanged = std::move(handler); }
 

@@ -1,32 +1,18 @@
 #include "frontend/core/ScreenTipPopup.h"
 
-#include "app/config/PlayerProfileMan.h"
+#include "frontend/core/ProfileTable.h"
 #include "kits/panel/ScreenManager.h"
 
 namespace
 {
 constexpr const char* tipTable = "HelpText";
-
-/// The tips' settings of the current profile; false without one.
-template<class Function> bool WithTipSettings(Function function)
-{
-    PlayerProfileMan* profiles = PlayerProfileMan::Get();
-    PlayerProfileMan::Profile* profile = profiles ? profiles->GetCurrent() : nullptr;
-    if (!profile || !profile->config.PushTable(tipTable))
-    {
-        return false;
-    }
-    const bool result = function(profile->config);
-    profile->config.PopTable();
-    return result;
-}
 }
 
 bool ScreenTipPopup::ShowIfEnabled(const std::string& tipName, const LocString& title, const LocString& text)
 {
-    const bool isWanted = WithTipSettings([&](const LuaConfig& settings) {
-        return settings.GetBoolean("GlobalEnable", true) && settings.GetBoolean(tipName, true);
-    });
+    LuaConfig* profile = GetProfileConfig();
+    const bool isWanted = profile && LuaConfigGetBoolInTable(*profile, tipTable, tipName, true) &&
+                          LuaConfigGetBoolInTable(*profile, tipTable, "GlobalEnable", true);
     if (isWanted)
     {
         Show(tipName, title, text, true);
@@ -48,18 +34,17 @@ void ScreenTipPopup::Show(const std::string& tipName, const LocString& title, co
     mText.AddItem("", text);
     mHideNextTime.SetChecked(false);
     mHideNextTime.SetVisible(canBeTurnedOff);
+    mHideCaption.SetVisible(canBeTurnedOff);
     UI::ScreenManager::i()->ActivateScreen(GetScreenName().c_str());
 }
 
 void ScreenTipPopup::Dismiss()
 {
     UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
-    if (mHideNextTime.IsVisible() && mHideNextTime.GetChecked())
+    LuaConfig* profile = GetProfileConfig();
+    if (profile && mHideNextTime.IsVisible() && mHideNextTime.GetChecked())
     {
-        WithTipSettings([this](LuaConfig& settings) {
-            settings.SetBoolean(mTipName, false);
-            return true;
-        });
+        LuaConfigSetBoolInTable(*profile, tipTable, mTipName, false);
     }
 }
 
@@ -70,6 +55,7 @@ void ScreenTipPopup::BindWidgets()
     BindProxy(mTitle, "lblTitle");
     BindProxy(mClose, "cmdClose");
     BindProxy(mText, "txtMessage_new");
+    BindProxy(mHideCaption, "TextLabel");
     mDismiss.BindButtonClicked([this](UI::Button*) { Dismiss(); });
     mClose.BindButtonClicked([this](UI::Button*) { Dismiss(); });
 }

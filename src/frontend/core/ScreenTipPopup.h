@@ -9,11 +9,19 @@ class ScreenTipPopup final : public FrontEndForm
 public:
     ScreenTipPopup() : FrontEndForm("ScreenTipPopup") {}
 
-    /// False when the player doesn't want this tip, or none at all.
+    /// Activates the screen. False when the player doesn't want this tip, or none at all.
     bool ShowIfEnabled(const std::string& tipName, const LocString& title, const LocString& text);
+    bool ShowIfEnabled(const std::string& tipName, int titleId, int textId)
+    {
+        return ShowIfEnabled(tipName, Localizer::GetString(titleId), Localizer::GetString(textId));
+    }
 
     /// For players who ask.
     void ShowAlways(const std::string& tipName, const LocString& title, const LocString& text);
+    void ShowAlways(const std::string& tipName, int titleId, int textId)
+    {
+        ShowAlways(tipName, Localizer::GetString(titleId), Localizer::GetString(textId));
+    }
     void Dismiss();
 
     void BindWidgets() override;
@@ -24,7 +32,7 @@ private:
 
     UI::Button mDismiss, mClose;
     UI::CheckButton mHideNextTime;
-    UI::TextLabel mTitle;
+    UI::TextLabel mTitle, mHideCaption;
     UI::TextListBox mText;
     std::string mTipName;
 };

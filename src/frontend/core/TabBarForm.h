@@ -4,7 +4,8 @@
 
 #include "frontend/core/FrontEndForm.h"
 
-/// The bar above the online screens, with a button for each tab.
+/// The bar above the online screens, as far as the menus and all forms use it: a button for each tab, and a
+/// line of status. OstraOnlineTabs adds what it does for the online service.
 class TabBarForm : public FrontEndForm
 {
 public:
@@ -24,6 +25,9 @@ public:
 
     void BindWidgets() override;
 
+    /// What the first tab is about just now.
+    void SetStatusText(const LocString& text) { mGameStatus.SetText(text); }
+
     void SetTabEnabled(int tab, bool isEnabled);
     bool IsTabEnabled(int tab) const; // also when the bar has no button for it
 
@@ -37,9 +41,19 @@ public:
     /// hint: explains the tab to a pointer that rests on it.
     void SetTabText(int tab, const LocString& title, const LocString& hint);
 
-private:
-    void StopFlashing(int tab);
+protected:
+    UI::TextLabel mChannelName;
 
-    std::array<UI::RadioButton, TabCount> mTabs;
-    std::array<std::uint32_t, TabCount> mFlashing{}; // animations
+private:
+    struct Entry
+    {
+        UI::RadioButton button;
+        std::uint32_t flashAnimation = 0;
+        bool isFlashing = false; // until it is selected, also when the animation has ended
+    };
+
+    void OnTabClicked(int tab);
+
+    std::array<Entry, TabCount> mTabs;
+    UI::TextLabel mGameStatus;
 };

@@ -8,9 +8,14 @@
 #include "frontend/core/AppResolutionPrompt.h"
 #include "frontend/core/AppRestartingForm.h"
 #include "frontend/core/FEMovieScreen.h"
+#include "frontend/core/FEOnline.h"
+#include "frontend/core/GenericEntryDialog.h"
 #include "frontend/core/GenericPromptDialog.h"
 #include "frontend/core/MedalAwardedPopup.h"
 #include "frontend/core/MovieForm.h"
+#include "frontend/core/OstraOnlineWaitForm.h"
+#include "frontend/core/PerformanceTestPrompt.h"
+#include "frontend/core/QuitPromptDialog.h"
 #include "frontend/core/ScreenTipPopup.h"
 #include "kits/core/Inv.h"
 #include "kits/core/LogFile.h"
@@ -22,8 +27,17 @@
 #include "kits/tone/Tone.h"
 #include "kits/world/PropertyBags.h"
 #include "match/campaign/CampaignState.h"
+#include "net/features/MatchInterface.h"
 #include "ui/CursorManager.h"
+#include "ui/Ranks.h"
 #include "world/WorldManager.h"
+
+namespace
+{
+UIFrontEnd* livingFrontEnd = nullptr;
+
+constexpr const char* automatchFoundSound = "UI\\OnlineEventsUI\\automatchfound";
+}
 
 UIFrontEndFactory::UIFrontEndFactory()
 {
@@ -35,11 +49,30 @@ UIFrontEndFactory::UIFrontEndFactory()
     mForms->Add<AppRestartingForm>("AppRestartingForm");
     mForms->Add<ScreenTipPopup>("ScreenTipPopup");
     mForms->Add<MedalAwardedPopup>("MedalAwardedPopup");
+    mForms->Add<QuitPromptDialog>(QuitPromptDialog::Name);
+    mForms->Add<OstraOnlineWaitForm>(OstraOnlineWaitForm::Name);
 }
 
-UIFrontEnd::UIFrontEnd(std::shared_ptr<const FormFactories> factories) : mFactories(std::move(factories)) {}
+UIFrontEnd::UIFrontEnd(std::shared_ptr<const FormFactories> factories) : mFactories(std::move(factories))
+{
+    livingFrontEnd = this;
+    Ranks::UnloadRankTable(); // the application makes the next front end before it deletes the last
+    Ranks::LoadRankTable();
+}
 
-UIFrontEnd::~UIFrontEnd() = default;
+UIFrontEnd::~UIFrontEnd()
+{
+    if (livingFrontEnd == this)
+    {
+        livingFrontEnd = nullptr;
+        Ranks::UnloadRankTable();
+    }
+}
+
+UIFrontEnd* UIFrontEnd::Get()
+{
+    return livingFrontEnd;
+}
 
 // From the application ------------------------------------------------------------------------------------
 
@@ -58,6 +91,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
         return true;
     }
     dbTimeStampedTracefAux("GAME -- Beginning FE");
+    BlockDownloads(false);
     LoadFrontEnd();
 
     // After a start the loading screen does it, when the mod is there; after a match the request does.
@@ -68,6 +102,11 @@ bool UIFrontEnd::Begin(int startType, const void* data)
         dbTimeStampedTracefAux("FE -- failed SetupCreate");
         GameApp::Get()->Quit(modSetupFailed);
         return true;
+    }
+    if (FEOnline::HasSelectedProfile())
+    {
+        dbTimeStampedTracefAux("Turning off auto-selection of profiles, we already have a profile selected.");
+        mAutoSelectsProfile = false;
     }
     if (CursorManager* cursors = CursorManager::Instance())
     {
@@ -107,8 +146,12 @@ bool UIFrontEnd::Begin(int startType, const void* data)
     }
 }
 
-void UIFrontEnd::End(bool)
+void UIFrontEnd::End(bool forMatch)
 {
+    if (forMatch)
+    {
+        AnnounceMatch();
+    }
     mMessageBoxes.CloseAll();
     UI::ScreenManager::i()->DeactivateAllScreens();
     UI::ScreenManager::i()->Flush();
@@ -125,8 +168,7 @@ void UIFrontEnd::Quit()
 void UIFrontEnd::ShowStartFailure(std::int32_t reason)
 {
     constexpr int title = 1400;
-    mMessageBoxes.ShowSimpleMessageBox(Localizer::GetString(title), FEHelpers::GetSetupErrorText(reason),
-                                       MessageBoxAccept);
+    FEHelpers::ShowMessage(title, FEHelpers::GetSetupErrorText(reason));
 }
 
 bool UIFrontEnd::ShowCampaignEnd()
@@ -149,12 +191,15 @@ void UIFrontEnd::Update(bool isActive, float)
     }
     UpdateTabTexts();
     mMessageBoxes.PollWatchers();
+    UpdatePresence();
+    mListener.Flush(*this);
 }
 
 void UIFrontEnd::LoadFrontEnd()
 {
     dbTimeStampedTracefAux("UIFrontEnd - Loading Front End");
     AppInit::InitSound();
+    PrecacheEventSounds();
     InitForms();
     UI::ScreenManager::i()->Flush();
     mIsLoaded = true;
@@ -245,13 +290,14 @@ void UIFrontEnd::CarryOut(Request request)
         StartOstraOnlineTabs(GameList);
         break;
     case ShowAutomatch:
-        ResetForms();
-        EnterFrontEndBackground();
-        StartOstraOnlineTabs(GameList);
+        EnterOnlineTabs(GameList, TabBarForm::Games);
         ShowForm("AutoMatch");
         break;
     case TestPerformance:
-        StartPerformanceTest();
+        if (!StartPerformanceTest())
+        {
+            Quit();
+        }
         break;
     case NoRequest:
         break;
@@ -265,7 +311,12 @@ void UIFrontEnd::PlayStartupMovieList()
     SetRequest(LoadApplication);
     LuaConfig list("startup_movies");
     MovieForm* movies = FindForm<MovieForm>("MovieScreen");
-    if (!movies || !LuaConfigSave::LoadLua(list, "DATA:startup_movies.lua") || !list.TableExists("movies"))
+    if (!LuaConfigSave::LoadLua(list, "DATA:startup_movies.lua"))
+    {
+        dbWarningfAux(dbChannel("UI"), "Unable to load startup movies.");
+        return;
+    }
+    if (!movies || !list.TableExists("movies"))
     {
         return;
     }
@@ -299,7 +350,6 @@ void UIFrontEnd::PlayStartupMovieList()
     }
 }
 
-/// In place of everything that is on the screen. False when it can't be played.
 bool UIFrontEnd::PlayMovie(const std::string& name, const std::string& subtitles,
                            std::function<void()> onFinished)
 {
@@ -308,8 +358,6 @@ bool UIFrontEnd::PlayMovie(const std::string& name, const std::string& subtitles
     {
         return false;
     }
-    StopMusic();
-    ResetForms();
     movies->SetSkippable(true);
     movies->ClearPlaylist();
     movies->AddMovie(name, subtitles);
@@ -317,6 +365,8 @@ bool UIFrontEnd::PlayMovie(const std::string& name, const std::string& subtitles
     {
         return false;
     }
+    StopMusic();
+    ResetForms();
     ShowForm("MovieScreen");
     return true;
 }
@@ -367,6 +417,7 @@ void UIFrontEnd::PlayMovieOfCampaign()
     const std::string movie = hasMovie ? Dictionary::Instance().GetString(campaign->creditsMovie) : "";
     if (!PlayMovie(movie, {}, [this] { SetRequest(ShowAchievements); }))
     {
+        ResetForms();
         SetRequest(ShowCampaign);
     }
 }
@@ -387,29 +438,28 @@ void UIFrontEnd::StartGame()
     GameApp::Get()->RequestTransition(GameApp::StartGame);
 }
 
-void UIFrontEnd::StartPerformanceTest()
+bool UIFrontEnd::StartPerformanceTest()
 {
     const ScenarioDesc scenario = WorldManager::Get()->GetScenarioDesc("PerformanceT", false, -1);
     if (scenario.IsNull())
     {
         dbTimeStampedTracefAux("Unable to find performance test scenario.");
-        Quit();
-        return;
+        return false;
     }
     GameInfo& info = GameAppData::Get()->gameInfo;
     info.SetupFromScenario(scenario);
-    SetRoute(ToPerformanceTest);
-    if (!FEHelpers::CheckMatchSetup(*this))
+    if (!FEHelpers::CheckMatchSetup())
     {
         dbTimeStampedTracefAux("Unable to validate performance test scenario.");
-        Quit();
-        return;
+        return false;
     }
+    SetRoute(ToPerformanceTest);
     info.ApplyToModSetup();
     StatGraph::SetEnabled("frameTotal", true);
     StatGraph::SetEnabled("fps", true);
     mFrameRate.Start();
     GameApp::Get()->RequestTransition(GameApp::StartGame);
+    return true;
 }
 
 /// A test from the command line leaves a file and ends; one from the menus goes back to the options.
@@ -419,7 +469,7 @@ void UIFrontEnd::FinishPerformanceTest()
     if (!Plat::Options::Exist("perftest"))
     {
         EnterWithForm("OptionsMenu");
-        UI::ScreenManager::i()->ActivateScreen("prompt_performance_test", 0, true);
+        UI::ScreenManager::i()->ActivateScreen(PerformanceTestPrompt::Name, 0, true);
         return;
     }
     LogFile report;
@@ -438,6 +488,11 @@ void UIFrontEnd::EnterMenusByRoute()
     EnterFrontEndBackground();
     switch (mRoute)
     {
+    case ToMainMenu:
+        EnterWithForm(FEOnline::HasSelectedProfile() || !mFactories->Has("OstraOnlineLogin") ? "FE_mm_01"
+                      : FEOnline::IsLoggedIn() ? "OstraOnlineProfileSelect"
+                                               : "OstraOnlineLogin");
+        break;
     case ToCampaign:
         StartOstraOnlineTabs(Campaign);
         break;
@@ -445,6 +500,10 @@ void UIFrontEnd::EnterMenusByRoute()
         SetRequest(ShowMedals);
         break;
     case ToOnlineGames:
+        if (!FEOnline::IsMatchIdle())
+        {
+            FEOnline::Match()->Disconnect();
+        }
         StartOstraOnlineTabs(GameList);
         break;
     case ToPerformanceTest:
@@ -457,7 +516,11 @@ void UIFrontEnd::EnterMenusByRoute()
 
 void UIFrontEnd::EnterFrontEndBackground()
 {
-    PlayMusic();
+    if (FEOnline::IsLoggedIn())
+    {
+        PlayMusic();
+    }
+    UI::ScreenManager::i()->DeactivateScreen("MovieScreen");
     UI::ScreenManager::i()->ActivateScreen("FEMovie");
     UI::ScreenManager::i()->ActivateScreen("OnlineWidget", 1, true);
 }
@@ -470,7 +533,26 @@ void UIFrontEnd::EnterWithForm(const char* name)
     if (FrontEndForm* form = FindForm(name))
     {
         mMainStack.push_back(form);
-        UI::ScreenManager::i()->ActivateScreen(name);
+        ShowFormScreen(*form);
+    }
+}
+
+// Sounds --------------------------------------------------------------------------------------------------
+
+void UIFrontEnd::PrecacheEventSounds()
+{
+    for (const char* event : {"playerjoinsyourgame", "invitation", "countdown", "friendLogin", "friendRequest",
+                              "automatchfound", "automatchlaunch"})
+    {
+        tonekit::precache(Fault::Format("UI\\OnlineEventsUI\\%s", event).c_str());
+    }
+}
+
+void UIFrontEnd::PlayAutomatchFoundSound()
+{
+    if (!tonekit::play(automatchFoundSound))
+    {
+        dbTimeStampedTracefAux("UIFrontEnd - Could not play sound bucket %s", automatchFoundSound);
     }
 }
 

@@ -6,20 +6,24 @@
 #include <vector>
 
 #include "app/FrontEnd.h"
+#include "frontend/core/FEAppListener.h"
 #include "frontend/core/FormFactories.h"
 #include "frontend/core/FrameRateMeter.h"
 #include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/PlayerMenus.h"
+#include "frontend/core/Presence.h"
 #include "frontend/core/TabBarForm.h"
 
+class GenericEntryDialog;
 class GenericPromptDialog;
-class MovieForm;
+class PerformanceTestPrompt;
 
 /// The menus. It loads all screens and makes all forms when it begins, and unloads them when it ends, which
 /// is before every match.
 ///
 /// Forms lie on stacks, of which one is current: the plain one, or that of a tab while the online screens are
 /// shown. What takes longer than a click is a request: the next frame carries it out, one a frame.
-class UIFrontEnd final : public FrontEnd
+class UIFrontEnd final : public FrontEnd, private Net::AccountListener
 {
 public:
     enum Request : int
@@ -68,6 +72,9 @@ public:
     explicit UIFrontEnd(std::shared_ptr<const FormFactories> factories);
     ~UIFrontEnd() override;
 
+    /// Also during a match, when it has no forms. Null while a script stands in for the menus.
+    static UIFrontEnd* Get();
+
     /// True also after a failure that ends the program with its own exit code.
     bool Begin(int startType, const void* data) override;
     void End(bool forMatch) override;
@@ -84,13 +91,23 @@ public:
     void SetRoute(Route route) { mRoute = route; }
     Route GetRoute() const { return mRoute; }
 
-    // Forms and their stacks, by the names of their screens; unknown names are harmless
-    // ----------------------
+    // Forms and their stacks, by the names of their screens; unknown names are harmless --------------------
 
     FrontEndForm* FindForm(std::string_view name) const;
     template<class Form> Form* FindForm(std::string_view name) const
     {
         return dynamic_cast<Form*>(FindForm(name));
+    }
+
+    /// The same of the living front end; null without one.
+    template<class Form> static Form* Find(std::string_view name)
+    {
+        return Get() ? Get()->FindForm<Form>(name) : nullptr;
+    }
+    template<class Form> static Form* FindActive(std::string_view name)
+    {
+        FrontEndForm* form = Find<FrontEndForm>(name);
+        return form && form->IsActive() ? dynamic_cast<Form*>(form) : nullptr;
     }
 
     /// Loads the form's screen; where there is no file the screen is empty.
@@ -115,6 +132,12 @@ public:
     /// yet.
     void ResetForms();
 
+    /// From wherever the player is, tabs included.
+    void ReturnToMainMenu();
+
+    /// Closes everything and the connection, too. wasUsedElsewhere: a box tells the player so.
+    void LeaveToLogin(bool wasUsedElsewhere);
+
     Stack& GetCurrentStack() { return mIsTabMode ? mTabStacks[std::size_t(mCurrentTab)] : mMainStack; }
     std::string GetTopFormName();
 
@@ -123,14 +146,33 @@ public:
     void HideOverlayScreen(const char* name);
     void ReactivateOverlay();
 
+    /// The result is the number of its items; an empty one isn't shown.
+    int ShowPopupMenu(const DynamicPopupMenu& menu, std::uint32_t value = 0) { return menu.Show(mPopupMenu, value); }
+
     // Online tabs -------------------------------------------------------------------------------------------
 
     /// Fills all tabs and shows the first.
     void StartOstraOnlineTabs(EntryKind entryKind);
 
+    /// The same on a cleared screen.
+    void EnterOnlineTabs(EntryKind entryKind, int tab);
+
+    /// With the tab that is selected, after the connection has come or gone.
+    void RestartOnlineTabs();
+
     /// False when the tab can't be selected now.
     bool SelectTab(int tab);
     bool CanSelectTab(int tab) const { return mTabBar && mTabBar->IsTabEnabled(tab); }
+    void SetTabEnabled(int tab, bool isEnabled);
+    void FlashTab(int tab); // unless it is the current one
+    void ShowTabBar(bool isShown);
+
+    /// A form of the current tab shows the chat.
+    bool AnyTabFormShowsChat() const;
+
+    bool IsNewsUnread() const { return mIsNewsUnread; }
+    void SetNewsUnread(bool isUnread) { mIsNewsUnread = isUnread; }
+
     void SetTabMode(bool isTabMode) { mIsTabMode = isTabMode; }
     bool IsTabMode() const { return mIsTabMode; }
     int GetCurrentTab() const { return mCurrentTab; }
@@ -141,8 +183,23 @@ public:
 
     MessageBoxManager& GetMessageBoxes() { return mMessageBoxes; }
     GenericPromptDialog& GetPromptDialog() { return *mPromptDialog; }
+    GenericEntryDialog& GetEntryDialog() { return *mEntryDialog; }
+    PlayerActionContext& GetPlayerActionContext() { return mPlayerActions; }
+    static LocString GetPresenceText(std::int32_t status) { return Presence::GetText(status); }
+
+    /// The screen of the profiles may choose for the player: he has not chosen since he logged in.
+    bool AutoSelectsProfile() const { return mAutoSelectsProfile; }
+
     void PlayMusic();
     void StopMusic();
+    static void PlayAutomatchFoundSound();
+
+    /// In place of everything that is on the screen; Escape ends it. False, and nothing has changed, when it
+    /// can't be played.
+    bool PlayMovie(const std::string& name, const std::string& subtitles, std::function<void()> onFinished);
+
+    /// Starts its match and measures. False, with a line in the log, when there is no such match.
+    bool StartPerformanceTest();
 
     /// Loads the screen, or makes an empty one of that name.
     static UI::Screen* LoadScreen(const char* name);
@@ -158,9 +215,7 @@ private:
     void StartMissionAfterMovie();
     bool ShowNewMedals();
     void PlayMovieOfCampaign();
-    bool PlayMovie(const std::string& name, const std::string& subtitles, std::function<void()> onFinished);
     void StartGame();
-    void StartPerformanceTest();
     void FinishPerformanceTest();
 
     void EnterMenusByRoute();
@@ -170,11 +225,22 @@ private:
     void ShowFormScreen(const FrontEndForm& form);
     void UpdateTabBar();
     void UpdateTabTexts();
-    void KeepWaitFormOnTop();
+    void EnableServiceTabs();
+
+    void OnAccountEvent(const Net::AccountEvent& event) override;
+    void UpdatePresence();
+    void AnnounceMatch();
+    static void SendPresence(Presence::Status status);
+    static void BlockDownloads(bool isBlocked);
+    static void PrecacheEventSounds();
 
     std::shared_ptr<const FormFactories> mFactories;
     std::vector<std::unique_ptr<FrontEndForm>> mForms;
     std::unique_ptr<GenericPromptDialog> mPromptDialog;
+    std::unique_ptr<GenericEntryDialog> mEntryDialog;
+    std::unique_ptr<PerformanceTestPrompt> mPerformancePrompt;
+    DynamicPopupMenuScreen mPopupMenu;
+    PlayerActionContext mPlayerActions;
     TabBarForm* mTabBar = nullptr;
     MessageBoxManager mMessageBoxes{*this};
     std::string mOverlay; // name of the screen
@@ -192,6 +258,11 @@ private:
     std::string mMissionMovie, mMissionSubtitles; // before the mission that starts
     FrameRateMeter mFrameRate;                    // of the performance test
     bool mAreSoundsPaused = false;
+
+    FEAppListener mListener;
+    Presence mPresence{SendPresence};
+    bool mAutoSelectsProfile = true;
+    bool mIsNewsUnread = false;
 };
 
 class UIFrontEndFactory final : public FrontEndFactory

@@ -1,10 +1,15 @@
 // Forms of the front end, their stacks and the online tabs.
 
+#include "frontend/core/FEOnline.h"
+#include "frontend/core/GenericEntryDialog.h"
 #include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/PerformanceTestPrompt.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/vault/FilePath.h"
+#include "net/features/AccountInterface.h"
+#include "net/features/Queries.h"
 
 namespace
 {
@@ -53,7 +58,14 @@ constexpr const char* formNames[] = {"MovieScreen",
                                      "FriendsListPopup",
                                      "OnlineWidget"};
 
-constexpr const char* waitForm = "OstraOnlineWait";
+template<class Dialog> std::unique_ptr<Dialog> MakeDialog(UIFrontEnd& frontEnd)
+{
+    auto dialog = std::make_unique<Dialog>();
+    UIFrontEnd::LoadScreen(dialog->GetScreenName().c_str());
+    dialog->SetFrontEnd(&frontEnd);
+    dialog->AttachScreen();
+    return dialog;
+}
 }
 
 UI::Screen* UIFrontEnd::LoadScreen(const char* name)
@@ -73,13 +85,17 @@ void UIFrontEnd::InitForms()
 {
     dbTimeStampedTracefAux("UIFrontEnd - Initializing Forms");
     mMessageBoxes.CreateForm();
-    mPromptDialog = std::make_unique<GenericPromptDialog>();
-    LoadScreen(mPromptDialog->GetScreenName().c_str());
-    mPromptDialog->AttachScreen();
+    mPromptDialog = MakeDialog<GenericPromptDialog>(*this);
+    mEntryDialog = MakeDialog<GenericEntryDialog>(*this);
+    LoadScreen(PerformanceTestPrompt::Name);
+    mPerformancePrompt = std::make_unique<PerformanceTestPrompt>(mFrameRate);
 
     auto tabBar = mFactories->Create("OstraOnlineTabs");
     mTabBar = dynamic_cast<TabBarForm*>(tabBar.get());
     AddForm(std::move(tabBar));
+    LoadScreen(DynamicPopupMenuScreen::Name);
+    mPopupMenu.BindWidgets();
+
     std::string plainForms;
     for (const char* name : formNames)
     {
@@ -105,9 +121,12 @@ void UIFrontEnd::DestroyForms()
     mIsTabMode = false;
     mOverlay.clear();
     mTabBar = nullptr;
-    mForms.clear();
+    std::exchange(mForms, {}); // those that go don't find each other any more
+    mPopupMenu = {};
     mMessageBoxes.DestroyForm();
     mPromptDialog.reset();
+    mEntryDialog.reset();
+    mPerformancePrompt.reset();
 }
 
 FrontEndForm* UIFrontEnd::FindForm(std::string_view name) const
@@ -131,7 +150,8 @@ void UIFrontEnd::AddForm(std::unique_ptr<FrontEndForm> form)
 
 void UIFrontEnd::ShowFormScreen(const FrontEndForm& form)
 {
-    UI::ScreenManager::i()->ActivateScreen(form.GetScreenName().c_str());
+    form.GetScreen()->SetHidden(false); // it may have been on a tab that was not selected
+    UI::ScreenManager::i()->ActivateScreen(form.GetScreen());
 }
 
 void UIFrontEnd::PushForm(FrontEndForm& form)
@@ -140,7 +160,7 @@ void UIFrontEnd::PushForm(FrontEndForm& form)
     ShowFormScreen(form);
     UpdateTabBar();
     ReactivateOverlay();
-    KeepWaitFormOnTop();
+    FEHelpers::KeepWaitFormOnTop();
 }
 
 void UIFrontEnd::PushFormByName(std::string_view name)
@@ -167,12 +187,12 @@ void UIFrontEnd::PopForm()
     UI::ScreenManager::i()->DeactivateScreen(name.c_str());
     UpdateTabBar();
     ReactivateOverlay();
-    KeepWaitFormOnTop();
+    FEHelpers::KeepWaitFormOnTop();
 }
 
 void UIFrontEnd::ReplaceForms(Stack& stack, FrontEndForm& form)
 {
-    UI::ScreenManager::i()->DeactivateScreen("DynamicPopupMenu");
+    UI::ScreenManager::i()->DeactivateScreen(DynamicPopupMenuScreen::Name);
     const Stack replaced = std::exchange(stack, {&form}); // forms that close may look at the stacks
     for (const FrontEndForm* old : replaced)
     {
@@ -180,7 +200,7 @@ void UIFrontEnd::ReplaceForms(Stack& stack, FrontEndForm& form)
     }
     ShowFormScreen(form);
     UpdateTabBar();
-    KeepWaitFormOnTop();
+    FEHelpers::KeepWaitFormOnTop();
 }
 
 void UIFrontEnd::ShowForm(std::string_view name)
@@ -216,12 +236,19 @@ void UIFrontEnd::ResetForms()
 {
     UI::ScreenManager::i()->DeactivateAllScreens();
     mMessageBoxes.CloseAll();
+    mOverlay.clear();
     mIsTabMode = false;
     mMainStack.clear();
     if (FrontEndForm* profiles = FindForm("OstraOnlineProfileSelect"))
     {
         mMainStack.push_back(profiles);
     }
+}
+
+void UIFrontEnd::ReturnToMainMenu()
+{
+    ResetForms();
+    ShowFormOverMovie("FE_mm_01");
 }
 
 std::string UIFrontEnd::GetTopFormName()
@@ -238,6 +265,7 @@ void UIFrontEnd::ShowOverlayScreen(const char* name)
     }
     mOverlay = name;
     UI::ScreenManager::i()->ActivateScreen(name, 0, true);
+    FEHelpers::KeepWaitFormOnTop();
 }
 
 void UIFrontEnd::HideOverlayScreen(const char* name)
@@ -254,16 +282,6 @@ void UIFrontEnd::ReactivateOverlay()
     if (!mOverlay.empty())
     {
         UI::ScreenManager::i()->ActivateScreen(mOverlay.c_str());
-    }
-}
-
-/// Whatever opens, the player goes on seeing that he has to wait.
-void UIFrontEnd::KeepWaitFormOnTop()
-{
-    const FrontEndForm* form = FindForm(waitForm);
-    if (form && form->IsActive())
-    {
-        UI::ScreenManager::i()->ActivateScreen(waitForm, 0, true);
     }
 }
 
@@ -298,6 +316,10 @@ void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
     UI::ScreenManager& screens = *UI::ScreenManager::i();
     mEntryKind = entryKind == NoEntry ? GameList : entryKind;
     Stack old = std::exchange(mMainStack, {});
+    for (const FrontEndForm* form : old)
+    {
+        dbTimeStampedTracefAux("UIFrontEnd::StartOstraOnlineTabs deactivating %s", form->GetScreenName());
+    }
     for (Stack& stack : mTabStacks)
     {
         old.insert(old.end(), stack.begin(), stack.end());
@@ -309,10 +331,8 @@ void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
     }
 
     mIsTabMode = true;
-    if (mTabBar && mTabBar->GetScreen())
-    {
-        mTabBar->GetScreen()->SetHidden(false);
-    }
+    ShowTabBar(true);
+    EnableServiceTabs();
     for (int tab = 0; tab < TabBarForm::TabCount; ++tab)
     {
         const char* name = tab == 0 ? entryForms[mEntryKind] : tabForms[tab];
@@ -324,6 +344,62 @@ void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
         }
     }
     SelectTab(0);
+}
+
+/// Outside the list of games there is a chat only for who has joined a channel before.
+void UIFrontEnd::EnableServiceTabs()
+{
+    std::vector<Net::ChatChannelInfo> channels;
+    Net::GetJoinedChatChannels(channels);
+    const bool hasChat = FEOnline::IsConnected() && (mEntryKind == GameList || !channels.empty());
+    Net::AccountUsers account;
+    const bool hasOnlineAccount =
+        FEOnline::Account() && FEOnline::Account()->GetAccount(Net::LocalController, account) && !account.isOffline;
+    SetTabEnabled(TabBarForm::Chat, hasOnlineAccount && hasChat);
+    SetTabEnabled(TabBarForm::News, hasOnlineAccount);
+    SetTabEnabled(TabBarForm::Statistics, hasOnlineAccount && hasChat);
+}
+
+void UIFrontEnd::EnterOnlineTabs(EntryKind entryKind, int tab)
+{
+    ResetForms();
+    EnterFrontEndBackground();
+    StartOstraOnlineTabs(entryKind);
+    SelectTab(tab);
+}
+
+void UIFrontEnd::RestartOnlineTabs()
+{
+    EnterOnlineTabs(mEntryKind, mTabBar ? mTabBar->GetSelectedTab() : TabBarForm::Games);
+}
+
+void UIFrontEnd::SetTabEnabled(int tab, bool isEnabled)
+{
+    if (mTabBar)
+    {
+        mTabBar->SetTabEnabled(tab, isEnabled);
+    }
+}
+
+void UIFrontEnd::FlashTab(int tab)
+{
+    if (mTabBar && tab != mCurrentTab)
+    {
+        mTabBar->FlashTab(tab);
+    }
+}
+
+void UIFrontEnd::ShowTabBar(bool isShown)
+{
+    if (mTabBar && mIsTabMode)
+    {
+        mTabBar->GetScreen()->SetHidden(!isShown);
+    }
+}
+
+bool UIFrontEnd::AnyTabFormShowsChat() const
+{
+    return mIsTabMode && std::ranges::any_of(mTabStacks[std::size_t(mCurrentTab)], &FrontEndForm::ShowsChat);
 }
 
 bool UIFrontEnd::SelectTab(int tab)
@@ -351,7 +427,7 @@ bool UIFrontEnd::SelectTab(int tab)
         GetCurrentStack().front()->ShowScreenTip();
     }
     ReactivateOverlay();
-    KeepWaitFormOnTop();
+    FEHelpers::KeepWaitFormOnTop();
     return true;
 }
 

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+
+#include "net/core/Features.h"
+#include "net/core/UserId.h"
+
+namespace Net
+{
+struct UserInfo;
+}
+
+/// The online features as the menus reach them: each is null without a network or where it isn't part of the
+/// program, and the questions are answered with no then.
+namespace FEOnline
+{
+Net::AccountInterface* Account();
+Net::AdvertisementInterface* Advertisements();
+Net::AutomatchInterface* Automatch();
+Net::ChatInterface* Chat();
+Net::DownloadInterface* Downloads();
+Net::InvitationInterface* Invitations();
+Net::MatchInterface* Match();
+Net::RelationshipInterface* Relationships();
+
+bool IsConnected(); // to the service
+bool IsLoggedIn();  // also without the service
+bool HasSelectedProfile();
+bool GetLocalUser(Net::UserInfo& user);
+UserId GetLocalUserId(); // None when nobody plays under a profile
+
+bool IsInMatch();   // its session is connected
+bool IsMatchIdle(); // in none, and on no way into or out of one
+bool IsInAutomatchTeam();
+
+/// Steps the network until the condition is false, or for so long that nothing is to be hoped for. False
+/// then.
+bool UpdateWhile(bool (*isBusy)());
+}

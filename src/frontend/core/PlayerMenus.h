@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <string>
+
+#include "frontend/core/DynamicPopupMenu.h"
+#include "frontend/core/FEHelpers.h"
+#include "frontend/core/MessageBoxManager.h"
+
+/// What a popup of statistics shows.
+struct ActivationData
+{
+    enum Kind : std::uint32_t
+    {
+        Player = 0,
+        Team = 1
+    };
+
+    const char* GetFormName() const { return kind == Player ? "OstraOnlineStatsPopup" : "TeamStatsPopup"; }
+
+    Kind kind;
+    std::u16string playerName = {};
+    std::uint32_t page = 0;
+    std::uint64_t teamKey = 0;
+};
+
+/// Whom the last popup menu was made for, and what its actions have left open. The menus have one.
+struct PlayerActionContext
+{
+    enum class RelationshipChange
+    {
+        Ignore,
+        Remove
+    };
+    struct Confirmation
+    {
+        std::u16string names;
+        RelationshipChange change;
+    };
+
+    std::u16string playerName;
+    std::uint64_t teamKey = 0;
+    std::deque<ActivationData> statsHistory;   // the last one is shown
+    std::map<int, Confirmation> confirmations; // by the id of their message box
+};
+
+/// The menu that opens on a player's name, wherever it stands.
+namespace FEHelpers
+{
+/// Groups of items; they can be combined.
+enum PlayerMenuItems : std::uint32_t
+{
+    ChatItems = 1, // ignore, whisper
+    StatsItems = 2,
+    FriendshipItems = 4,
+    InviteItems = 0x10, // to the current game
+    AutomatchTeamItems = 0x20,
+    JoinItems = 0x40, // the player's game
+    AllPlayerItems = 0x77
+};
+
+constexpr std::uint64_t NoTeamKey = ~std::uint64_t(0);
+
+/// Only what can be done with this player just now; empty without a profile. Callers may add to it.
+DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
+                                      std::uint32_t items);
+
+/// Empty for a team of one and for one without a key.
+DynamicPopupMenu BuildTeamPopupMenu(const Members& members, PlayerActionContext& context,
+                                    std::uint64_t teamKey, std::uint32_t items);
+
+void ShowPlayerPopupMenu(const std::u16string& playerName, PlayerActionContext& context, std::uint32_t items);
+
+/// That of the player where he is the whole team.
+void ShowTeamPopupMenu(const Members& members, PlayerActionContext& context, std::uint64_t teamKey);
+void ShowPlayerAndTeamPopupMenu(PlayerActionContext& context, const std::u16string& playerName,
+                                std::uint64_t teamKey, const Members& members);
+
+/// push: the player can come back to it from the next popup.
+void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool push);
+void ShowTeamStats(std::uint64_t teamKey, bool push);
+
+/// The three newest are kept.
+void PushStatsHistory(ActivationData data);
+
+/// The result is the name of its form; empty when there was none.
+std::string PopStatsHistory();
+
+/// Asks first. Several names are separated by blanks.
+void ConfirmRelationshipChange(const std::u16string& names, PlayerActionContext::RelationshipChange change);
+void OnRelationshipConfirmed(int boxId, MessageBoxControls button);
+}
+
+/// Shows the newest popup of the history again.
+void DataDeactivate();

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "frontend/core/FrontEndPanel.h"
+
+namespace FEHelpers
+{
+/// A list of two columns, "column1ValueLabel" and "column2ValueLabel".
+class TwoTextWidgetPanel : public FrontEndPanel
+{
+public:
+    explicit TwoTextWidgetPanel(std::string listName) : mListName(std::move(listName)) {}
+
+    void BindWidgets() override { BindProxy(mList, mListName.c_str()); }
+
+    void AddRow(const LocString& first, const LocString& second);
+    void SetRowTexts(std::size_t row, const LocString& first, const LocString& second);
+    void Clear();
+
+private:
+    struct Row
+    {
+        UI::TextLabel first, second;
+        UI::CustomListBoxItem item;
+    };
+
+    std::vector<std::unique_ptr<Row>> mRows;
+    UI::CustomListBox mList;
+    std::string mListName;
+};
+
+/// Radio buttons of the chat screen, each of which shows its own group of widgets.
+class ContentRadioGroup
+{
+public:
+    struct Entry
+    {
+        const char *button, *content;
+        int value;
+    };
+
+    /// The first one is chosen.
+    void Build(std::span<const Entry> entries);
+    int GetSelectedValue() const { return mSelectedValue; }
+
+    /// Plays the animation on the button of that value until it is clicked. Nothing for the chosen one.
+    void DrawAttention(int value, const char* animation);
+
+private:
+    static constexpr const char* ScreenName = "OstraOnlineChat";
+
+    struct Item
+    {
+        UI::RadioButton button;
+        UI::GenericWidget content;
+        std::uint32_t animation = 0;
+        bool wantsAttention = false;
+        int value = -1;
+    };
+
+    void Choose(const Item& chosen);
+
+    std::vector<Item> mItems;
+    int mSelectedValue = -1;
+};
+}
+
+/// The places for the pictures of a player's army items.
+class ArmyItemPanel : public FrontEndPanel
+{
+public:
+    /// The prefix stands before the names of all its widgets.
+    explicit ArmyItemPanel(std::string prefix) : mPrefix(std::move(prefix)) {}
+
+    void BindWidgets() override;
+
+    UI::GenericWidget group;
+    std::array<UI::GenericWidget, 8> items;
+
+private:
+    std::string mPrefix;
+};

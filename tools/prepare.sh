@@ -7,7 +7,7 @@ packages=(
     zlib1g-dev liblua5.1-0-dev libjpeg62-turbo-dev libssl-dev libbullet-dev
     libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev
     libgtest-dev libbenchmark-dev
-    fonts-dejavu-core fonts-dejavu-extra libgl1-mesa-dri libegl1
+    fonts-bebas-neue fonts-dejavu-core fonts-dejavu-extra libgl1-mesa-dri libegl1
 )
 
 missing=()

@@ -1,18 +1,15 @@
 -- The one message box of menus and matches. The program shows the buttons that it needs, side by side.
-local function answer(name, caption, x)
-    return button(name, { x or 0.35, 0.77, 0.3, 0.15 }, { text = caption, visible = false })
+local function answer(name, caption, style, x)
+    return button(name, { x or 0.36, 0.73, 0.28, 0.2 }, { text = caption, style = style, visible = false })
 end
 
-screen { modal = true,
-    panel({ 0, 0, 1, 1 }, { style = "plain", fill = 0x90060809 }),
-    panel({ 0.28, 0.34, 0.44, 0.3 }, { style = "dialog" }) {
-        panel({ 0.002, 0.005, 0.996, 0.18 }, { style = "box_title" }) {
-            text("txtTitle", { 0, 0, 1, 1 }, { style = "dialog_title" }),
-        },
-        text("txtMsg", { 0.06, 0.22, 0.88, 0.45 }, { wrap = true, align = "centre", valign = "centre" }),
-        answer("btnYes", 43302), answer("btnNo", 43303), answer("btnAccept", 43306), answer("btnCancel", 43301),
-        answer("btnCustom1"), answer("btnCustom2"),
-        answer("button_accept", 43306, 0.18), answer("button_cancel", 43301, 0.52), answer("button_ok", 43306),
-        check("checkbutton_showonce", 6050, { 0.06, 0.66, 0.88, 0.08 }, { visible = false }),
+screen { modal = true, fit = "centre",
+    dialog({ 0.27, 0.33, 0.46, 0.33 }, text("txtTitle")) {
+        text("txtMsg", { 0.05, 0.04, 0.9, 0.58 }, { wrap = true, align = "centre", valign = "centre" }),
+        answer("btnYes", 43302, "main_button"), answer("btnNo", 43303), answer("btnAccept", 43306, "main_button"),
+        answer("btnCancel", 43301), answer("btnCustom1"), answer("btnCustom2"),
+        answer("button_accept", 43306, "main_button", 0.2), answer("button_cancel", 43301, nil, 0.52),
+        answer("button_ok", 43306, "main_button"),
+        check("checkbutton_showonce", 6050, { 0.06, 0.59, 0.88, 0.12 }, { visible = false }),
     },
 }

@@ -3,87 +3,191 @@
 -- Colours are 0xAARRGGBB. fill = { above, below }; over, pressed, checked and disabled change what they name.
 -- Lengths are shares of the screen's height, or texts such as "24px" of which 600 make the height.
 
-local steel, ink, paper = 0xFF3A4650, 0xFF12171C, 0xFFE9E3D2
-local faded, amber, ember = 0xFF8C8F88, 0xFFF0A83C, 0xFFC8702A
+palette = {
+    ink = 0xFF0C0F12, steel = 0xFF3A4650, line = 0x38C8D2D8, paper = 0xFFE9E3D2, faded = 0xFF969A94,
+    dim = 0xFF5E6468, amber = 0xFFF0A83C, ember = 0xFFC8702A, green = 0xFF86AC5C, red = 0xFFD0563C,
+    blue = 0xFF9FC0D8,
+    highlight = 0x30F0A83C, -- behind the player's own row
+    shade = 0xB0050709,     -- over what a dialog covers
+}
+local ink, line, paper, faded, dim = palette.ink, palette.line, palette.paper, palette.faded, palette.dim
+local amber, ember, white = palette.amber, palette.ember, 0xFFFFFFFF
+local glow = { 0x48F0A83C, 0x20F0A83C } -- under the pointer
 
-style("panel", { fill = { 0xE0222B33, 0xE0151B21 }, edge = 0xFF46535E, cut = "10px" })
+-- Areas ---------------------------------------------------------------------------------------------------------
+
 style("plain", {})
-style("frame", { cover = true, fill = { ink, ink }, edge = 0xFF65747F })
-style("bar_back", { fill = { 0x00000000, 0xF00A0D10 } })
+style("panel", { fill = { 0xE4161B20, 0xE40E1215 }, edge = line })
+style("dialog", { from = "panel", fill = { 0xFC1B2127, 0xFC101418 }, edge = 0x60C8D2D8 })
+style("box_title", { fill = { 0x26C8D2D8, 0x10C8D2D8 } })
+style("stripe", { fill = { 0x16C8D2D8, 0x0CC8D2D8 } }) -- behind a row of a list
+style("rule", { fill = line })
+style("accent", { fill = { amber, ember } })
+style("frame", { cover = true, fill = { ink, ink }, edge = line })
+style("bar_back", { fill = { 0x00000000, 0xF00A0D10 } }) -- under a caption on a picture
 style("art", {})
 style("view", { cover = true })
 style("movie", { fill = { ink, ink } })
 
+-- Texts. The fonts UILogo, UITitle, UIMenu, UIDisplay and UICaption have capitals only: they are not for names.
+
 style("text", { font = "UI", textColour = paper, shadow = true })
 style("linktext", { from = "text" })
 style("small", { from = "text", font = "UISmall", textColour = faded })
-style("heading", { from = "text", font = "UIBold", textColour = amber })
+style("prose", { from = "text", wrap = true })
+style("heading", { from = "text", font = "UICaption", textColour = amber })
+style("column_title", { from = "small", font = "UISmall" })
 style("title", { from = "text", font = "UITitle", align = "centre" })
-style("page_title", { from = "text", font = "UIHeading", textColour = amber, inset = "0px" })
-style("dialog", { from = "panel", fill = { 0xFA222B33, 0xFA151B21 } })
+style("page_title", { from = "text", font = "UIDisplay", inset = "0px" })
 style("dialog_title", { from = "page_title", align = "centre" })
-style("box_title", { fill = { 0xFF36424C, 0xFF222B33 }, cut = "9px" })
-style("box_heading", { from = "text", font = "UIBold", textColour = 0xFFF3D9A4, inset = "10px" })
+style("box_heading", { from = "text", font = "UICaption", textColour = 0xFFF3D9A4, inset = "10px" })
+
+-- Buttons -------------------------------------------------------------------------------------------------------
 
 style("button", {
-    font = "UIBold", textColour = paper, align = "centre", shadow = true, cut = "7px",
-    fill = { 0xF0414E59, 0xF0262F37 }, edge = 0xFF65747F,
-    over = { fill = { 0xF0C07A2C, 0xF07A4517 }, edge = amber, textColour = 0xFFFFFFFF },
-    pressed = { fill = { 0xF05E3612, 0xF08A5220 }, edge = amber },
-    disabled = { fill = { 0x80262C31, 0x801B2024 }, edge = 0x8046505A, textColour = 0xFF6D7276 },
+    font = "UICaption", textColour = paper, align = "centre", shadow = true, cut = "6px", inset = "2px",
+    fill = { 0xF0333D46, 0xF0222930 }, edge = 0x58C8D2D8,
+    over = { fill = { 0xF04D5A66, 0xF0303A43 }, edge = amber, textColour = white },
+    pressed = { fill = { 0xF01A2025, 0xF0262E35 }, edge = amber },
+    disabled = { fill = { 0x701E2429, 0x70161A1E }, edge = 0x20C8D2D8, textColour = dim },
 })
 style("main_button", {
-    from = "button", textColour = 0xFFFFFFFF, fill = { 0xF0D58A2E, 0xF08E4E17 }, edge = 0xFFFFC863,
-    over = { fill = { 0xF0F0A83C, 0xF0B5651D }, edge = 0xFFFFE0A0, textColour = 0xFFFFFFFF },
+    from = "button", textColour = white, fill = { 0xFFDB8F2E, 0xFF9C5518 }, edge = 0xFFFFC863,
+    over = { fill = { 0xFFF5B048, 0xFFBE6C1E }, edge = 0xFFFFE0A0, textColour = white },
+    pressed = { fill = { 0xFF7A4214, 0xFFA8621E }, edge = amber },
 })
+style("small_button", { from = "button", font = "UISmall", cut = "4px" })
 style("menu_button", {
-    from = "button", font = "UIHeading", align = "left", inset = "14px", cut = 0, fill = { 0x70202A32, 0x30151B21 },
-    edge = 0, over = { fill = { 0xD0C07A2C, 0x307A4517 }, edge = 0, textColour = 0xFFFFFFFF },
-    pressed = { fill = { 0xD08A5220, 0x305E3612 }, edge = 0 },
+    font = "UIMenu", textColour = 0xFFDAD4C4, align = "left", inset = "14px", shadow = true,
+    over = { fill = { 0xD8D0822A, 0xD8985218 }, textColour = white }, pressed = { fill = { 0xD8804414, 0xD8985218 } },
+    disabled = { textColour = dim }, cut = "8px",
 })
 -- Takes clicks and looks like what lies on it.
-style("plain_button", { textColour = paper, over = { fill = { 0x20F0A83C, 0x20F0A83C } } })
+style("plain_button", { font = "UI", textColour = paper, over = { fill = { 0x20F0A83C, 0x20F0A83C } } })
+style("sort_button", { from = "plain_button", font = "UISmall", textColour = faded, align = "left" })
 style("radio", {
-    from = "button", font = "UI",
-    checked = { fill = { 0xF06B4A20, 0xF0432D12 }, edge = amber, textColour = amber },
+    from = "button", checked = { fill = { 0xF0664620, 0xF0432D12 }, edge = amber, textColour = 0xFFFFD48A },
+})
+style("tab", {
+    font = "UICaption", textColour = 0xFFB4B4AA, align = "centre", shadow = true, inset = "0px",
+    over = { fill = { 0x08F0A83C, 0x38F0A83C }, textColour = white },
+    checked = { fill = { 0xFFDB8F2E, 0xFF9C5518 }, textColour = white }, disabled = { textColour = 0xFF4C5256 },
 })
 style("check", {
-    font = "UI", textColour = paper, shadow = true,
-    fill = { 0xF0101418, 0xF01C2329 }, edge = 0xFF65747F,
-    over = { edge = amber }, disabled = { edge = 0x8046505A, textColour = 0xFF6D7276 },
+    font = "UI", textColour = paper, shadow = true, fill = { 0xF00A0D10, 0xF0161B20 }, edge = 0x70C8D2D8,
+    over = { edge = amber }, disabled = { edge = 0x28C8D2D8, textColour = dim },
 })
-style("mark", { fill = { amber, ember }, disabled = { fill = { faded, faded } } })
+style("mark", { fill = { amber, ember }, disabled = { fill = { faded, dim } } })
+-- A check button that folds something away: an arrow that turns.
+style("fold", {
+    texture = "textures/drop_down_arrow", checked = { texture = "textures/drop_up_arrow" },
+})
+
+-- Fields and lists ----------------------------------------------------------------------------------------------
 
 style("edit", {
-    font = "UI", textColour = paper, fill = { 0xF00C1013, 0xF0161C21 }, edge = 0xFF55636E,
-    over = { edge = 0xFF8797A3 }, checked = { edge = amber },
-    disabled = { edge = 0x8046505A, textColour = 0xFF6D7276 },
+    font = "UI", textColour = paper, fill = { 0xF0080A0C, 0xF0101418 }, edge = 0x50C8D2D8,
+    over = { edge = 0xA0C8D2D8 }, checked = { edge = amber }, disabled = { edge = 0x20C8D2D8, textColour = dim },
 })
-style("list", { font = "UI", textColour = paper, fill = { 0xE00E1216, 0xE0151A1F }, edge = 0xFF46535E })
+style("list", { font = "UI", textColour = paper, fill = { 0x90060809, 0x90060809 }, edge = 0x24C8D2D8 })
 style("rows", { from = "list" })
-style("drop", { from = "list", fill = { 0xFC161C21, 0xFC0E1216 }, edge = amber })
+style("bare_list", { font = "UI", textColour = paper, shadow = true }) -- inside a box
+style("drop", { from = "list", fill = { 0xFF171C21, 0xFF0E1215 }, edge = ember })
 style("item", {
-    over = { fill = { 0x50F0A83C, 0x28F0A83C } },
-    checked = { fill = { 0xC0835420, 0xC05A3713 }, textColour = 0xFFFFFFFF },
-    disabled = { textColour = 0xFF6D7276 },
+    over = { fill = glow }, checked = { fill = { 0xC0835420, 0xC05A3713 }, textColour = white },
+    disabled = { textColour = dim },
 })
 style("combo", {
-    font = "UI", textColour = paper, fill = { 0xF0303A43, 0xF01C2329 }, edge = 0xFF65747F,
+    font = "UI", textColour = paper, fill = { 0xF0262E35, 0xF0191F24 }, edge = 0x50C8D2D8,
     over = { edge = amber }, checked = { edge = amber },
-    disabled = { edge = 0x8046505A, textColour = 0xFF6D7276 },
+    disabled = { fill = { 0x701E2429, 0x70161A1E }, edge = 0x20C8D2D8, textColour = dim },
 })
 style("customcombo", { from = "combo" })
 
-style("progress", { fill = { 0xE00A0D10, 0xE0181E23 }, edge = 0xFF65747F, cut = "5px" })
-style("bar", { fill = { 0xFFFFC863, ember }, cut = "4px" })
+style("progress", { fill = { 0xE0060809, 0xE0121619 }, edge = line })
+style("bar", { fill = { 0xFFFFC863, ember } })
 style("tooltip", { font = "UISmall", textColour = paper, fill = { 0xF4262019, 0xF4171410 }, edge = ember })
+
+-- Small blocks. `where` is a rectangle, or the fields of a child of a row or column, such as { h = "24px" }. --------
+
+-- Only holds its children.
+function group(name, where)
+    return panel(name, where, { style = "plain" })
+end
+
+-- Takes up the room that its neighbours leave, or so much.
+function spacer(where)
+    return group(nil, where)
+end
+
+-- A caption and the widget that it explains, as a line of a column.
+function setting(caption, widget)
+    return row { h = "25px", gap = "8px", text(nil, caption), widget { w = 1.1 } }
+end
+
+-- A groove with a thumb that the player drags: "slider_bar_<name>" and "slider_bttn_<name>".
+function slider(name)
+    return group() {
+        panel({ 0, 0.38, 1, 0.24 }, { style = "progress" }),
+        custom("slider_bar_" .. name, { 0, 0, 1, 1 }),
+        art("slider_bttn_" .. name, { 0, 0.1, 0.055, 0.8 }, { style = "main_button", cut = "3px" }),
+    }
+end
+
+-- A list whose one item is a text of several lines.
+function passage(name, where)
+    return list(name, where, { style = "bare_list", part = "plain", wrap = true, item_h = where.lines or "90px" })
+end
+
+-- A framed part of a page with a heading.
+function box(where, title)
+    return function(children) return panel(where) {
+        column { pad = "1px",
+            panel { style = "box_title", h = "26px", text({ 0, 0, 1, 1 }, { style = "box_heading", text = title }) },
+            group()(children),
+        },
+    } end
+end
+
+-- A box whose body folds away under its heading. names: of the whole, the bar, the body and the check button.
+-- With `rising` the bar lies below the body.
+function fold(names, where, title, rising)
+    return function(children)
+        local bar = panel(names[2], { h = "26px" }) {
+            panel({ 0, 0, 1, 1 }, { style = "box_title" }),
+            text({ 0, 0, 1, 1 }, { style = "box_heading", text = title }),
+            row { spacer(), check(names[4], { style = "fold", part = "plain", w = "30px", h = "20px" }) },
+        }
+        local body = panel(names[3])(children)
+        return group(names[1], where) { column(rising and { body, bar } or { bar, body }) }
+    end
+end
+
+-- Picture, name and size of a map.
+function map_info(where)
+    return group(nil, where) {
+        art("artMapImage", { 0, 0, 1, 1 }, { style = "frame" }),
+        panel({ 0, 0.6, 1, 0.4 }, { style = "bar_back" }),
+        column { pad = "5px",
+            spacer(),
+            row { h = "22px", text("txtMapName", { font = "UIBold" }),
+                text("txtMapMaxPlayers", { w = "60px", align = "right", tooltip = 6002 }) },
+            row { h = "15px", text("txtGameTypeName", { style = "small" }),
+                text("txtMapSize", { style = "small", align = "right" }) },
+        },
+        row { text("txtLblGameInfo", { style = "small", visible = false, valign = "top" }),
+            text("txtGameInfo", { visible = false, valign = "top", align = "right" }) },
+    }
+end
+
+-- Whole screens -------------------------------------------------------------------------------------------------
 
 -- The pictures behind loading screens and menus. The program shows one of the five.
 function backgrounds()
     local function scene(name, picture)
         return art(name, { 0, 0, 1, 1 }, { texture = "textures/backgrounds/" .. picture, style = "view" })
     end
-    return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
+    return group(nil, { 0, 0, 1, 1 }) {
         scene("bkg_HVN", "dusk"), scene("bkg_KYV1", "night"), scene("bkg_KYV2", "noon"),
         scene("bkg_HVNKYV1", "evening"), scene("bkg_Qen", "dawn"),
     }
@@ -91,44 +195,59 @@ end
 
 -- The name of the game as the loading screens show it.
 function wordmark(y)
-    return panel({ 0.1, y, 0.8, 0.16 }, { style = "plain" }) {
-        text({ 0, 0, 1, 0.8 }, { style = "title", text = "H A L V O R N" }),
-        panel({ 0.32, 0.86, 0.36, 0.02 }, { style = "plain", fill = { amber, ember } }),
+    return group(nil, { 0.1, y, 0.8, 0.18 }) {
+        text({ 0, 0, 1, 0.86 }, { style = "title", font = "UILogo", text = "HALVORN" }),
+        panel({ 0.36, 0.88, 0.28, 0.02 }, { style = "accent" }),
     }
 end
 
--- A full screen with a picture, a title above and room for buttons below: the children lie between the two.
+-- The name of the game with that of the edition below it. The program shows one of the four.
+function logos(where, font, align)
+    local function logo(name, edition)
+        return group(name, { 0, 0, 1, 1 })({ visible = false }) {
+            text({ 0, 0, 1, 0.78 }, { style = "title", font = font, align = align, inset = "0px", text = "HALVORN" }),
+            text({ 0, 0.74, 1, 0.26 }, { style = "heading", align = align, inset = "2px", text = edition }),
+        }
+    end
+    return group(nil, where) {
+        logo("HVN_logo", 6400), logo("HVNZR_logo", 6401), logo("Qen_logo", 6402), logo("HVN_amber_logo", 6403) }
+end
+
+-- A full screen over the film of the menus: a band above for the online widget and for the title, which the
+-- forms of the tabs leave to the tab bar, and a band below for buttons. Its children are a content and a footer.
 function page(title)
-    return function(children) return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
-        art({ 0, 0, 1, 1 }, { texture = "textures/backgrounds/dusk", style = "view" }),
-        panel({ 0, 0, 1, 1 }, { style = "plain", fill = { 0x50060809, 0xB0060809 } }),
-        panel({ 0, 0, 1, 0.088 }, { style = "plain", fill = { 0xF0080B0E, 0xB0080B0E } }),
-        panel({ 0, 0.088, 1, 0.003 }, { style = "plain", fill = { amber, ember } }),
-        text({ 0.025, 0, 0.5, 0.088 }, { style = "page_title", text = title }),
-        panel({ 0, 0.921, 1, 0.079 }, { style = "plain", fill = { 0xB0080B0E, 0xF0080B0E } }),
-        panel({ 0, 0, 1, 1 }, { style = "plain" })(children),
+    return function(children) return group(nil, { 0, 0, 1, 1 }) {
+        panel({ 0, 0.105, 1, 0.815 }, { style = "plain", fill = { 0x48050709, 0x90050709 } }),
+        panel({ 0, 0, 1, 0.105 }, { style = "plain", fill = { 0xF4080B0E, 0xE00E1215 } }),
+        panel({ 0, 0.105, 1, 0.003 }, { style = "accent" }),
+        text({ 0.022, 0.035, 0.6, 0.07 }, { style = "page_title", text = title }),
+        panel({ 0, 0.92, 1, 0.08 }, { style = "plain", fill = { 0xE00E1215, 0xF4080B0E } }),
+        panel({ 0, 0.92, 1, 0.0015 }, { style = "rule" }),
+        group(nil, { 0, 0, 1, 1 })(children),
     } end
 end
 
--- A framed part of a page with a heading.
-function box(rect, title)
-    return function(children) return panel(rect) {
-        panel({ 0, 0, 1, 1 }, { style = "plain" }) {
-            column { pad = "1px",
-                panel { style = "box_title", h = "24px", text({ 0, 0, 1, 1 }, { style = "box_heading", text = title }) },
-                panel({ style = "plain" })(children),
-            } } } end
+-- The room between the bands of a page.
+function content(children)
+    return group(nil, { 0.022, 0.128, 0.956, 0.772 })(children)
 end
 
--- A dialog over a running match: what lies below gets darker, and the children share its frame below the title.
+-- The buttons of a page, side by side: the way back first, the main one last.
+function footer(buttons)
+    return group(nil, { 0.022, 0.934, 0.956, 0.053 }) { row({ gap = "8px" })(buttons) }
+end
+
+-- What lies below gets darker, and the children share the dialog's frame below the title. The title is a text
+-- or its number, or a widget.
 function dialog(rect, title)
-    return function(children) return panel({ 0, 0, 1, 1 }, { style = "plain" }) {
-        panel({ -1, 0, 3, 1 }, { style = "plain", fill = { 0x70060809, 0xA0060809 } }), -- also beside the screen
+    local heading = type(title) == "table" and title or text({ text = title })
+    return function(children) return group(nil, { 0, 0, 1, 1 }) {
+        panel({ -1, 0, 3, 1 }, { style = "plain", fill = palette.shade }), -- also beside the screen
         panel(rect, { style = "dialog" }) {
             column { pad = "1px",
-                panel { style = "box_title", h = "34px",
-                    text({ 0, 0, 1, 1 }, { style = "dialog_title", text = title }) },
-                panel({ style = "plain" })(children),
+                panel { style = "box_title", h = "36px", heading({ 0, 0, 1, 1, style = "dialog_title" }) },
+                panel { style = "accent", h = "1.5px" },
+                group()(children),
             },
         },
     } end

@@ -29,7 +29,8 @@ bool CollapsibleListPanel::AddCategory(int id, std::unique_ptr<CategoryDataItem>
     {
         return false;
     }
-    CollapsibleListCategory& category = *mCategories.emplace_back(std::make_unique<CollapsibleListCategory>());
+    CollapsibleListCategory& category =
+        *mCategories.emplace_back(std::make_unique<CollapsibleListCategory>());
     category.id = id;
     category.item.RegisterProxy(category.list, (mName + "_SubItemList").c_str());
     category.item.RegisterProxy(category.toggle, (mName + "_VisibilityCheckBox").c_str());
@@ -109,7 +110,8 @@ void CollapsibleListPanel::Clear()
 
 int CollapsibleListPanel::FindCategory(int id) const
 {
-    const auto found = std::ranges::find_if(mCategories, [=](const auto& category) { return category->id == id; });
+    const auto found =
+        std::ranges::find_if(mCategories, [=](const auto& category) { return category->id == id; });
     return found == mCategories.end() ? -1 : int(found - mCategories.begin());
 }
 

@@ -43,7 +43,8 @@ void FEAppListener::OnLeaderboardEvent(const Net::LeaderboardEvent& event)
         Localizer::FormatText(isHosted ? (isWon ? win : loss) : (isWon ? rankedWin : rankedLoss), matchType));
     if (record.newLevel != record.oldLevel)
     {
-        const bool isRankedByRace = FEHelpers::MatchTypeToCategory(record.matchType) == FEHelpers::Zezerereduv;
+        const bool isRankedByRace =
+            FEHelpers::MatchTypeToCategory(record.matchType) == FEHelpers::Zezerereduv;
         const auto race = isRankedByRace ? mRaceNames.find(record.race) : mRaceNames.end();
         mNotifications.push_back(Localizer::FormatText(record.newLevel > record.oldLevel ? promoted : demoted,
                                                        race == mRaceNames.end() ? LocString() : race->second,

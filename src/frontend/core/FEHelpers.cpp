@@ -28,7 +28,8 @@ void SetupProductLoadingArt(BackgroundArt& art, bool allowAmberArt)
         for (std::size_t i = 0; i < std::size(armies); ++i)
         {
             art[i].SetTexture(
-                Fault::Format("textures\\textures_fe\\bkg_app_loading_wide_2134x1200%s_AMBER", armies[i]).c_str());
+                Fault::Format("textures\\textures_fe\\bkg_app_loading_wide_2134x1200%s_AMBER", armies[i])
+                    .c_str());
         }
     }
     int edition = GameAppData::Get()->feBackgroundEdition;

@@ -254,7 +254,8 @@ ScenarioDesc DoScenarioSelection(int mode)
 ScenarioDesc GetScenarioDescByName(std::u16string_view name)
 {
     const WorldManager* worlds = WorldManager::Get();
-    return worlds ? worlds->GetScenarioDesc(Localizer::LocString2String(name), true, -1) : ScenarioDesc::Null();
+    return worlds ? worlds->GetScenarioDesc(Localizer::LocString2String(name), true, -1)
+                  : ScenarioDesc::Null();
 }
 
 bool ScenarioExists(std::u16string_view name)

@@ -87,7 +87,8 @@ void SetRankWidgets(UI::TextLabel* icon, UI::TextLabel* levelLabel, int level, i
     {
         const bool isTeamSize = teamSize >= 1 && teamSize <= 4;
         icon->SetTexture(Ranks::GetRankInfo(race, level).texture.c_str());
-        icon->SetText(isTeamSize ? Localizer::String2LocString(Fault::Format("%dv%d", teamSize, teamSize)) : u"");
+        icon->SetText(isTeamSize ? Localizer::String2LocString(Fault::Format("%dv%d", teamSize, teamSize))
+                                 : u"");
         icon->Show();
     }
     if (levelLabel)
@@ -125,8 +126,8 @@ void SetRelationshipIcon(UI::WidgetProxy& icon, UserId user)
 
 void SetTeamRelationshipIcon(const Members& members, UI::WidgetProxy& icon)
 {
-    const auto closest =
-        std::ranges::min_element(members, {}, [](const Net::NamedUserID& member) { return GetDistance(member.id); });
+    const auto closest = std::ranges::min_element(
+        members, {}, [](const Net::NamedUserID& member) { return GetDistance(member.id); });
     if (closest == members.end() || closest->id == UserId::None)
     {
         icon.Hide();

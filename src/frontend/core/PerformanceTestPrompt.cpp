@@ -18,7 +18,10 @@ PerformanceTestPrompt::PerformanceTestPrompt(const FrameRateMeter& meter) : mMet
 int PerformanceTestPrompt::GetRatingId(float framesPerSecond)
 {
     constexpr int poor = 2978, fair = 2977, good = 2976, excellent = 2975;
-    return framesPerSecond < 15 ? poor : framesPerSecond < 30 ? fair : framesPerSecond < 45 ? good : excellent;
+    return framesPerSecond < 15   ? poor
+           : framesPerSecond < 30 ? fair
+           : framesPerSecond < 45 ? good
+                                  : excellent;
 }
 
 void PerformanceTestPrompt::ShowResults()

@@ -133,7 +133,8 @@ void StartTeamWith(const std::u16string& name)
 class PlayerMenuBuilder
 {
 public:
-    PlayerMenuBuilder(DynamicPopupMenu& menu, PlayerActionContext& context) : mMenu(menu), mContext(context) {}
+    PlayerMenuBuilder(DynamicPopupMenu& menu, PlayerActionContext& context) : mMenu(menu), mContext(context)
+    {}
 
     void Add(int textId, std::function<void(const std::u16string&)> action)
     {
@@ -345,7 +346,8 @@ void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool 
     popup->SetPlayer(shown.playerName, page);
     if (push)
     {
-        if (auto& history = GetStatsHistory(); !history.empty() && history.back().kind == ActivationData::Player)
+        if (auto& history = GetStatsHistory();
+            !history.empty() && history.back().kind == ActivationData::Player)
         {
             history.back().page = pageBefore;
         }

@@ -75,7 +75,8 @@ void LuaConfigSetBoolInTable(LuaConfig& config, std::string_view table, std::str
     InTable(config, table, [&] { config.SetBoolean(key, value); });
 }
 
-void LuaConfigWriteStringList(std::string_view table, LuaConfig& config, const std::vector<std::string>& texts)
+void LuaConfigWriteStringList(std::string_view table, LuaConfig& config,
+                              const std::vector<std::string>& texts)
 {
     InTable(config, table, [&] {
         for (std::size_t i = 0; i < texts.size(); ++i)

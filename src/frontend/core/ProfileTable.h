@@ -41,4 +41,5 @@ bool LuaConfigGetBoolInTable(LuaConfig& config, std::string_view table, std::str
 void LuaConfigSetBoolInTable(LuaConfig& config, std::string_view table, std::string_view key, bool value);
 
 /// Under the keys 1 to n of the table.
-void LuaConfigWriteStringList(std::string_view table, LuaConfig& config, const std::vector<std::string>& texts);
+void LuaConfigWriteStringList(std::string_view table, LuaConfig& config,
+                              const std::vector<std::string>& texts);

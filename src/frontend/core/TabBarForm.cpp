@@ -55,7 +55,8 @@ void TabBarForm::SelectTab(int tab)
 
 int TabBarForm::GetSelectedTab() const
 {
-    const auto checked = std::ranges::find_if(mTabs, [](const Entry& tab) { return tab.button.GetChecked(); });
+    const auto checked =
+        std::ranges::find_if(mTabs, [](const Entry& tab) { return tab.button.GetChecked(); });
     return checked == mTabs.end() ? Games : int(checked - mTabs.begin());
 }
 

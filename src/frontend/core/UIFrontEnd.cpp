@@ -541,8 +541,8 @@ void UIFrontEnd::EnterWithForm(const char* name)
 
 void UIFrontEnd::PrecacheEventSounds()
 {
-    for (const char* event : {"playerjoinsyourgame", "invitation", "countdown", "friendLogin", "friendRequest",
-                              "automatchfound", "automatchlaunch"})
+    for (const char* event : {"playerjoinsyourgame", "invitation", "countdown", "friendLogin",
+                              "friendRequest", "automatchfound", "automatchlaunch"})
     {
         tonekit::precache(Fault::Format("UI\\OnlineEventsUI\\%s", event).c_str());
     }

@@ -147,7 +147,10 @@ public:
     void ReactivateOverlay();
 
     /// The result is the number of its items; an empty one isn't shown.
-    int ShowPopupMenu(const DynamicPopupMenu& menu, std::uint32_t value = 0) { return menu.Show(mPopupMenu, value); }
+    int ShowPopupMenu(const DynamicPopupMenu& menu, std::uint32_t value = 0)
+    {
+        return menu.Show(mPopupMenu, value);
+    }
 
     // Online tabs -------------------------------------------------------------------------------------------
 

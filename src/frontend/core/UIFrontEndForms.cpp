@@ -353,8 +353,9 @@ void UIFrontEnd::EnableServiceTabs()
     Net::GetJoinedChatChannels(channels);
     const bool hasChat = FEOnline::IsConnected() && (mEntryKind == GameList || !channels.empty());
     Net::AccountUsers account;
-    const bool hasOnlineAccount =
-        FEOnline::Account() && FEOnline::Account()->GetAccount(Net::LocalController, account) && !account.isOffline;
+    const bool hasOnlineAccount = FEOnline::Account() &&
+                                  FEOnline::Account()->GetAccount(Net::LocalController, account) &&
+                                  !account.isOffline;
     SetTabEnabled(TabBarForm::Chat, hasOnlineAccount && hasChat);
     SetTabEnabled(TabBarForm::News, hasOnlineAccount);
     SetTabEnabled(TabBarForm::Statistics, hasOnlineAccount && hasChat);

@@ -88,9 +88,13 @@ void UIFrontEnd::SendPresence(Presence::Status status)
 
 void UIFrontEnd::UpdatePresence()
 {
-    static constexpr Presence::Status ofTab[TabBarForm::TabCount] = {
-        Presence::Unknown, Presence::Chatting,        Presence::ReadingNews,        Presence::ReadingStatistics,
-        Presence::Unknown, Presence::LookingAtMedals, Presence::LookingAtSavedGames};
+    static constexpr Presence::Status ofTab[TabBarForm::TabCount] = {Presence::Unknown,
+                                                                     Presence::Chatting,
+                                                                     Presence::ReadingNews,
+                                                                     Presence::ReadingStatistics,
+                                                                     Presence::Unknown,
+                                                                     Presence::LookingAtMedals,
+                                                                     Presence::LookingAtSavedGames};
     if (!FEOnline::HasSelectedProfile() || !FEOnline::IsConnected())
     {
         return;

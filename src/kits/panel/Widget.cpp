@@ -215,6 +215,12 @@ void Widget::FitHeight()
     RenderProxy* proxy = Desktop::Instance().proxy;
     if (!autoSize || !proxy)
         return;
+    if (box.Width() <= 0 && !text.empty()) // nothing to wrap into: it takes the width of its text
+    {
+        constexpr float slack = 0.001f; // so that rounding breaks no line
+        const float line = proxy->MeasureTextLine(style->text, text.str(), ScreenData::Of(*screen).Scale()).x;
+        box.right += line - TextBox().Width() + slack;
+    }
     UITextStyle wrapped = style->text;
     wrapped.wrap = true;
     const float width = std::max(TextBox().Width(), 0.0f);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "kits/calc/ByteBuffer.h"
+#include "kits/host/System.h"
+#include "net/core/StationId.h"
+
+/// What the host decides when a match starts. With the match's description it gives every peer the same game.
+struct MatchStartRecord
+{
+    struct Station
+    {
+        StationId id = StationId::None;
+        std::vector<std::uint32_t> computers; // which it runs: players of GameInfo
+
+        bool Write(ByteWriter& writer) const;
+        bool Read(ByteReader& reader);
+
+        bool operator==(const Station&) const = default;
+    };
+
+    bool Write(ByteWriter& writer) const;
+
+    /// Stops at the first field that is missing and keeps what came before.
+    bool Read(ByteReader& reader);
+
+    std::uint32_t time = 0; // seconds since 1970; the random seed
+    GUID guid{};
+    std::vector<Station> stations;
+    std::uint8_t syncLevel = 1;
+};

@@ -1,0 +1,155 @@
+#include "match/setup/MatchSettings.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace
+{
+/// The words of a settings text, one after the other. Behind the last one all reads leave their value alone.
+class SettingsWords
+{
+public:
+    explicit SettingsWords(std::string_view text)
+    {
+        constexpr std::string_view blanks = " \t\n\v\f\r";
+        for (std::size_t at = text.find_first_not_of(blanks); at != text.npos;)
+        {
+            const std::size_t end = text.find_first_of(blanks, at);
+            mWords.push_back(text.substr(at, end - at));
+            at = text.find_first_not_of(blanks, end);
+        }
+    }
+
+    bool IsDamaged() const { return mIsDamaged; }
+
+    template<class Number> void Read(Number& value)
+    {
+        if (mNext < mWords.size())
+        {
+            const std::string_view word = mWords[mNext++];
+            const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+            mIsDamaged = mIsDamaged || error != std::errc() || end != word.data() + word.size();
+        }
+    }
+    void Read(std::string& word) { word = mWords[mNext++]; }
+    void Read(MatchSettings::Option& option)
+    {
+        Read(option.key);
+        Read(option.value);
+    }
+
+    template<class T> void ReadList(std::vector<T>& list, std::size_t wordsEach)
+    {
+        std::uint32_t count = 0;
+        Read(count);
+        mIsDamaged = mIsDamaged || count > (mWords.size() - mNext) / wordsEach;
+        list.assign(mIsDamaged ? 0 : count, T());
+        for (T& element : list)
+        {
+            Read(element);
+        }
+    }
+
+private:
+    std::vector<std::string_view> mWords;
+    std::size_t mNext = 0;
+    bool mIsDamaged = false;
+};
+}
+
+std::uint8_t HostedMatchType::OfCategory(std::int32_t category)
+{
+    constexpr std::uint8_t types[] = {Basic, CoopSkirmish, Stonewall, Zezerereduv, Basic, Assault};
+    return MatchCategory::IsKnown(category) ? types[category] : std::uint8_t(Invalid);
+}
+
+const char16_t* MatchTypeName(int type)
+{
+    static constexpr const char16_t* names[] = {u"BASIC_MATCH",
+                                                u"AUTOMATCH_1VS1",
+                                                u"AUTOMATCH_2VS2",
+                                                u"AUTOMATCH_3VS3",
+                                                u"AUTOMATCH_4VS4",
+                                                u"AUTOMATCH_TEAM_2VS2",
+                                                u"AUTOMATCH_TEAM_3VS3",
+                                                u"AUTOMATCH_TEAM_4VS4",
+                                                u"ASSAULT_AUTOMATCH_2VS2",
+                                                u"ASSAULT_AUTOMATCH_TEAM_2VS2",
+                                                u"ASSAULT_AUTOMATCH_TEAM_3VS3",
+                                                u"ZEZEREREDUV_AUTOMATCH_2VS2",
+                                                u"ZEZEREREDUV_AUTOMATCH_TEAM_2VS2",
+                                                u"ZEZEREREDUV_AUTOMATCH_TEAM_3VS3",
+                                                u"CLASSIC_COOP_SKIRMISH",
+                                                u"ASSAULT",
+                                                u"ZEZEREREDUV",
+                                                u"STONEWALL"};
+    if (type == -1 || type == HostedMatchType::Invalid)
+    {
+        return u"INVALID_MATCH";
+    }
+    return type >= 0 && type < int(std::size(names)) ? names[type] : u"";
+}
+
+std::string MatchSettings::ToString() const
+{
+    std::string text;
+    const auto add = [&text](auto number) { text.append(std::to_string(number)).push_back(' '); };
+    add(winCondition);
+    add(atmosphere);
+    add(options.size());
+    for (const Option& option : options)
+    {
+        add(option.key);
+        add(option.value);
+    }
+    add(mapSize);
+    add(category);
+    add(strings.size());
+    for (const std::string& word : strings)
+    {
+        text.append(word).push_back(' ');
+    }
+    add(fixedSlots.size());
+    std::for_each(fixedSlots.begin(), fixedSlots.end(), add);
+    add(int(isDebug));
+    return text;
+}
+
+bool MatchSettings::FromString(std::string_view text)
+{
+    MatchSettings read = *this;
+    std::uint32_t flag = isDebug;
+    SettingsWords words(text);
+    words.Read(read.winCondition);
+    words.Read(read.atmosphere);
+    words.ReadList(read.options, 2);
+    words.Read(read.mapSize);
+    words.Read(read.category);
+    words.ReadList(read.strings, 1);
+    words.ReadList(read.fixedSlots, 1);
+    words.Read(flag);
+    if (words.IsDamaged() || flag > 1)
+    {
+        return false;
+    }
+    read.isDebug = flag == 1;
+    *this = std::move(read);
+    return true;
+}
+
+bool MatchSettings::SetOption(std::uint32_t key, std::int32_t value)
+{
+    const auto found = std::ranges::find(options, key, &Option::key);
+    if (found == options.end())
+    {
+        return false;
+    }
+    found->value = value;
+    return true;
+}
+
+std::int32_t MatchSettings::GetOption(std::uint32_t key) const
+{
+    const auto found = std::ranges::find(options, key, &Option::key);
+    return found == options.end() ? 0 : found->value;
+}

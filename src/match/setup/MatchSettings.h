@@ -1,0 +1,99 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kits/fault/Fault.h"
+
+/// The kinds of match that a host can choose. Other numbers come from peers and mean none.
+namespace MatchCategory
+{
+enum : std::int32_t
+{
+    Classic = 0,
+    Skirmish = 1, // all humans against computer players
+    Stonewall = 2,
+    Zezerereduv = 3,
+    Domination = 4, // can't be started
+    Assault = 5,
+    None = 6
+};
+
+/// Not an operation.
+constexpr bool IsBasic(std::int32_t category)
+{
+    return category == Classic || category == Skirmish;
+}
+
+constexpr bool IsKnown(std::int32_t category)
+{
+    return category >= Classic && category < None;
+}
+}
+
+/// How the online service files a hosted match; the numbers between are those of automatches.
+namespace HostedMatchType
+{
+enum : std::uint8_t
+{
+    Basic = 0,
+    CoopSkirmish = 14,
+    Assault = 15,
+    Zezerereduv = 16,
+    Stonewall = 17,
+    Invalid = 255
+};
+
+std::uint8_t OfCategory(std::int32_t category);
+}
+
+/// For the log. Empty when the number is no type.
+const char16_t* MatchTypeName(int type);
+
+/// The host's rules for a match. They travel as one line of text in its description and its advertisement.
+struct MatchSettings
+{
+    static constexpr std::uint32_t StartingLocations = dbChannel("SLOC");
+    static constexpr std::uint32_t Resources = dbChannel("RSST");
+    static constexpr std::uint32_t VictoryPointTicker = dbChannel("VPTK"); // only with VictoryPoints
+    static constexpr std::uint32_t OptionKeys[] = {StartingLocations, Resources, VictoryPointTicker};
+
+    static constexpr std::int32_t FixedLocations = 1; // a value of StartingLocations
+    static constexpr std::int32_t VictoryPoints = 0;  // a win condition
+
+    struct Option
+    {
+        std::uint32_t key = 0;
+        std::int32_t value = 0; // index of a choice
+
+        bool operator==(const Option&) const = default;
+    };
+
+    MatchSettings() = default;
+    explicit MatchSettings(std::string_view text) { FromString(text); }
+
+    void Reset() { *this = MatchSettings(); }
+
+    std::string ToString() const;
+
+    /// A text may end early: the lists that it doesn't reach are empty, other fields keep their values. False,
+    /// and nothing has changed, when it holds something that is no number or announces more than follows.
+    bool FromString(std::string_view text);
+
+    /// False, and nothing is added, when there is no such option.
+    bool SetOption(std::uint32_t key, std::int32_t value);
+    std::int32_t GetOption(std::uint32_t key) const; // 0 when absent
+
+    bool operator==(const MatchSettings&) const = default;
+
+    std::int32_t winCondition = VictoryPoints; // index among the mod's
+    std::int32_t atmosphere = -1;              // index among the scenario's, -1 none
+    std::int32_t mapSize = 0;                  // bytes of the host's scenario file
+    std::int32_t category = MatchCategory::Skirmish;
+    std::vector<Option> options;
+    std::vector<std::string> strings;     // carried along; without white space
+    std::vector<std::int32_t> fixedSlots; // seats that the scenario hides
+    bool isDebug = false;                 // for the mod
+};

@@ -37,7 +37,8 @@ ScenarioDesc FindScenario(std::u16string_view fileName);
 /// Null while no mod is being set up.
 DLLSetupInterface* GetModSetup();
 
-/// Host only. Does nothing when they are the same as before, as every change costs the others their readiness.
+/// Host only. Does nothing when they are the same as before, as every change costs the others their
+/// readiness.
 void PublishSettings(const MatchSettings& settings);
 
 /// Host only: another kind of seat, with the same team, side and army. level: of a computer player.

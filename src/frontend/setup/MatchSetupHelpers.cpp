@@ -296,11 +296,12 @@ bool PopulateGameInfo(const MatchStartRecord& record)
         {
             GameInfo::PlayerSlot& player = info.GetPlayer(index);
             player.stationId = station.id;
-            player.type = station.id == info.localStationId ? GameInfo::LocalComputer : GameInfo::RemoteComputer;
+            player.type =
+                station.id == info.localStationId ? GameInfo::LocalComputer : GameInfo::RemoteComputer;
         }
     }
-    dbTimeStampedTracefAux("PopulateGameInfo - random seed:[%u], guid:[%s], sync level:[%d]", record.time, guid,
-                           record.syncLevel);
+    dbTimeStampedTracefAux("PopulateGameInfo - random seed:[%u], guid:[%s], sync level:[%d]", record.time,
+                           guid, record.syncLevel);
     return true;
 }
 
@@ -322,10 +323,11 @@ void FillPlayerArmyItems(GameInfo::PlayerSlot& player, const Net::SlotInfo& slot
 
 int ArmyIndexOfBlueprint(std::string_view name)
 {
-    constexpr const char* blueprints[] = {"racebps\\allied_rifle_division.lua", "racebps\\axis_infantry_division.lua",
+    constexpr const char* blueprints[] = {"racebps\\allied_rifle_division.lua",
+                                          "racebps\\axis_infantry_division.lua",
                                           "racebps\\allied_dominion.lua", "racebps\\axis_vanguard.lua"};
-    const auto found =
-        std::ranges::find_if(blueprints, [name](const char* blueprint) { return StrEqualNoCase(name, blueprint); });
+    const auto found = std::ranges::find_if(
+        blueprints, [name](const char* blueprint) { return StrEqualNoCase(name, blueprint); });
     return found == std::end(blueprints) ? -1 : int(found - blueprints);
 }
 }

@@ -9,8 +9,8 @@
 #include "match/setup/GameInfo.h"
 #include "net/features/MatchInfo.h"
 
-/// From the lobby's description of a match to the application's GameInfo, and what lobby and browser ask about
-/// matches.
+/// From the lobby's description of a match to the application's GameInfo, and what lobby and browser ask
+/// about matches.
 namespace MatchSetupHelpers
 {
 /// Whether this machine can play a match that somebody else hosts.

@@ -26,7 +26,8 @@ bool IsHostStation(StationId id)
 }
 
 SetupArbitrator::SetupArbitrator(StartCallback onStart, CountDownCallback onCountDown)
-    : MessageListener(SetupMessage::Channel), mOnStart(std::move(onStart)), mOnCountDown(std::move(onCountDown))
+    : MessageListener(SetupMessage::Channel), mOnStart(std::move(onStart)),
+      mOnCountDown(std::move(onCountDown))
 {
     GetMessages().CreateChannel(SetupMessage::Channel, true, true);
 }
@@ -130,7 +131,8 @@ void SetupArbitrator::OnMessageEvent(const Net::MessageEvent& event)
     const std::uint8_t kind = event.payload[0];
     if (kind != SetupMessage::SMT_CancelCountDown_To_Host && !IsHostStation(event.sender))
     {
-        dbTimeStampedTracefAux("SetupHelper - OnMessageEvent, ignoring message %d: only the host may send it", kind);
+        dbTimeStampedTracefAux("SetupHelper - OnMessageEvent, ignoring message %d: only the host may send it",
+                               kind);
         return;
     }
     ByteReader body(event.payload, std::min(event.payload.size(), sizeof(std::uint32_t)));
@@ -147,8 +149,9 @@ void SetupArbitrator::OnMessageEvent(const Net::MessageEvent& event)
         dbTimeStampedTracefAux("SMT_StartGame_To_Everyone - received");
         MatchStartRecord record;
         record.Read(body);
-        dbTimeStampedTracefAux("SMT_StartGame_To_Everyone - Starting game with synclevel %d from start message",
-                               record.syncLevel);
+        dbTimeStampedTracefAux(
+            "SMT_StartGame_To_Everyone - Starting game with synclevel %d from start message",
+            record.syncLevel);
         Start(record);
     }
     else if (IsCountingDown() && Lobby::GetMatch().IsHost())
@@ -170,7 +173,8 @@ void MatchSetup(SetupArbitrator& arbitrator)
     record.time = std::uint32_t(Plat::Time::GetSeconds());
     ApplyMatchToGameInfo(false);
     BuildStartPlayers(record.stations);
-    record.syncLevel = match.IsConnected() ? std::uint8_t(GameAppData::Get()->gameInfo.SyncLevel) : aloneSyncLevel;
+    record.syncLevel =
+        match.IsConnected() ? std::uint8_t(GameAppData::Get()->gameInfo.SyncLevel) : aloneSyncLevel;
 
     if (match.IsConnected())
     {

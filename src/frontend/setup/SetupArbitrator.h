@@ -63,7 +63,7 @@ private:
 
     StartCallback mOnStart;
     CountDownCallback mOnCountDown;
-    std::int32_t mCountDown = NoCountDown;     // clients only mirror the host's
+    std::int32_t mCountDown = NoCountDown;      // clients only mirror the host's
     std::int64_t mLastTick = 0, mStartTime = 0; // seconds since 1970
     bool mHasStarted = false;
 };

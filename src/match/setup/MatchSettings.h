@@ -78,8 +78,9 @@ struct MatchSettings
 
     std::string ToString() const;
 
-    /// A text may end early: the lists that it doesn't reach are empty, other fields keep their values. False,
-    /// and nothing has changed, when it holds something that is no number or announces more than follows.
+    /// A text may end early: the lists that it doesn't reach are empty, other fields keep their values.
+    /// False, and nothing has changed, when it holds something that is no number or announces more than
+    /// follows.
     bool FromString(std::string_view text);
 
     /// False, and nothing is added, when there is no such option.

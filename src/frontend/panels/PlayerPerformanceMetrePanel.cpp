@@ -1,0 +1,42 @@
+#include "frontend/panels/PlayerPerformanceMetrePanel.h"
+
+#include "net/features/MatchInfo.h"
+
+std::uint32_t PlayerPerformanceMetrePanel::GetFrameTimeLimit(int segments)
+{
+    constexpr std::uint32_t limits[] = {100000, 100, 84, 72, 62};
+    return limits[std::clamp(segments, 1, 5) - 1];
+}
+
+int PlayerPerformanceMetrePanel::CountSegments(std::uint16_t frameTime, std::uint16_t ping)
+{
+    constexpr std::uint16_t unplayablePing = 1000;
+    if (ping >= unplayablePing)
+    {
+        return 0;
+    }
+    int segments = 1;
+    while (segments < 5 && frameTime < GetFrameTimeLimit(segments + 1))
+    {
+        ++segments;
+    }
+    return segments;
+}
+
+void SetPerformanceMetreSegments(std::uint16_t frameTime, std::uint16_t ping,
+                                 PlayerPerformanceMetrePanel& metre)
+{
+    metre.ShowSegments(PlayerPerformanceMetrePanel::CountSegments(frameTime, ping));
+}
+
+void ShowPing(UI::TextLabel& label, std::uint16_t ping, bool isEstimated)
+{
+    constexpr UI::PackedColour yellow = 0xFFFFFF00, white = 0xFFFFFFFF;
+    const bool isKnown = ping != 0 && ping != Net::SlotInfo::Unreachable;
+    label.SetVisible(isKnown);
+    if (isKnown)
+    {
+        label.SetText(Localizer::Number(std::int64_t(ping)));
+        label.SetTextColour(isEstimated ? yellow : white);
+    }
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "frontend/panels/SegmentedProgressBarPanel.h"
+
+/// Rates how well a match with a player will run.
+class PlayerPerformanceMetrePanel final : public SegmentedProgressBarPanel<5>
+{
+public:
+    using SegmentedProgressBarPanel::SegmentedProgressBarPanel;
+
+    /// Milliseconds that a frame has to stay below to earn so many segments, 1 to 5.
+    static std::uint32_t GetFrameTimeLimit(int segments);
+
+    /// Both in milliseconds. None only for a ping that is too long to play with, or unknown.
+    static int CountSegments(std::uint16_t frameTime, std::uint16_t ping);
+};
+
+void SetPerformanceMetreSegments(std::uint16_t frameTime, std::uint16_t ping,
+                                 PlayerPerformanceMetrePanel& metre);
+
+/// Shows a ping, in yellow when it is an estimate. Hides the label when there is none to show.
+void ShowPing(UI::TextLabel& label, std::uint16_t ping, bool isEstimated);

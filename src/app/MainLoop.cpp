@@ -9,11 +9,15 @@
 #include "kits/host/Options.h"
 #include "kits/host/System.h"
 #include "kits/host/Window.h"
+#include "app/Messages.h"
 
 namespace
 {
 constexpr int platformFailed = -1000;
 constexpr int crashed = -10;
+
+/// Options that take no value.
+constexpr std::string_view switches[] = {"autoconfig", "debugwindow", "dev", "fastload", "filelog", "forceactive", "multiple_instances", "multithreading", "noappwindow", "nofonts", "nofx", "nomovies", "nomultithreading", "nophysics", "norender", "nosound", "nulldevice", "perftest", "pressanykey", "startpaused", "takefocus", "window"};
 
 /// Options, folders, window and input. What was begun ends with it.
 class Platform
@@ -22,10 +26,17 @@ public:
     bool Setup(const char* title)
     {
         using namespace Plat;
-        return Begin(Options::Setup("runoptions.cfg"), Options::Shutdown) &&
-               Begin(File::Setup(title), File::Shutdown) &&
-               (Options::Exist("noappwindow") || Begin(Window::Setup(), Window::Shutdown)) &&
-               Begin(Input::Setup(false), Input::Shutdown);
+        if (!Begin(Options::Setup("runoptions.cfg", switches), Options::Shutdown))
+        {
+            return false;
+        }
+        const bool hasUserFolder = Begin(File::Setup(title), File::Shutdown);
+        const bool hasWindow = Options::Exist("noappwindow") || Begin(Window::Setup(), Window::Shutdown);
+        if (!hasUserFolder)
+        {
+            ShowUserFolderFailure();
+        }
+        return hasUserFolder && hasWindow && Begin(Input::Setup(false), Input::Shutdown);
     }
 
     ~Platform()

@@ -21,6 +21,9 @@
 #include "scene/SceneList.h"
 #include "ui/CursorManager.h"
 #include "world/WorldManager.h"
+#include "app/Messages.h"
+#include "kits/fault/Utf.h"
+#include "kits/vault/FilePath.h"
 
 using InitList::EntryLoadVoid;
 using InitList::NoLoad;
@@ -37,6 +40,7 @@ bool StartPlatform()
     if (!Plat::Logger::LogFileCreate(logFile))
     {
         dbTimeStampedTracefAux("GAME -- Plat::Logger::LogFileCreate( %s ) failure", logFile);
+        ShowUserFolderFailure();
         return false;
     }
     if (int delay = 0; Plat::Options::Get("AppStartDelay", delay) && delay > 0)
@@ -44,6 +48,17 @@ bool StartPlatform()
         Plat::Window::Sleep(unsigned(delay));
     }
     return true;
+}
+
+bool AddUserFolders()
+{
+    if (UserFolders::AddAliases())
+    {
+        return true;
+    }
+    dbTimeStampedTracefAux("GAME -- FilePath::AddAlias returned failure");
+    ShowUserFolderFailure();
+    return false;
 }
 
 void StartThreads()
@@ -203,7 +218,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
         MathBox::Shutdown);
     Add(list, "ArchiveManager", EntryLoadVoid(ArchiveManager::Startup), ArchiveManager::Shutdown);
     Add(
-        list, "Filesystem", [] { return Check(UserFolders::AddAliases(), "FilePath::AddAlias"); },
+        list, "Filesystem", AddUserFolders,
         UserFolders::RemoveAliases);
     Add(
         list, "Load Scheduler", [] { return Check(LoadScheduler::Startup(), "LoadScheduler::Startup()"); },
@@ -228,6 +243,10 @@ void StartupSteps::RegisterGlobal(GameApp& app)
     Add(list, "Load/Save Config Settings", EntryLoadVoid([] {
             // a run without a picture leaves a file without any choice of quality
             const bool isLoaded = SystemConfig::Load(settingsFile, false);
+            if (std::string path = settingsFile; !isLoaded && FilePath::GetFileType(path) == FilePlain && FilePath::ConvertFromAlias(path))
+            {
+                UserFolders::SetAside(Fault::ToWide(path));
+            }
             const Dictionary::Key quality = GraphicsSettings::GetKey(GraphicsSettings::ShaderQuality);
             GraphicsSetup::SetHasSavedSettings(isLoaded &&
                                                SystemConfig::GetSetting(quality) != SystemConfig::NoValue);

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <vector>
-
 #include "gameui/NamePopup.h"
-
-struct ScenarioDesc;
 
 /// Saves the running match under a name.
 class SaveGamePopup final : public NamePopup
@@ -13,10 +9,8 @@ public:
     explicit SaveGamePopup(GameUI& ui);
 
 private:
-    /// Asks before an older saved game of that name makes way.
+    /// Always a new file, also when an older saved game has that name.
     void OnAccepted(const std::u16string& name) override;
 
     bool IsInCampaign() const;
-    std::vector<ScenarioDesc> FindSaves(const std::u16string& name) const;
-    void Save(const std::u16string& name);
 };

@@ -28,10 +28,24 @@ LuaConfig& GetProfile(const char* function)
 
 void SetProfileVariable(const char* key, const char* value)
 {
+    constexpr std::size_t maxLength = 4096, maxVariables = 4096; // far below what the profile can be read with
+    if (std::strlen(key) > maxLength || std::strlen(value) > maxLength)
+    {
+        LuaBinding::RaiseError("PlayerProfile_SetVar: the text is too long");
+    }
     LuaConfig& profile = GetProfile("PlayerProfile_SetVar");
     if (!profile.PushTable(ProfileTable))
     {
         LuaBinding::RaiseError("PlayerProfile_SetVar: the profile is damaged");
+    }
+    std::size_t count = 0;
+    for (auto entry = profile.IterateBegin(); entry != profile.IterateEnd(); ++entry)
+    {
+        ++count;
+    }
+    if (count >= maxVariables && profile.GetType(key) == LuaConfig::Nil)
+    {
+        LuaBinding::RaiseError("PlayerProfile_SetVar: too many variables");
     }
     profile.SetString(key, value);
     profile.PopTable();

@@ -114,7 +114,7 @@ bool LuaGameVesk::RegisterFunctions(LuaConfig& state)
     Bind(state, "Vesk_DebugConsoleExecute", [](const char* command) {
         if (IsDeveloperMode() && Console::Get())
         {
-            Console::Get()->Execute(command, true);
+            Console::Get()->ExecuteForMap(command);
         }
     });
     BindMatch(state, "Vesk_PlayNISEx", PlayNIS);

@@ -121,16 +121,14 @@ bool SaveGameShell::IsWhole(ByteStream& stream)
 {
     const uint64_t position = stream.GetPosition();
     const uint64_t length = stream.GetLength();
-    bool isWhole = false;
+    bool isWhole = true;
     if (length > SealSize && stream.SetPosition(0))
     {
         const uint32_t crc = ComputeChecksum(stream, length - SealSize);
-        Chunky in(stream);
-        if (in.ScanNextChunk(Chunky::DataChunk, SealChunk))
-        {
-            in.ReadDataChunk(SealChunk, 1);
-            isWhole = in.GetRemaining() == 4 && in.ReadU32() == crc;
-        }
+        char seal[SealSize] = {};
+        stream.Read(seal, sizeof seal);
+        const bool isSealed = std::string_view(seal, sizeof seal).starts_with("DATASEAL");
+        isWhole = !isSealed || std::memcmp(seal + SealSize - sizeof crc, &crc, sizeof crc) == 0;
     }
     stream.SetPosition(position);
     return isWhole;

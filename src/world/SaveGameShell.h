@@ -26,6 +26,6 @@ bool SkipHeader(ByteStream& in);
 /// Ends the file.
 void WriteSeal(RamStream& file);
 
-/// False for a file that was cut short or altered. The position stays.
+/// False for a sealed file that was altered. One without a seal passes; its chunks tell whether it is complete. The position stays.
 bool IsWhole(ByteStream& in);
 }

@@ -4,6 +4,7 @@
 #include "kits/host/Crt.h"
 #include "kits/vault/Path.h"
 #include "world/WorldManager.h"
+#include "kits/fault/Utf.h"
 
 namespace
 {
@@ -87,7 +88,7 @@ void WorldManager::WriteScenarioDesc(ScenarioDesc scenario, Chunky& out) const
     out.WriteString(scenario.music);
     out.WriteBool(scenario.isInScenarioPack);
     out.WriteString(scenario.packName);
-    out.WriteString(pack ? std::u16string_view(pack->GetFilename()) : std::u16string_view());
+    out.WriteString(pack ? Fault::ToNarrow(pack->GetFilename()) : std::string());
     out.WriteString(scenario.referencedPath);
     out.WriteString(scenario.referencedBaseName);
     out.WriteString(scenario.referencedFolder);
@@ -121,6 +122,10 @@ void WorldManager::ReadScenarioDesc(Chunky& in, ScenarioDesc& out) const
     ScenarioDesc scenario;
     const uint32_t version = in.ReadDataChunk(DescriptionChunk, NewestVersion).GetVersion();
     scenario.kind = in.ReadI32();
+    if (scenario.kind != ScenarioDesc::SavedGame && scenario.kind != ScenarioDesc::ScenarioFile)
+    {
+        throw Chunky::Exception("Neither a saved game nor a scenario", Chunky::Exception::BadData);
+    }
     scenario.SetDateText(ReadWide(in));
     scenario.SetSaveTitle(ReadWide(in));
     scenario.saveFormatVersion = in.ReadU32();
@@ -139,7 +144,7 @@ void WorldManager::ReadScenarioDesc(Chunky& in, ScenarioDesc& out) const
     scenario.music = ReadNarrow(in);
     scenario.isInScenarioPack = in.ReadBool();
     scenario.SetPackName(ReadWide(in));
-    const std::u16string packFile = ReadWide(in);
+    const std::u16string packFile = Fault::ToWide(ReadNarrow(in));
     for (size_t i = 0; scenario.isInScenarioPack && i < mPacks.size(); ++i)
     {
         const Archive* pack = ArchiveManager::GetArchive(mPacks[i]);

@@ -106,3 +106,18 @@ TEST_F(ProfileTest, RewardsTravelAsTwoLists)
     EXPECT_TRUE(reader.ReadStringList(rewards) && reader.ReadStringList(packs));
     EXPECT_EQ(rewards, (std::vector<std::string>{"tank", "hat"}));
 }
+
+TEST_F(ProfileTest, AFileThatCannotBeReadIsSetAside)
+{
+    PlayerProfileMan profiles;
+    ASSERT_TRUE(profiles.CreateProfile(u"Anton"));
+    for (const char* aside : {"playercfg.lua.damaged", "playercfg.lua.damaged2"})
+    {
+        const std::string damaged = "missions = 3 medals = {";
+        std::ofstream(Path("playercfg.lua")) << damaged;
+        ASSERT_TRUE(profiles.SelectProfile(u"Anton", "Halvorn"));
+        EXPECT_TRUE(profiles.SelectProfile(u"", "")); // saves
+        EXPECT_EQ(std::filesystem::file_size(Path(aside)), damaged.size());
+        EXPECT_TRUE(mLog.Contains(aside));
+    }
+}

@@ -152,6 +152,10 @@ public:
             event.key = key;
             event.character = type == Plat::InputEvent::Press ? character : 0;
             Plat::Input::Inject(event);
+            if (event.character) // as a real keyboard does
+            {
+                Plat::Input::Inject({.type = Plat::InputEvent::Character, .device = 1, .character = character});
+            }
         }
     }
 

@@ -102,7 +102,7 @@ TEST_F(Dialogs, SavingOptionsKeepsWhatWasNotTouched)
     EXPECT_TRUE(match.IsShown("pause_options"));
 }
 
-TEST_F(Dialogs, ASavedGameIsReplacedOnlyWhenThePlayerSaysSo)
+TEST_F(Dialogs, SavingNeverTakesAnotherSavedGameAway)
 {
     match.Click("pause_menu", "bttn_save_game");
     match.Press(Plat::Key_Enter); // no name
@@ -113,19 +113,11 @@ TEST_F(Dialogs, ASavedGameIsReplacedOnlyWhenThePlayerSaysSo)
     SaveAs("../x");
     ASSERT_EQ(GetSaves().size(), 1u); // where saved games lie, whatever it is called
     EXPECT_EQ(GetSaves()[0].saveTitle, u"../x");
-    const std::u16string first = GetSaves()[0].filePath;
     EXPECT_FALSE(match.IsShown("SaveGamePopup"));
 
     SaveAs("../x");
-    EXPECT_TRUE(match.IsShown("prompt_generic"));
-    match.Press(Plat::Key_Escape);
-    EXPECT_TRUE(match.IsShown("SaveGamePopup"));
-    EXPECT_EQ(GetSaves().at(0).filePath, first);
-    match.Click("SaveGamePopup", "btn_prompt_profile_accept");
-    match.Press(Plat::Key_Enter);
     EXPECT_FALSE(match.IsShown("SaveGamePopup"));
-    ASSERT_EQ(GetSaves().size(), 1u);
-    EXPECT_NE(GetSaves()[0].filePath, first);
+    EXPECT_EQ(GetSaves().size(), 2u);
 }
 
 TEST_F(Dialogs, AFailedSaveIsTold)

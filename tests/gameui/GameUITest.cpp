@@ -54,6 +54,10 @@ TEST(GameUI, UnansweredEndLeavesTheMatch)
     match.Play(0.5);
     EXPECT_TRUE(match.GetMatch().IsMatchOver());
     EXPECT_NE(GetHud().GetResultText(), u"");
+    GetHud().SaveReplay();
+    match.Play(Halvorn::Hud::LeaveSeconds + 1);
+    EXPECT_TRUE(match.IsShown("SaveReplayPopup")) << "not while a name is typed";
+    match.Click("SaveReplayPopup", "btn_prompt_profile_cancel");
     match.Play(Halvorn::Hud::LeaveSeconds + 1);
     EXPECT_FALSE(match.GetMatch().IsRunning());
     EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});

@@ -134,6 +134,10 @@ TEST_F(HudTest, EnemiesShowOnlyWhereSomebodySeesThem)
     const Entity* far = enemy->GetSquads().front()->GetEntities().front();
     EXPECT_FALSE(far->GetAnimator()->IsVisible());
     EXPECT_EQ(CountEnemyPixels(), 0);
+    match.GetHud().ShowHud(false, 0); // under the pause menu
+    match.RunSeconds(0.3f);
+    EXPECT_FALSE(far->GetAnimator()->IsVisible());
+    match.GetHud().ShowHud(true, 0);
 
     const Math::Vector3f place = home->GetPosition();
     Squad* raiders = match.game.GetWorld()->SpawnSquad(

@@ -4,6 +4,8 @@
 #include "kits/host/Options.h"
 
 #include <gtest/gtest.h>
+#include <csignal>
+#include <sys/resource.h>
 
 namespace
 {
@@ -155,7 +157,7 @@ TEST(Replay, DamagedFilesAreRefusedOrEndEarly)
     FilePath::RemoveFile(Damaged);
 }
 
-TEST(Replay, ARecordingThatFailsLeavesNothingBehind)
+TEST(Replay, AFullDiskKeepsTheOldRecordingButNotAsThisMatch)
 {
     Fault::TestLog log;
     Record(10);
@@ -163,16 +165,19 @@ TEST(Replay, ARecordingThatFailsLeavesNothingBehind)
     ASSERT_TRUE(recorder.StartRecording(MakeSkirmish()));
     EXPECT_EQ(Replay(LastRecording).frameCount, 10u); // the old one stands while the new one grows
 
-    // A folder in the way of the new file.
-    FilePath::RemoveFile(LastRecording);
-    const std::filesystem::path blocked = TestGame::Get().files.path + "/playback/temp.rec";
-    std::filesystem::create_directories(blocked / "x");
-    EXPECT_FALSE(recorder.WriteRecordingFile());
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{16, limit.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool isWritten = recorder.WriteRecordingFile();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_FALSE(isWritten);
     EXPECT_TRUE(log.Contains("Failure writing record game to disk"));
     EXPECT_FALSE(recorder.IsRecording());
     EXPECT_FALSE(GameRecorder::SaveReplay("playback:saved.rec", u"x"));
     EXPECT_EQ(FilePath::GetFileType("playback:saved.rec"), FileNone);
-    std::filesystem::remove_all(blocked);
+    EXPECT_EQ(Replay(LastRecording).frameCount, 10u);
 }
 
 TEST(Replay, IsSavedUnderANameAndListed)

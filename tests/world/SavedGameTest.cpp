@@ -2,6 +2,7 @@
 
 #include "kits/calc/Hash.h"
 #include "kits/image/Jpeg.h"
+#include "kits/fault/Utf.h"
 
 namespace
 {
@@ -84,6 +85,22 @@ TEST_F(SavedGames, DamagedFilesAreRefused)
     EXPECT_EQ(CountLoadable(damaged), 0);
     EXPECT_TRUE(log.Contains("Unable to load scenario"));
     EXPECT_FALSE(GetManager().LoadPrecacheData(saved));
+}
+
+TEST_F(SavedGames, AFileWithoutASealLoadsButOneOfAnUnknownKindDoesNot)
+{
+    PlayAndSave(10).reset();
+    std::string file = files.Read(SavePath());
+    file.erase(file.rfind("DATASEAL"));
+    EXPECT_EQ(CountLoadable({file}), 1);
+
+    const Fault::TestLog log;
+    constexpr size_t chunkHead = 20;
+    file[file.find("DATASDSC") + chunkHead] = 7;
+    files.Write(SavePath(), file);
+    ScenarioDesc listed;
+    EXPECT_FALSE(GetManager().LoadSaveGameDesc(Fault::ToNarrow(saved.filePath), listed));
+    EXPECT_TRUE(log.Contains("Neither a saved game nor a scenario"));
 }
 
 TEST_F(SavedGames, ForgedFilesDoNoHarm)

@@ -12,6 +12,7 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/script/LuaRead.h"
 #include "kits/vault/FilePath.h"
+#include "app/config/UserFolders.h"
 
 namespace
 {
@@ -119,9 +120,14 @@ bool PlayerProfileMan::ActivateProfile(const std::u16string& name, std::string_v
     mCurrent->name = name;
     mCurrent->path = GetPath(u"playercfg.lua");
     mCurrent->crashFile = dbCrashAddCrashFile(ToUtf8(mCurrent->path));
-    if (const auto file = FilePathHDRaw::UnaliasedFileOpen(mCurrent->path, StreamRead))
+    if (FilePathHDRaw::UnaliasedFileType(mCurrent->path) == FilePlain)
     {
-        LuaConfigSave::LoadLua(mCurrent->config, *file);
+        const auto file = FilePathHDRaw::UnaliasedFileOpen(mCurrent->path, StreamRead);
+        if (!file || !LuaConfigSave::LoadLua(mCurrent->config, *file))
+        {
+            mCurrent->config.Clear();
+            mCurrent->maySave = UserFolders::SetAside(mCurrent->path);
+        }
     }
     mObservers.Notify(&Observer::OnProfileActivated);
     dbTimeStampedTracefAux("GAME -- Using player profile %S", name);
@@ -146,7 +152,7 @@ bool PlayerProfileMan::SaveProfile()
     {
         return false;
     }
-    const auto file = FilePathHDRaw::UnaliasedFileOpen(mCurrent->path, StreamWrite);
+    const auto file = mCurrent->maySave ? FilePathHDRaw::UnaliasedFileOpen(mCurrent->path, StreamWrite) : nullptr;
     if (file && LuaConfigSave::SaveLua(*file, mCurrent->config) && file->Close())
     {
         return true;

@@ -1,11 +1,15 @@
 #include "app/config/UserFolders.h"
 
 #include <string>
+#include <cstdio>
 
 #include "kits/fault/Utf.h"
 #include "kits/host/File.h"
 #include "kits/host/Options.h"
 #include "kits/vault/FilePath.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/Window.h"
+#include "kits/phrase/Localizer.h"
 
 namespace
 {
@@ -61,4 +65,24 @@ void UserFolders::RemoveAliases()
     }
     FilePath::RemoveAlias("data", "extra");
     FilePath::RemoveAlias("load", "hd raw"); // of a saved game named on the command line
+}
+
+bool UserFolders::SetAside(std::u16string_view file)
+{
+    constexpr int titleText = 6188, messageText = 6189;
+    const std::string path = Plat::File::ResolvePath(file);
+    std::string aside = path + ".damaged";
+    for (int number = 2; FilePathHDRaw::UnaliasedFileType(Fault::ToWide(aside)) != FileNone; ++number)
+    {
+        aside = Fault::Format("%s.damaged%d", path, number);
+    }
+    if (std::rename(path.c_str(), aside.c_str()) != 0)
+    {
+        dbTimeStampedTracefAux("GAME -- '%s' can neither be read nor set aside", path);
+        return false;
+    }
+    // The settings are read before the texts.
+    const std::u16string message = Localizer::GetString(messageText, u"A file could not be read. The game goes on without it and has kept it as:");
+    Plat::Window::ShowMessage(Localizer::GetString(titleText, u"Damaged file"), message + u"\n" + Fault::ToWide(aside));
+    return true;
 }

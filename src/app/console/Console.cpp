@@ -7,6 +7,7 @@
 #include "kits/host/Crt.h"
 #include "kits/host/System.h"
 #include "kits/script/LuaState.h"
+#include "kits/script/LuaSandbox.h"
 
 using Plat::ComboKey;
 using Plat::InputEvent;
@@ -203,7 +204,18 @@ bool Console::Execute(std::string_view command, bool inGlobalState)
     {
         return false;
     }
-    std::string echo = (isGlobal ? "]" : GetPrompt()) + std::string(command);
+    Echo((isGlobal ? "]" : GetPrompt()) + std::string(command));
+    return !command.empty() && state->RunString(command, true);
+}
+
+bool Console::ExecuteForMap(std::string_view command)
+{
+    Echo("]" + std::string(command));
+    return !command.empty() && LuaRunSandboxed(*GlobalLua::GetState(), command);
+}
+
+void Console::Echo(std::string echo)
+{
     if (echo.size() >= maxEcho)
     {
         std::size_t size = maxEcho;
@@ -215,7 +227,6 @@ bool Console::Execute(std::string_view command, bool inGlobalState)
         echo += "...";
     }
     Print(echo);
-    return !command.empty() && state->RunString(command, true);
 }
 
 void Console::AddStateKey(const char* keyName, LuaConfig* state, MathPrim::PackedColour colour)
@@ -251,8 +262,14 @@ void Console::RemoveStateKeys(const LuaConfig* state)
 
 Console::Handled Console::HandleInput(const InputEvent& event, bool taken)
 {
+    const char32_t skipped = std::exchange(mLetterOfOwnKey, 0);
+    if (event.type == InputEvent::Character && event.character == skipped)
+    {
+        return Taken;
+    }
     if (int state = GlobalState; FindStateOfKey(event, state))
     {
+        mLetterOfOwnKey = event.character;
         return SelectState(state);
     }
     if (!mIsOpen)

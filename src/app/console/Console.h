@@ -63,6 +63,9 @@ public:
     /// chosen. False: it failed, or that state is busy and nothing ran.
     bool Execute(std::string_view command, bool inGlobalState);
 
+    /// A command from a map's script: it calls the global functions, but reaches neither files nor programs.
+    bool ExecuteForMap(std::string_view command);
+
     /// A key that opens the console on another Lua state, with a background of its own. The console's own key
     /// can't be taken.
     void AddStateKey(const char* keyName, LuaConfig* state, MathPrim::PackedColour colour);
@@ -111,6 +114,7 @@ private:
     void HandleKey(const Plat::InputEvent& event);
     void HandleMouse(const Plat::InputEvent& event);
     void Submit();
+    void Echo(std::string echo);
     void Complete();
     void BrowseHistory(int direction);
     void ScrollBy(int lines);
@@ -133,6 +137,7 @@ private:
     int mHistoryIndex = -1;           // -1: not browsing
     std::set<std::string, IgnoreCase> mKeywords;
     bool mIsCompleting = false;
+    char32_t mLetterOfOwnKey = 0; // that opened or closed the console; it follows as an event of its own
     std::u16string mCompletionPrefix; // as it was typed
     float mSlide = 0;                 // the lower edge
     float mTime = 0, mCursorTime = 0; // the cursor's blinking begins at cursor time

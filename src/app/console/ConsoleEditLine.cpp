@@ -19,10 +19,10 @@ bool IsLowSurrogate(char16_t unit)
     return unit >= 0xDC00 && unit < 0xE000;
 }
 
+/// Only from Character events: the Press that comes before one carries the same letter.
 char32_t GetTypedCharacter(const InputEvent& event)
 {
-    const char32_t character =
-        event.type == InputEvent::Character ? event.character : Plat::Input::Key2Char(event);
+    const char32_t character = event.type == InputEvent::Character ? event.character : 0;
     return character >= 32 && character != 127 ? character : 0;
 }
 }

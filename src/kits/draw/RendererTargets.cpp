@@ -2,6 +2,7 @@
 
 #include "kits/draw/Renderer.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Window.h"
 
 namespace sp
 {
@@ -300,10 +301,17 @@ void Renderer::Present(float gamma)
     SDL_GL_GetDrawableSize(mWindow, &width, &height);
     ResolveBackBuffer();
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    const Plat::Window::Area area = Plat::Window::FitPicture(width, height);
+    if (area.width != width || area.height != height)
+    {
+        constexpr GLfloat black[] = {0, 0, 0, 1};
+        ApplyFixedState({.blend = FixedState::Replace, .depthTest = false, .depthWrite = false});
+        glClearBufferfv(GL_COLOR, 0, black);
+    }
     if (std::abs(gamma - 1) < 0.01f)
     {
-        const GLenum filter = width == mWidth && height == mHeight ? GL_NEAREST : GL_LINEAR;
-        glBlitFramebuffer(0, 0, mWidth, mHeight, 0, height, width, 0, GL_COLOR_BUFFER_BIT, filter);
+        const GLenum filter = area.width == mWidth && area.height == mHeight ? GL_NEAREST : GL_LINEAR;
+        glBlitFramebuffer(0, 0, mWidth, mHeight, area.x, area.y + area.height, area.x + area.width, area.y, GL_COLOR_BUFFER_BIT, filter);
     }
     else
     {
@@ -318,7 +326,7 @@ void Renderer::Present(float gamma)
         glUniform1f(glGetUniformLocation(mPresentProgram, "exponent"), 1 / std::max(gamma, 0.1f));
         BindForChange(GL_TEXTURE_2D, mResolveColour.Get());
         glBindSampler(UnitForChanges, GetSampler({.clamp = true}));
-        SetViewport({0, 0, width, height});
+        SetViewport({area.x, area.y, area.width, area.height});
         BindArray(mSetArray);
         for (GLuint i = 0; i < 16; ++i)
         {

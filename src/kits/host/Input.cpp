@@ -37,6 +37,7 @@ struct State
     float x = 0.5f, y = 0.5f;
     int visibility = 1;
     bool frozen = false;
+    bool isInside = true; // the pointer, of the window
     bool exclusive = false;
     bool canType = false; // the last event is a Press that text may follow at once
     CursorHandle selected = 0;
@@ -136,14 +137,14 @@ static InputKey KeyOfButton(int button)
     }
 }
 
-/// Last pixel of the window in both directions, at least 1.
-static void GetLastPixel(float& x, float& y)
+/// Where the picture lies among the pointer's coordinates; width and height reach to its last pixel.
+static Window::Area GetPointerArea()
 {
     int width = 0, height = 0;
     if (SDL_Window* window = Window::GetSDLWindow())
         SDL_GetWindowSize(window, &width, &height);
-    x = static_cast<float>(std::max(width - 1, 1));
-    y = static_cast<float>(std::max(height - 1, 1));
+    const Window::Area area = Window::FitPicture(width, height);
+    return {area.x, area.y, std::max(area.width - 1, 1), std::max(area.height - 1, 1)};
 }
 
 static InputEvent MakeEvent(int type, int device, InputKey key)
@@ -158,10 +159,10 @@ static InputEvent MakeEvent(int type, int device, InputKey key)
 static InputEvent MakeMouseEvent(int type, InputKey key, int x, int y)
 {
     InputEvent event = MakeEvent(type, 0, key);
-    float lastX, lastY;
-    GetLastPixel(lastX, lastY);
-    event.x = static_cast<float>(x) / lastX;
-    event.y = static_cast<float>(y) / lastY;
+    const Window::Area area = GetPointerArea();
+    const bool isWay = gState.frozen && type == InputEvent::Move;
+    event.x = static_cast<float>(isWay ? x : x - area.x) / static_cast<float>(area.width);
+    event.y = static_cast<float>(isWay ? y : y - area.y) / static_cast<float>(area.height);
     return event;
 }
 
@@ -256,6 +257,8 @@ void TakeEvent(const SDL_Event& event)
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
             gState.pending.push_back(MakeEvent(kFocusLost, 0, Key_None));
+        if (event.window.event == SDL_WINDOWEVENT_ENTER || event.window.event == SDL_WINDOWEVENT_LEAVE)
+            gState.isInside = event.window.event == SDL_WINDOWEVENT_ENTER;
         break;
     default:
         break;
@@ -279,7 +282,7 @@ static void Deliver(InputEvent event)
         return;
     }
 
-    if (event.device == 0 && (isMove || event.x != 0 || event.y != 0))
+    if (event.device == 0 && !gState.frozen && (isMove || event.x != 0 || event.y != 0))
     {
         gState.x = std::clamp(event.x, 0.0f, 1.0f);
         gState.y = std::clamp(event.y, 0.0f, 1.0f);
@@ -375,16 +378,20 @@ void GetCursorPos(float& x, float& y)
     y = gState.y;
 }
 
+bool IsCursorInWindow()
+{
+    return gState.isInside;
+}
+
 void SetCursorPos(float x, float y)
 {
     gState.x = std::isfinite(x) ? std::clamp(x, 0.0f, 1.0f) : gState.x;
     gState.y = std::isfinite(y) ? std::clamp(y, 0.0f, 1.0f) : gState.y;
     if (SDL_Window* window = Window::GetSDLWindow())
     {
-        float lastX, lastY;
-        GetLastPixel(lastX, lastY);
-        SDL_WarpMouseInWindow(window, static_cast<int>(std::lround(gState.x * lastX)),
-                              static_cast<int>(std::lround(gState.y * lastY)));
+        const Window::Area area = GetPointerArea();
+        SDL_WarpMouseInWindow(window, area.x + static_cast<int>(std::lround(gState.x * float(area.width))),
+                              area.y + static_cast<int>(std::lround(gState.y * float(area.height))));
     }
 }
 
@@ -424,6 +431,11 @@ void FreezeCursor(bool freeze)
     gState.frozen = freeze;
     if (Window::GetSDLWindow())
         SDL_SetRelativeMouseMode(freeze ? SDL_TRUE : SDL_FALSE);
+    if (Window::GetSDLWindow() && !freeze) // SDL has moved its pointer along, often as far as a border
+    {
+        SDL_FlushEvent(SDL_MOUSEMOTION);
+        SetCursorPos(gState.x, gState.y);
+    }
     ApplyVisibility();
 }
 

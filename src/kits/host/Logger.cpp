@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
+#include <sys/stat.h>
 
 namespace Plat::Logger
 {
@@ -38,7 +39,9 @@ static int Open(const std::string& path)
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     if (file < 0)
         return -1;
-    if (flock(file, LOCK_EX | LOCK_NB) != 0 || ftruncate(file, 0) != 0)
+    struct stat status;
+    const bool isDevice = fstat(file, &status) == 0 && !S_ISREG(status.st_mode); // /dev/null, a terminal, a pipe
+    if (!isDevice && (flock(file, LOCK_EX | LOCK_NB) != 0 || ftruncate(file, 0) != 0))
     {
         close(file);
         return -1;

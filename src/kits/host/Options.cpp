@@ -11,6 +11,7 @@
 #include <map>
 #include <string_view>
 #include <vector>
+#include <algorithm>
 
 namespace Plat::Options
 {
@@ -98,7 +99,7 @@ static bool IsValue(std::string_view word)
     return word.empty() || word[0] != '-' || (word.size() > 1 && word[1] >= '0' && word[1] <= '9');
 }
 
-static void Take(const std::vector<std::string>& words)
+static void Take(const std::vector<std::string>& words, std::span<const std::string_view> switches)
 {
     for (std::size_t i = 0; i < words.size(); ++i)
     {
@@ -110,20 +111,20 @@ static void Take(const std::vector<std::string>& words)
 
         if (const std::size_t equals = name.find('='); equals != name.npos)
             Values()[Key(name.substr(0, equals))] = name.substr(equals + 1);
-        else if (dashed && i + 1 < words.size() && IsValue(words[i + 1]))
+        else if (dashed && i + 1 < words.size() && IsValue(words[i + 1]) && std::ranges::count(switches, Key(name)) == 0)
             Values()[Key(name)] = words[++i];
         else
             Values()[Key(name)].clear();
     }
 }
 
-bool Setup(const char* file)
+bool Setup(const char* file, std::span<const std::string_view> switches)
 {
     File::EnterFilesRoot();
     Values().clear();
     if (file && *file)
-        Take(SplitFile(ReadAll(File::ResolvePath(std::string_view(file)))));
-    Take(SplitCommandLine());
+        Take(SplitFile(ReadAll(File::ResolvePath(std::string_view(file)))), switches);
+    Take(SplitCommandLine(), switches);
     return true;
 }
 

@@ -29,7 +29,7 @@ static SDL_Window* gWindow = nullptr;
 static int gWidth = kFirstWidth;
 static int gHeight = kFirstHeight;
 static bool gIsVisible = false;
-static bool gCloseRequested = false;
+static std::atomic<bool> gCloseRequested = false;
 static std::atomic<bool> gSignalled = false;
 
 static void OnSignal(int number)
@@ -75,6 +75,39 @@ static void KeepDriversLoaded()
     dl_iterate_phdr(collect, &modules);
     for (const std::string& path : modules)
         dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+}
+
+/// The beginning of Xlib's XErrorEvent, whose header would bring a flood of macros.
+struct DisplayError
+{
+    int type;
+    void* display;
+    unsigned long resource, serial;
+    unsigned char code;
+};
+
+/// Xlib's own handlers call exit() in the middle of a frame. A window that was destroyed from outside is a
+/// request to end; without its display the program can't even take the window down.
+static void CatchDisplayErrors()
+{
+    void* xlib = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+    if (!xlib)
+        return;
+    const auto install = [xlib](const char* setter, auto* handler) {
+        if (void* set = dlsym(xlib, setter))
+            reinterpret_cast<void* (*)(decltype(handler))>(set)(handler);
+    };
+    install("XSetErrorHandler", +[](void*, DisplayError* error) {
+        constexpr unsigned char badDrawable = 9;
+        if (error->code == badDrawable && !gCloseRequested.exchange(true))
+            dbTimeStampedTracefAux("WINDOW -- the window is gone");
+        return 0;
+    });
+    install("XSetIOErrorHandler", +[](void*) -> int {
+        dbTimeStampedTracefAux("WINDOW -- the display is gone");
+        std::_Exit(EXIT_FAILURE);
+    });
+    dlclose(xlib);
 }
 
 static bool HasDisplay()
@@ -124,6 +157,8 @@ bool Setup(void* parent)
 
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     gIsVisible = driver != "offscreen" && driver != "dummy";
+    if (driver == "x11")
+        CatchDisplayErrors();
     dbSetFatalPresenter(PresentFatalError);
     Input::OnWindowOpened();
     return true;
@@ -211,8 +246,9 @@ void SetWindowSize(int x, int y, int width, int height)
     SDL_SetWindowMouseGrab(gWindow, SDL_FALSE);
     SDL_SetWindowFullscreen(gWindow, 0);
     SDL_SetWindowSize(gWindow, gWidth, gHeight);
-    if (x != 0 || y != 0)
-        SDL_SetWindowPosition(gWindow, x, y);
+    const int middle = SDL_WINDOWPOS_CENTERED_DISPLAY(std::max(SDL_GetWindowDisplayIndex(gWindow), 0));
+    const bool isPlaced = x != 0 || y != 0;
+    SDL_SetWindowPosition(gWindow, isPlaced ? x : middle, isPlaced ? y : middle);
 }
 
 void SetFullscreenSize(int width, int height)
@@ -243,6 +279,13 @@ unsigned GetHeight()
 float GetAspectRatio()
 {
     return static_cast<float>(gWidth) / static_cast<float>(gHeight);
+}
+
+Area FitPicture(int width, int height)
+{
+    const int fittedWidth = std::min(width, (height * gWidth + gHeight / 2) / gHeight);
+    const int fittedHeight = std::min(height, (width * gHeight + gWidth / 2) / gWidth);
+    return {(width - fittedWidth) / 2, (height - fittedHeight) / 2, fittedWidth, fittedHeight};
 }
 
 void Render()

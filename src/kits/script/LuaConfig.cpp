@@ -3,6 +3,7 @@
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaState.h"
+#include "kits/script/LuaSandbox.h"
 
 namespace
 {
@@ -11,6 +12,17 @@ constexpr int HookInterval = 100;      // instructions
 constexpr std::int64_t MaxInstructions = 200'000'000;
 constexpr const char* PrintFunction = "print"; // in the registry, whatever scripts do to the global
 constexpr std::size_t MaxDataMemory = 512u << 20;
+
+/// New memory counts as work. Only large blocks are refused: our own code asks for small ones outside of
+/// protected calls.
+bool MayGrowConfined(LuaConfig::Data& data, std::size_t oldSize, std::size_t size)
+{
+    constexpr std::size_t bytesForInstruction = 4, largeBlock = 64u << 10, largestBlock = 16u << 20;
+    data.instructionsLeft -= std::int64_t((size - oldSize) / bytesForInstruction);
+    const bool isRefused = size > largestBlock || (size > largeBlock && data.instructionsLeft < 0);
+    data.exhausted |= isRefused;
+    return !isRefused;
+}
 
 void* Allocate(void* user, void* old, std::size_t oldSize, std::size_t size)
 {
@@ -22,6 +34,8 @@ void* Allocate(void* user, void* old, std::size_t oldSize, std::size_t size)
         return nullptr;
     }
     if (size > oldSize && data.memory + (size - oldSize) > data.memoryLimit)
+        return nullptr;
+    if (size > oldSize && data.confined && data.limited && !MayGrowConfined(data, oldSize, size))
         return nullptr;
     void* block = std::realloc(old, size);
     if (block)
@@ -73,10 +87,22 @@ int ProtectedCall(lua_State* L)
     return FinishProtected(L, status, mark);
 }
 
+/// Upvalue: the script's handler. Lua would call it from inside the counting hook, where nothing is counted.
+int HandleUnlessExhausted(lua_State* L)
+{
+    if (LuaConfig::Data::Of(L)->exhausted)
+        return 1;
+    lua_pushvalue(L, lua_upvalueindex(1));
+    lua_insert(L, 1);
+    lua_call(L, 1, 1);
+    return 1;
+}
+
 int ProtectedCallWithHandler(lua_State* L)
 {
     luaL_checkany(L, 2);
     lua_settop(L, 2);
+    lua_pushcclosure(L, HandleUnlessExhausted, 1);
     lua_insert(L, 1); // the handler under the function
     LuaCallMark mark(*LuaConfig::Data::Of(L));
     int status = lua_pcall(L, 0, LUA_MULTRET, 1);
@@ -93,7 +119,7 @@ int ResumeCoroutine(lua_State* L)
     bool failed = !lua_toboolean(L, 1);
     mark.Restore(*LuaConfig::Data::Of(L), failed);
     if (LuaConfig::Data::Of(L)->exhausted)
-        return RaiseExhausted(L, 1);
+        return lua_error(L); // the coroutine's own
     return lua_gettop(L);
 }
 
@@ -474,7 +500,10 @@ bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
     int base = lua_gettop(on) - nargs - 1;
     LuaCallMark mark(*this);
     ++running;
-    int status = lua_pcall(on, nargs, nresults, 0);
+    const int status = [&] {
+        const LuaAllowance allowance(on);
+        return lua_pcall(on, nargs, nresults, 0);
+    }();
     --running;
     mark.Restore(*this, status != 0);
     if (status != 0)
@@ -541,7 +570,7 @@ bool LuaConfig::Data::RunExpression(std::string_view code)
 
 bool LuaConfig::Data::RunLimited(std::string_view code, const std::string& chunkName)
 {
-    if (!libraries.empty() || limited)
+    if (!libraries.empty() || limited || confined)
         return Run(code, chunkName);
 
     lua_State* on = GetStack();

@@ -89,6 +89,7 @@ struct LuaConfig::Data
     std::size_t memory = 0, memoryLimit = ~std::size_t(0);
     std::int64_t instructionsLeft = 0; // while limited
     bool limited = false, exhausted = false;
+    bool confined = false; // every call is limited, see LuaSandbox.h
 };
 
 /// Runs C++ code that Lua called. An exception ends here: it becomes a Lua error with its text, raised when

@@ -12,6 +12,7 @@
 #include "kits/vault/Path.h"
 #include "kits/world/VeskInternal.h"
 #include "kits/world/World.h"
+#include "kits/script/LuaSandbox.h"
 
 const char* const Vesk::FILE_EXT = "vesk";
 const char* const Vesk::EVENTS_FILE_EXT = "events";
@@ -24,31 +25,7 @@ static uint32_t ToFrames(float seconds)
     return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
 }
 
-// A script that runs without end would stop the match of everybody who plays its map. Counting instructions
-// stops it at the same place on every machine.
-static constexpr int MaxInstructions = 50'000'000; // of one call, a quarter of a second
-
-static void StopRunaway(lua_State* L, lua_Debug*)
-{
-    lua_sethook(L, StopRunaway, LUA_MASKCOUNT, 1); // whoever catches the error gets the next at once
-    luaL_error(L, "the script runs without end");
-}
-
-namespace
-{
-class InstructionLimit
-{
-public:
-    explicit InstructionLimit(lua_State* state) : L(state)
-    {
-        lua_sethook(L, StopRunaway, LUA_MASKCOUNT, MaxInstructions);
-    }
-    ~InstructionLimit() { lua_sethook(L, nullptr, 0, 0); }
-
-private:
-    lua_State* L;
-};
-}
+static constexpr size_t MaxEvents = 1000, MaxRules = 1000; // each has an allowance of its own in every frame
 
 // Events --------------------------------------------------------------------------------------------------
 
@@ -76,7 +53,7 @@ VeskEventSystem::~VeskEventSystem() = default;
 static void YieldAtNextInstruction(lua_State* L)
 {
     const auto hook = [](lua_State* thread, lua_Debug*) {
-        lua_sethook(thread, nullptr, 0, 0);
+        luax_resumecounting(thread); // the yield fails inside a pcall, and the script goes on
         lua_yield(thread, 0);
     };
     lua_sethook(L, hook, LUA_MASKCOUNT, 1);
@@ -84,6 +61,8 @@ static void YieldAtNextInstruction(lua_State* L)
 
 void VeskEventSystem::Start(lua_State* L, int function)
 {
+    if (mEvents.size() >= MaxEvents)
+        LuaBinding::RaiseError("Event_Start: too many events");
     auto event = std::make_unique<Event>();
     event->owner = mWorld.GetSimManager().GetVesk()->GetState()->GetLuaState();
     lua_pushvalue(L, function);
@@ -169,9 +148,11 @@ void VeskEventSystem::Update()
 
 void VeskEventSystem::Resume(Event& event)
 {
-    const InstructionLimit limit(event.thread);
     mRunning = &event;
-    const int result = lua_resume(event.thread, 0);
+    const int result = [&] {
+        const LuaAllowance allowance(event.thread);
+        return lua_resume(event.thread, 0);
+    }();
     mRunning = nullptr;
     if (result == LUA_YIELD)
         return;
@@ -195,6 +176,7 @@ Vesk::Vesk(World& world)
     mState.RegisterLibrary(LuaConfig::STDLIB_STRING);
     mState.RegisterLibrary(LuaConfig::STDLIB_MATH);
     mState.RegisterLibrary(LuaConfig::STDLIB_TABLE);
+    LuaConfine(mState);
     VeskInternal::MakeDeterministic(mState, world.GetSimManager());
     mBindings->functions = VeskInternal::BindFunctions(mState, world, *this);
     BindFunctions();
@@ -318,8 +300,8 @@ bool Vesk::Call(const char* function)
 {
     lua_State* L = mState.GetLuaState();
     const LuaStackGuard guard(L);
-    const InstructionLimit limit(L);
-    lua_getglobal(L, function);
+    lua_pushstring(L, function);
+    lua_rawget(L, LUA_GLOBALSINDEX); // a metatable's code would run unprotected
     return !lua_isfunction(L, -1) || luax_callalert(L, 0, 0);
 }
 
@@ -368,6 +350,8 @@ static bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaCon
 void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool once)
 {
     RemoveRule(function);
+    if (std::ranges::count(mRules, false, &VeskRule::removed) >= std::ptrdiff_t(MaxRules) || mRules.size() >= 4 * MaxRules)
+        LuaBinding::RaiseError("Rule_Add: too many rules");
     mRules.push_back(std::make_unique<VeskRule>(
         VeskRule{function, period, mWorld.GetCurrentFrame() + period, once, false}));
 }
@@ -397,12 +381,9 @@ void Vesk::Update()
         if (mLogRules)
             dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
         const auto start = std::chrono::steady_clock::now();
-        {
-            const InstructionLimit limit(L);
-            luax_getref(L, rule.function);
-            rule.failures = luax_callalert(L, 0, 0) ? 0 : rule.failures + 1;
-            rule.removed |= rule.failures > 1; // it would stop the match for ever
-        }
+        luax_getref(L, rule.function);
+        rule.failures = luax_callalert(L, 0, 0) ? 0 : rule.failures + 1;
+        rule.removed |= rule.failures > 1; // it would stop the match for ever
         if (measured)
             LuaRulesProfiler::Add(
                 name, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());

@@ -12,6 +12,7 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/VeskInternal.h"
 #include "kits/world/World.h"
+#include "kits/script/LuaSandbox.h"
 
 namespace
 {
@@ -83,6 +84,7 @@ std::vector<TableKey> ReadKeys(lua_State* L, int table)
         keys.push_back(ReadKey(L, lua_gettop(L)));
     }
     std::sort(keys.begin(), keys.end());
+    luax_spend(L, std::int64_t(keys.size() * std::bit_width(keys.size())));
     return keys;
 }
 

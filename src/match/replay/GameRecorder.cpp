@@ -31,6 +31,8 @@ struct Header
     char16_t dateText[DateLength] = {};
 };
 
+bool isLastRecordingStale = false; // the last match could not be written: the file is an earlier one
+
 using Bytes = std::vector<std::uint8_t>;
 
 /// What stands before the records.
@@ -292,11 +294,10 @@ bool GameRecorder::WriteRecordingFile()
     recording->SetPosition(HeaderSize);
     WriteFrameCount(*recording, mFrameCount);
 
-    if (WriteFile(LastRecording, recording->GetData()))
-        return true;
-    dbTimeStampedTracefAux("Failure writing record game to disk");
-    FilePath::RemoveFile(LastRecording); // it would pass for this match
-    return false;
+    isLastRecordingStale = !WriteFile(LastRecording, recording->GetData());
+    if (isLastRecordingStale)
+        dbTimeStampedTracefAux("Failure writing record game to disk");
+    return !isLastRecordingStale;
 }
 
 // Playback ------------------------------------------------------------------------------------------------
@@ -367,7 +368,7 @@ bool GameRecorder::ReadPlaybackInfo(std::string_view path, GameInfo& info)
 std::optional<std::string> GameRecorder::ReadTempInfo()
 {
     GameInfo info;
-    if (!ReadPlaybackInfo(LastRecording, info))
+    if (isLastRecordingStale || !ReadPlaybackInfo(LastRecording, info))
         return {};
     const Plat::LocalTime now = Plat::Time::TimeNow();
     std::string path = Fault::Format("playback:%s.%04d-%02d-%02d.%02d-%02d-%02d.rec", info.scenario.baseName,
@@ -380,7 +381,7 @@ std::optional<std::string> GameRecorder::ReadTempInfo()
 bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
 {
     GameInfo info;
-    const std::optional<Replay> replay = OpenReplay(LastRecording, info);
+    const std::optional<Replay> replay = isLastRecordingStale ? std::nullopt : OpenReplay(LastRecording, info);
     if (!replay)
         return false;
     const Bytes records = ReadRest(*replay->stream);

@@ -12,12 +12,15 @@
 #include "kits/world/Extensions.h"
 #include "kits/world/Player.h"
 #include "mods/halvorn/Hud.h"
+#include "kits/vault/Chunky.h"
+#include "kits/fault/Fault.h"
 
 namespace Halvorn
 {
 namespace
 {
 constexpr float SmallestFrame = 0.01f; // of the window: a shorter way of the mouse is a click
+constexpr uint32_t ViewChunk = dbChannel("HVNV");
 constexpr float OrderMarkSeconds = 0.6f;
 
 /// Where an entity is seen, which is between two frames of the simulation.
@@ -74,6 +77,43 @@ void Battlefield::LookAt(const Math::Vector3f& place, bool atOnce)
     mContext.camera->GetFocus(target, false);
     if (atOnce)
         mCamera->SnapToTarget();
+}
+
+void Battlefield::SaveView(Chunky& out) const
+{
+    if (!mCamera)
+        return;
+    const Math::Vector3f target = mCamera->GetTargetPosition();
+    out.WriteDataChunk(ViewChunk, 1);
+    for (const float value : {target.x, target.y, target.z, mCamera->GetOrbit(), mCamera->GetDeclination(), mCamera->GetZoom()})
+        out.WriteF32(value);
+    out.PopChunk();
+}
+
+void Battlefield::LoadView(Chunky& in)
+{
+    mLoadedView.reset();
+    if (!in.ScanNextChunk(Chunky::DataChunk, ViewChunk))
+        return;
+    in.ReadDataChunk(ViewChunk, 1);
+    float values[6];
+    for (float& value : values)
+        value = in.ReadF32();
+    in.PopChunk();
+    if (std::ranges::all_of(values, [](float value) { return std::isfinite(value); }))
+        mLoadedView = {{values[0], values[1], values[2]}, values[3], values[4], values[5]};
+}
+
+bool Battlefield::ReturnToLoadedView()
+{
+    const std::optional<View> view = std::exchange(mLoadedView, std::nullopt);
+    if (!view || !mCamera)
+        return false;
+    mCamera->SetOrbit(view->orbit);
+    mCamera->SetDeclination(view->declination);
+    mCamera->SetZoom(view->zoom);
+    LookAt(view->target, true);
+    return true;
 }
 
 bool Battlefield::IsInView(const Math::Vector3f& place) const

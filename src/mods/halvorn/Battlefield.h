@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <vector>
+#include <optional>
 
 #include "kits/pack/HostInterfaces.h"
 
@@ -9,6 +10,7 @@ namespace UI
 {
 class CustomWidget;
 }
+class Chunky;
 class RenderProxy;
 
 namespace Halvorn
@@ -34,6 +36,11 @@ public:
     void LookAt(const Math::Vector3f& place, bool atOnce);
     bool IsInView(const Math::Vector3f& place) const;
 
+    /// Where the camera looks, for saved games. ReturnToLoadedView is false when none was loaded since.
+    void SaveView(Chunky& out) const;
+    void LoadView(Chunky& in);
+    bool ReturnToLoadedView();
+
     /// A sign on the ground that an order was heard.
     void MarkOrder(Math::Vector2f place, MathPrim::PackedColour colour);
 
@@ -49,6 +56,12 @@ private:
         Math::Vector3f place;
         MathPrim::PackedColour colour;
         float age; // seconds
+    };
+
+    struct View
+    {
+        Math::Vector3f target;
+        float orbit, declination, zoom;
     };
 
     bool OnMouse(const Plat::InputEvent& event);
@@ -85,5 +98,6 @@ private:
     uint32_t mPointedAt = 0;   // entity
     float mSecondsToPoint = 0; // until it is looked for again
     std::vector<OrderMark> mOrderMarks;
+    std::optional<View> mLoadedView;
 };
 }

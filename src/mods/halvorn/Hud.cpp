@@ -95,7 +95,8 @@ void Hud::StartHUD()
     mIsStarted = true;
     UI::ScreenManager::i()->ActivateScreen(ScreenName);
     mPanels.Show(IsVisible());
-    if (const Player* player = GetLocalPlayer(); player && !player->GetEntities().empty())
+    const Player* player = GetLocalPlayer();
+    if (!mBattlefield.ReturnToLoadedView() && player && !player->GetEntities().empty())
     {
         Math::Vector3f middle{0, 0, 0};
         for (const Entity* entity : player->GetEntities())
@@ -111,6 +112,12 @@ void Hud::ShowHud(bool on, int)
     mPanels.Show(IsVisible());
 }
 
+void Hud::ShowWorldAlone(bool on)
+{
+    mIsWorldAlone = on;
+    ShowHud(!on, 0);
+}
+
 void Hud::Shutdown()
 {
     CloseScreen();
@@ -118,7 +125,8 @@ void Hud::Shutdown()
         mSight.ShowAll(*World::Current());
     mContext = {};
     mLocalPlayerId = 0;
-    mIsStarted = mIsAttackMoveNext = mIsCinematicShown = false;
+    mIsStarted = mIsAttackMoveNext = mIsCinematicShown = mIsWorldAlone = false;
+    mIsVisible = true;
     mSecondsToLeave.reset();
     mBanners.Clear();
     mAlerts.Clear();
@@ -129,12 +137,14 @@ void Hud::SaveState(Chunky& out)
 {
     mSelection.Save(out);
     mSight.Save(out);
+    mBattlefield.SaveView(out);
 }
 
 void Hud::RestoreState(Chunky& in)
 {
     mSelection.Load(in);
     mSight.Load(in);
+    mBattlefield.LoadView(in);
 }
 
 void Hud::OnLocalPlayerChanged(Player* player)
@@ -157,7 +167,7 @@ void Hud::Update(float frameSeconds)
     mPanels.Update(player);
     mChat.Update(frameSeconds);
 
-    if (!mSecondsToLeave)
+    if (!mSecondsToLeave || UI::ScreenManager::i()->IsCovered(ScreenName)) // the player is typing a name
         return;
     *mSecondsToLeave -= frameSeconds;
     if (*mSecondsToLeave <= 0)
@@ -174,19 +184,20 @@ void Hud::WatchCinematics()
     mPanels.Show(IsVisible());
 }
 
-/// Whoever lost sees how it goes on; without the HUD nothing is hidden.
+/// A player who lost sees how it goes on. Cinematics hide nothing; a menu over the HUD changes nothing.
 void Hud::ShowSight()
 {
     World* world = World::Current();
     const Player* player = GetLocalPlayer();
     if (!world)
         return;
-    if (IsVisible())
+    const bool isFogShown = mIsStarted && !mIsCinematicShown && !mIsWorldAlone;
+    if (isFogShown)
         mSight.Update(*world, player && !player->IsPlayerDead() ? player : nullptr);
     else if (mIsStarted)
         mSight.ShowAll(*world);
     if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
-        map->UpdateFogOfWar(mSight.GetCells(), IsVisible() ? Sight::Seen : Sight::Anywhere, Sight::Explored);
+        map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere, Sight::Explored);
 }
 
 void Hud::PlaceWidgets()

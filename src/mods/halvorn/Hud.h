@@ -61,8 +61,10 @@ public:
     void HideMessage(const char16_t* text) override { mBanners.Hide(text ? text : u""); }
     void ShowMessageText(const char16_t* text) override { mBanners.ShowNotice(text ? text : u""); }
 
-    /// Without it the world alone is seen.
     void ShowHud(bool on, int) override;
+
+    /// For pictures: neither the HUD nor the fog of war.
+    void ShowWorldAlone(bool on);
 
     // What the player's hands do. Without a living local player nothing happens.
 
@@ -136,7 +138,7 @@ private:
     HudContext mContext;
     uint32_t mLocalPlayerId = 0;
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
-    bool mIsCinematicShown = false;
+    bool mIsCinematicShown = false, mIsWorldAlone = false;
     bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
     bool mIsEscapeDown = false; // pressed while nothing lay over the HUD
     float mWindowAspect = 0;    // when the widgets were placed

@@ -48,7 +48,7 @@ bool AILibrary::RegisterFunctions(LuaConfig& state)
 bool HudLibrary::RegisterFunctions(LuaConfig& state)
 {
     StoreLuaBindingObj(
-        state, LuaBinding::MakeObj(state, "Hud_SetVisible", [this](bool on) { mHud.ShowHud(on, 0); }));
+        state, LuaBinding::MakeObj(state, "Hud_SetVisible", [this](bool on) { mHud.ShowWorldAlone(!on); }));
     return true;
 }
 }

@@ -200,7 +200,7 @@ void CameraMan::Scroll(float seconds)
     float right = float(bool(mScrollKeys & ScrollRight)) - float(bool(mScrollKeys & ScrollLeft));
     float forward = float(bool(mScrollKeys & ScrollForward)) - float(bool(mScrollKeys & ScrollBack));
     float scale = GetPanScale(PanScaleKeyboardDefZ, PanScaleKeyboardMinZ);
-    if (right == 0 && forward == 0 && Plat::Window::IsActive())
+    if (right == 0 && forward == 0 && Plat::Window::IsActive() && Plat::Input::IsCursorInWindow())
     {
         constexpr float border = 0.003f; // some three pixels
         float x = 0.5f, y = 0.5f;

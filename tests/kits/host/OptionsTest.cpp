@@ -19,7 +19,8 @@ protected:
     {
         const std::string path = testing::TempDir() + "options-test.cfg";
         std::ofstream(path) << text;
-        ASSERT_TRUE(Options::Setup(path.c_str()));
+        constexpr std::string_view switches[] = {"fast"};
+        ASSERT_TRUE(Options::Setup(path.c_str(), switches));
         std::remove(path.c_str());
     }
 };
@@ -28,11 +29,11 @@ TEST_F(OptionsFile, KnowsEveryWayToWriteAnOption)
 {
     Read("-Init shell.lua -offset -5 --width=1024 noappwindow # -hidden\n"
          "-dev -name \"Two words\" -text=\"a # b\"\r\n"
-         "-last");
+         "-Fast window -last");
 
     const std::pair<const char*, const char*> expected[] = {
         {"init", "shell.lua"}, {"OFFSET", "-5"},      {"width", "1024"}, {"noappwindow", ""},
-        {"dev", ""},           {"name", "Two words"}, {"text", "a # b"}, {"last", ""}};
+        {"dev", ""},           {"name", "Two words"}, {"text", "a # b"}, {"last", ""}, {"fast", ""}, {"window", ""}};
     for (const auto& [name, value] : expected)
     {
         EXPECT_TRUE(Options::Exist(name)) << name;

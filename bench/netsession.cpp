@@ -63,6 +63,7 @@ public:
         // Once for each poll: the reader asks again after every datagram.
         while (now > mLastLook + 1000 && receive(arrived.from, arrived.datagram))
         {
+            mBytes += mIsBad ? arrived.datagram.size() : 0;
             if (mIsBad && std::uniform_real_distribution<>()(mRandom) < Loss)
             {
                 continue;
@@ -82,6 +83,7 @@ public:
     }
 
     inline static std::atomic<bool> mIsBad = false; // while peers connect the line only delays
+    inline static std::atomic<std::size_t> mBytes = 0; // of all datagrams while it is bad, lost ones included
 
 private:
     struct Arrived
@@ -122,6 +124,7 @@ public:
             return mDelays.at(static_cast<std::size_t>((mDelays.size() - 1) * part));
         };
         state.counters["messages"] = static_cast<double>(mDelays.size());
+        state.counters["bytes"] = static_cast<double>(BadLine<Net::Address>::mBytes.exchange(0) + BadLine<ENetAddress>::mBytes.exchange(0));
         state.counters["p50"] = share(0.5);
         state.counters["p99"] = share(0.99);
         state.counters["max"] = mDelays.back();
@@ -189,7 +192,8 @@ void Sessions(benchmark::State& state, Net::SessionManager::Ticks ticks)
         {
             if (!hasThreads)
             {
-                member->manager.PollOnce();
+                member->manager.PollOnce(); // receives
+                member->manager.PollOnce(); // works
             }
             while (const auto event = member->session.GetEvent())
             {

@@ -33,7 +33,8 @@ public:
     /// What the station orders depends on its own view of the time, as with people.
     void Update(float seconds)
     {
-        manager.PollOnce();
+        manager.PollOnce(); // receives
+        manager.PollOnce(); // works
         if (isHanging)
             return;
         link.Update();

@@ -1,7 +1,5 @@
 #include "net/session/Compression.h"
 
-#include <bitset>
-
 #include <zlib.h>
 
 namespace Net
@@ -49,21 +47,9 @@ static void TakeResult(const z_stream& stream, ByteVector& payload)
     payload.assign(GetScratch().data(), GetScratch().data() + stream.total_out);
 }
 
-/// Short payloads shrink only when the same few bytes come again and again. Finding that out is much faster
-/// than trying.
-static bool IsWorthTrying(const ByteVector& payload)
-{
-    std::bitset<256> seen;
-    for (const std::uint8_t byte : payload)
-    {
-        seen.set(byte);
-    }
-    return payload.size() > 512 || seen.count() * 2 < payload.size();
-}
-
 bool CompressPayload(ByteVector& payload)
 {
-    if (payload.size() > MaxInflatedSize || !IsWorthTrying(payload))
+    if (payload.size() > MaxInflatedSize || payload.empty())
     {
         return false;
     }

@@ -23,11 +23,6 @@ static constexpr std::size_t MaxRoutes =
 /// In one tick, the oldest first: who acknowledges nothing doesn't get more and more.
 static constexpr int MaxResendsAtOnce = 8;
 
-/// Pieces up to this size are sent again a moment later, and once more with another message when they seem to
-/// be lost all the same. They are the commands of the players: one that is missing holds up everybody's
-/// match.
-static constexpr std::size_t MaxCopiedSize = 512;
-
 class Peer::Route : public Transport::ConnectionListener, public SessionMemoryPool
 {
 public:
@@ -44,14 +39,15 @@ public:
         mPeer.mTransport.Close(*this);
     }
 
+    bool IsUsable() const { return GetState() == RouteState::Open || GetState() == RouteState::Opening; }
+
 private:
     void OnPacket(std::span<const std::uint8_t> message) override { mPeer.ProcessIncomingPacket(message); }
     void OnStateChange() override
     {
-        if (GetState() == RouteState::ClosedByRemote || GetState() == RouteState::TimedOut)
+        if (GetState() == RouteState::Closed || GetState() == RouteState::ClosedByRemote)
         {
-            dbTimeStampedTracefAux("%s route %u<>%u for PeerID %u at %s",
-                                   GetState() == RouteState::TimedOut ? "Lost" : "Closed by remote request",
+            dbTimeStampedTracefAux(GetState() == RouteState::Closed ? "Closed route %u<>%u for PeerID %u at %s" : "Closed route %u<>%u by remote request for PeerID %u at %s",
                                    GetId(), GetRemoteId(), mPeer.id, GetAddress().ToString());
         }
     }
@@ -63,7 +59,7 @@ PeerPayload MakePayload(ByteVector bytes, bool compress)
 {
     PeerPayload payload;
     const SessionMessage::Type type = SessionMessage::PeekType(bytes);
-    payload.opensRoutes =
+    payload.isIntroduction =
         type == SessionMessage::Type::RequestJoin || type == SessionMessage::Type::RouteCheck;
     payload.isCompressed = compress && CompressPayload(bytes);
     if (!bytes.empty())
@@ -116,18 +112,19 @@ void Peer::AcceptRoute(const Address& address, Transport::ChannelId remoteId)
     {
         return;
     }
-    const char* outcome = "cant accept";
     if (remoteId == 0)
     {
-        outcome = "pending accept of";
+        dbTimeStampedTracefAux("Peer::AcceptRoute - route %u<>%u pending accept @ %s for peerID:%u", route->GetId(), remoteId, address.ToString(), id);
     }
     else if (route->GetState() == RouteState::Opening)
     {
         mTransport.AcceptChannel(*route, remoteId);
-        outcome = "accepted";
+        dbTimeStampedTracefAux("Peer::AcceptRoute - accepted route %u<>%u %s for peerID:%u", route->GetId(), remoteId, address.ToString(), id);
     }
-    dbTimeStampedTracefAux("Peer::AcceptRoute - %s route %u<>%u %s for peerID:%u", outcome, route->GetId(),
-                           remoteId, address.ToString(), id);
+    else
+    {
+        dbTimeStampedTracefAux("Peer::AcceptRoute - cant accept route %u<>%u %s for peerID:%u (its in state %d)", route->GetId(), remoteId, address.ToString(), id, int(route->GetState()));
+    }
 }
 
 bool Peer::HasOpenRoute() const
@@ -146,7 +143,7 @@ bool Peer::HasOpenRouteTo(std::uint32_t ip) const
 bool Peer::HasUsableRoute() const
 {
     return std::any_of(mRoutes.begin(), mRoutes.end(), [](const auto& route) {
-        return route->GetState() == RouteState::Open || route->GetState() == RouteState::Opening;
+        return route->IsUsable();
     });
 }
 
@@ -203,7 +200,7 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
     flags |= mode == SendMode::ReliableSequenced || mode == SendMode::Sequenced ? PeerHeader::Sequenced : 0;
 
     std::vector<std::span<const std::uint8_t>> pieces = {*payload.bytes};
-    if (isReliable && !payload.opensRoutes) // strangers understand whole messages only
+    if (isReliable && !payload.isIntroduction)
     {
         pieces = Split(payload, isRelayed ? std::max<std::size_t>(proxyTargets, 1) : 0);
     }
@@ -213,21 +210,17 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
     }
 
     const std::uint32_t now = GetElapsedMilliseconds();
-    TakeLateAlong(now);
     SendWindow::Piece piece;
     piece.payload = payload.bytes;
     piece.mayRelay = proxies && !isHost;
-    piece.opensRoutes = payload.opensRoutes;
-    piece.flushCount = mTransport.GetFlushCount();
     piece.firstSent = piece.lastSent = now;
-    piece.sendCount = isRelayed || HasOpenRoute() || payload.opensRoutes;
+    piece.sendCount = 1;
     for (std::size_t i = 0; i < pieces.size(); ++i)
     {
         const bool isLastOfMany = i != 0 && i + 1 == pieces.size();
         piece.header.flags = flags | (isLastOfMany ? PeerHeader::LastSegment : 0);
         piece.header.sequence = mSendWindow.TakeNumber(flags);
         piece.bytes = pieces[i];
-        piece.spareCopies = !isRelayed && pieces[i].size() <= MaxCopiedSize ? 2 : 0;
         if (!isForHostToo)
         {
             Transmit(piece);
@@ -244,20 +237,6 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
     return true;
 }
 
-/// When a message goes out anyway, earlier ones whose acknowledgement should have come by now travel with it.
-void Peer::TakeLateAlong(std::uint32_t now)
-{
-    const SendWindow::RoundTrips& trips = mSendWindow.GetRoundTrips();
-    for (SendWindow::Piece& piece : mSendWindow.GetPieces())
-    {
-        if (piece.spareCopies == 1 && now - piece.firstSent > trips.average + 2 * trips.deviation)
-        {
-            --piece.spareCopies;
-            Transmit(piece);
-        }
-    }
-}
-
 void Peer::SendNudge()
 {
     Send(MakePayload(SessionMessage::NudgeMessage(), false), SendMode::Unreliable);
@@ -271,7 +250,7 @@ bool Peer::SendRaw(std::span<const std::uint8_t> message)
     }
     for (const auto& route : mRoutes)
     {
-        if (route->GetState() == RouteState::Open)
+        if (route->IsUsable())
         {
             mTransport.SendTo(*route, message);
         }
@@ -279,14 +258,13 @@ bool Peer::SendRaw(std::span<const std::uint8_t> message)
     return true;
 }
 
-/// Over every open route. Routes that haven't answered yet get only what may make them answer.
+/// Over every route that is open or opening.
 void Peer::Transmit(SendWindow::Piece& piece)
 {
     mPacket.clear();
     for (const auto& route : mRoutes)
     {
-        if (route->GetState() == RouteState::Open ||
-            (piece.opensRoutes && route->GetState() == RouteState::Opening))
+        if (route->IsUsable())
         {
             if (mPacket.empty())
             {
@@ -312,17 +290,10 @@ void Peer::Process(std::uint32_t now, ProxyList& proxies)
     int resends = 0;
     for (SendWindow::Piece& piece : mSendWindow.GetPieces())
     {
-        if (piece.sendCount == 0
-                ? HasOpenRoute()
-                : now - piece.lastSent > ResendDelay && resends < MaxResendsAtOnce && IsOverdue(piece, now))
+        if (resends < MaxResendsAtOnce && IsOverdue(piece, now))
         {
             Resend(piece, now, proxies);
             ++resends;
-        }
-        else if (piece.spareCopies == 2 && piece.flushCount != mTransport.GetFlushCount())
-        {
-            --piece.spareCopies;
-            Transmit(piece);
         }
     }
     if (mReceiveWindow.OwesAcknowledgement() && now - mLastSent > AckDelay)
@@ -344,7 +315,6 @@ void Peer::Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxie
     {
         Relay(piece, proxies);
     }
-    piece.spareCopies = 0;
     piece.lastSent = now;
     ++mResendCount;
     if ((++piece.sendCount & 15) == 15)
@@ -361,11 +331,8 @@ void Peer::SendAcknowledgements(ProxyList& proxies)
     {
         SendWindow::Piece piece;
         piece.header.flags = PeerHeader::AckOnly;
-        if (HasOpenRoute())
-        {
-            Transmit(piece);
-        }
-        else
+        Transmit(piece);
+        if (!HasOpenRoute())
         {
             Relay(piece, proxies);
         }
@@ -378,6 +345,7 @@ void Peer::ProcessIncomingPacket(std::span<const std::uint8_t> packet)
     {
         return;
     }
+    lastHeard = GetSteadySeconds();
     std::vector<ByteVector> payloads;
     PeerHeader header;
     if (SessionMessage::PeekType(packet) == SessionMessage::Type::Proxy)
@@ -409,14 +377,15 @@ void Peer::LogStatus() const
     const SendWindow::RoundTrips& trips = mSendWindow.GetRoundTrips();
     const std::uint32_t kept = mSendWindow.GetKeptCount();
     const double delivered = kept != 0 ? 100.0 * kept / (kept + mResendCount) : 100.0;
-    const bool isConnected = HasOpenRoute();
-    dbTimeStampedTracefAux("%s%sPeerID %u %s ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u @%s "
-                           "(ping=%dms) %.2f%%, pending=%d, dead=%d",
-                           isLocal ? "local " : "      ", isHost ? "host " : "     ", id,
-                           isConnected ? "CONN" : "PROX", trips.count, trips.average, trips.deviation,
-                           mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(),
-                           isConnected ? GetRouteAddresses() : addressList, GetPing(), delivered, isPending,
-                           isMarkedForDeath);
+    const char *local = isLocal ? "local " : "      ", *host = isHost ? "host " : "     ";
+    if (HasOpenRoute())
+    {
+        dbTimeStampedTracefAux("%s%sPeerID %u CONN ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u @%s (ping=%dms) %.2f%%, pending=%d, dead=%d",
+            local, host, id, trips.count, trips.average, trips.deviation, mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(), GetRouteAddresses(), GetPing(), delivered, isPending, isMarkedForDeath);
+        return;
+    }
+    dbTimeStampedTracefAux("%s%sPeerID %u PROX ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u (ip=%s), pending=%d, dead=%d",
+        local, host, id, trips.count, trips.average, trips.deviation, mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(), addressList, isPending, isMarkedForDeath);
 }
 
 }

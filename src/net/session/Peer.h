@@ -4,12 +4,14 @@
 #include <memory>
 #include <string>
 #include <vector>
+#include <optional>
 
 #include "net/session/ProxyList.h"
 #include "net/session/ReceiveWindow.h"
 #include "net/session/SendWindow.h"
 #include "net/session/SessionMessage.h"
 #include "net/session/Transport.h"
+#include "net/core/Clock.h"
 
 namespace Net
 {
@@ -31,7 +33,7 @@ struct PeerPayload
 {
     std::shared_ptr<const ByteVector> bytes; // none: it couldn't be written
     bool isCompressed = false;
-    bool opensRoutes = false;
+    bool isIntroduction = false; // strangers understand whole messages only
 };
 
 /// Seals what was written.
@@ -45,7 +47,7 @@ template<class Message> PeerPayload MakePayload(const Message& message, bool com
 }
 
 /// One member of a session as this machine sees it, this machine's own included. Whatever the session tells a
-/// member goes through here: over each address that answers, or through the host as long as none does.
+/// member goes through here: over each of its routes, or through the host as long as none does.
 class Peer : public SessionMemoryPool
 {
 public:
@@ -64,6 +66,8 @@ public:
     bool isMarkedForDeath = false; // gone: it gets nothing any more and is not heard
     std::string addressList;       // as it announced them
     ByteVector customData;
+    std::int64_t lastHeard = GetSteadySeconds(); // over a route or a relay; pings don't count
+    std::optional<SessionMessage::IntegrityCheckMessage> earlyCheck; // came before we knew that we are the host
 
     // Routes: addresses under which it may be reached.
 
@@ -111,7 +115,6 @@ private:
     Route* FindRoute(const Address& address) const;
     static std::vector<std::span<const std::uint8_t>> Split(const PeerPayload& payload,
                                                             std::size_t proxyTargets);
-    void TakeLateAlong(std::uint32_t now);
     void Transmit(SendWindow::Piece& piece);
     void Relay(SendWindow::Piece& piece, ProxyList& proxies);
     bool IsOverdue(const SendWindow::Piece& piece, std::uint32_t now) const;

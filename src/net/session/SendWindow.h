@@ -21,9 +21,6 @@ public:
         std::shared_ptr<const ByteVector> payload; // which other pieces and peers may share
         std::span<const std::uint8_t> bytes;       // the part of it that this piece carries
         bool mayRelay = false;                     // through the host, while there is no direct route
-        bool opensRoutes = false;                  // goes to addresses that haven't answered yet, too
-        int spareCopies = 0;                       // that still go out before anybody asks for them
-        unsigned flushCount = 0;                   // of the transport, when the piece was queued
         std::uint32_t firstSent = 0, lastSent = 0;
         unsigned sendCount = 0;
     };

@@ -19,6 +19,7 @@ Session::Session(SessionManager& manager, ConnectionCallback* callback)
     : mManager(manager), mTransport(manager.GetTransport()), mCallback(callback),
       mBroadcastListener(mTransport, manager.GetSeekTimer())
 {
+    dbTimeStampedTracefAux("Session::Initialize - info, initializing session object, using threads.");
     ScopedLock lock;
     mManager.RegisterSession(*this);
     mTransport.AddUnroutedListener(*this);
@@ -58,6 +59,16 @@ void Session::Reset(const SessionOperationInfo& reason)
     dbTimeStampedTracefAux("Session::Reset with reason %d and %s", reason.code, reason.text);
     ScopedLock lock;
     Clear();
+}
+
+bool Session::MayTrace()
+{
+    constexpr int MaxTracesInASecond = 50;
+    if (std::exchange(mLastTrace, mNow) != mNow)
+    {
+        mTracesThisSecond = 0;
+    }
+    return ++mTracesThisSecond <= MaxTracesInASecond;
 }
 
 Peer& Session::AddLocalPeer(ByteVector customData)
@@ -161,6 +172,7 @@ PeerId Session::GetNextPeerID()
 void Session::DestroyPeer(const Peer* peer)
 {
     dbTimeStampedTracefAux("Session::DestroyPeer - deallocating peer %u", peer->id);
+    std::erase_if(mAddressChecks, [peer](const AddressCheck& check) { return check.peer == peer->id; });
     if (peer == mLocalPeer)
     {
         mLocalPeer = nullptr;
@@ -182,16 +194,21 @@ std::optional<SessionEvent> Session::GetEvent()
         }
         if (const auto* farewell = std::get_if<PeerDisconnectionEvent>(&event))
         {
+            if (const Peer* peer = FindPeer(farewell->peer.id))
+            {
+                DestroyPeer(peer);
+                dbTimeStampedTracefAux("Session::GetEvent DestroyPeer success Peer %u removed", farewell->peer.id);
+            }
+            else
+            {
+                dbTimeStampedTracefAux("Session::GetEvent DestroyPeer error Peer %u not found, possibly already removed?", farewell->peer.id);
+            }
             if (farewell->peer.isLocal)
             {
                 mState = State::Disconnected;
                 mLocalPeer = nullptr;
                 mPeers.clear();
                 mEvents.clear();
-            }
-            else if (const Peer* peer = FindPeer(farewell->peer.id))
-            {
-                DestroyPeer(peer);
             }
         }
         return event;

@@ -13,6 +13,7 @@
 #include "net/session/ProxyList.h"
 #include "net/session/SessionEvent.h"
 #include "net/session/Transport.h"
+#include "kits/fault/Fault.h"
 
 namespace Net
 {
@@ -94,6 +95,7 @@ private:
     {
         Address address;
         std::int64_t start; // seconds
+        PeerId peer;        // for whose sake
     };
 
     // Session.cpp: beginning, end, and the tick
@@ -116,12 +118,13 @@ private:
                        SessionMessage::RequestJoinMessage& request);
     void OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
                       const SessionMessage::RouteCheckMessage& check);
+    bool MayApply(const Address& from, std::uint64_t sessionId);
     bool IsKnownMachine(const Peer& peer, const Address& from) const;
     void AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId);
     bool Admit(const NewPeerAcceptedEventEx& event);
     void Introduce(Peer& newcomer);
     void SendAddPeer(Peer& receiver, const Peer& about) const;
-    void CheckAddress(const Address& address);
+    void CheckAddresses(const std::string& list, PeerId peer);
     void ProcessCheckAddressList();
     SessionMessage::RouteCheckMessage MakeRouteCheck(int count) const;
 
@@ -134,17 +137,27 @@ private:
     void On(Peer& sender, SessionMessage::GameDataMessage& message);
     void On(Peer& sender, SessionMessage::GameVoiceMessage& message);
     void On(Peer& sender, SessionMessage::ProxyMessage& message);
-    void PassOn(const Peer& sender, PeerId target, std::span<const std::uint8_t> packet);
+    void TakeRelayed(const Peer& sender, PeerId source, std::span<const std::uint8_t> packet);
+    void PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const std::uint8_t> packet);
     void ProcessOutgoingProxyMessages();
     void SendToMembers(const PeerPayload& payload) const;
-    void Bury(Peer& peer, const SessionOperationInfo& reason);
+    void Bury(Peer& peer, const SessionOperationInfo& reason, const char* trace);
     Peer* SelectNewSessionHost();
     bool IsBetterHostThere() const;
     void SendIntegrityCheck(Peer& host);
     void HearFromHost();
-    bool IsNudgeDue();
     void UpdateHost();
     void UpdateMember();
+
+    /// For what anybody can cause with a datagram: a flood of them must not fill the disk.
+    template<class... A> void TraceBounded(const char* format, const A&... args)
+    {
+        if (MayTrace())
+        {
+            dbTimeStampedTracefAux(format, args...);
+        }
+    }
+    bool MayTrace();
 
     SessionManager& mManager;
     Transport& mTransport;
@@ -166,9 +179,11 @@ private:
 
     bool mHasConnectEnded = false; // the attempt to join failed: the next tick clears up
     int mIntegrityChecksLeft = 0;
+    int mTracesThisSecond = 0;
 
     // Seconds
     std::int64_t mNow = 0;
+    std::int64_t mLastTrace = 0;
     std::int64_t mConnectStart = 0;
     std::int64_t mLastStatistics = 0;
     std::int64_t mLastSentToAll = 0;

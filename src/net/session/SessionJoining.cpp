@@ -16,6 +16,7 @@ namespace Net
 
 static constexpr std::size_t MaxAddresses = 16;
 static constexpr int MaxApplicants = 16; // at once; others ask again by themselves
+static constexpr std::size_t MaxAddressChecks = 48; // each is a datagram a second to wherever a peer says
 static constexpr int MaxRouteChecks = 3; // in answer to each other
 static constexpr std::int64_t AddressCheckSeconds = 11;
 
@@ -44,9 +45,13 @@ void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteI
     constexpr int Unfit =
         PeerHeader::Sequenced | PeerHeader::Reserved | PeerHeader::AckOnly | PeerHeader::Segment;
     PeerHeader header;
-    if (!mLocalPeer || mLocalPeer->isMarkedForDeath || mHasConnectEnded || !header.Read(message) ||
-        header.flags & Unfit)
+    if (!mLocalPeer || mLocalPeer->isMarkedForDeath || mHasConnectEnded || !header.Read(message))
     {
+        return;
+    }
+    if (header.flags & Unfit)
+    {
+        TraceBounded("Peer::ProcessNewIncoming ignoring unhandleable introduction message, flagBits = %u", header.flags);
         return;
     }
     ByteVector payload(message.begin() + PeerHeader::Size, message.end());
@@ -67,14 +72,33 @@ void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteI
     }
 }
 
+/// A request is repeated until it is answered: what is passed over now comes again.
+bool Session::MayApply(const Address& from, std::uint64_t sessionId)
+{
+    if (!mLocalPeer->isHost)
+    {
+        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring Join request from %s, RequestJoinMessage, we're not the host.", from.ToString());
+        return false;
+    }
+    if (sessionId != mSessionId)
+    {
+        TraceBounded("Session - rcv'd Join request from %s to sid %llX, didnt match our sid %llX", from.ToString(), sessionId, mSessionId);
+        return false;
+    }
+    const auto user = std::ranges::find_if(mPeers, [&](const auto& peer) { return peer->HasRoute(from); });
+    if (user != mPeers.end())
+    {
+        TraceBounded((*user)->isPending ? "Session - rcv'd Join request - address %s in use by pending peer (ignoring)" : "Session - rcv'd Join request - address %s in use by existing peer (ignoring)", from.ToString());
+        return false;
+    }
+    TraceBounded("Session - rcv'd Join request - address %s not currently in use", from.ToString());
+    return std::ranges::count_if(mPeers, [](const auto& peer) { return peer->isApplicant; }) < MaxApplicants;
+}
+
 void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
                             SessionMessage::RequestJoinMessage& request)
 {
-    // A request is repeated until it is answered: what is passed over now comes again.
-    if (!mLocalPeer->isHost || request.sessionId != mSessionId || remoteId == 0 ||
-        std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& peer) { return peer->HasRoute(from); }) ||
-        std::count_if(mPeers.begin(), mPeers.end(), [](const auto& peer) { return peer->isApplicant; }) >=
-            MaxApplicants)
+    if (remoteId == 0 || !MayApply(from, request.sessionId))
     {
         return;
     }
@@ -100,7 +124,6 @@ void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
         if (address != from)
         {
             peer.addressList += address.ToString();
-            CheckAddress(address);
         }
     }
     dbTimeStampedTracefAux("Session - generating NewPeerAcceptedEventEx for peer %u@%s", id, from.ToString());
@@ -110,34 +133,59 @@ void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
 void Session::OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
                            const SessionMessage::RouteCheckMessage& check)
 {
-    Peer* peer = FindPeer(check.peer);
-    if (check.sessionId != mSessionId || !peer || peer->isLocal || !IsKnownMachine(*peer, from))
+    if (check.sessionId != mSessionId)
     {
+        TraceBounded("Session::ProcessPeerIntroductionMessages - ignoring RouteCheck for SID=%llX, my SID=%llX", check.sessionId, mSessionId);
         return;
     }
-    AcceptRoute(*peer, from, remoteId);
-    if (check.count < MaxRouteChecks)
+    Peer* peer = FindPeer(check.peer);
+    if (!peer || peer->isLocal || !IsKnownMachine(*peer, from))
     {
-        peer->Send(MakePayload(MakeRouteCheck(check.count + 1), false), SendMode::Reliable);
+        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring RouteCheck for non-existent Peer %u @ %s", check.peer, from.ToString());
+        return;
     }
+    TraceBounded("Session::PeerIntroduction - Got routecheck for existing Peer %u, from address %s", peer->id, from.ToString());
+    AcceptRoute(*peer, from, remoteId);
+    const int count = check.count + 1;
+    if (count > MaxRouteChecks)
+    {
+        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring RouteCheck response #%hu to Peer %u @ %s (relay limit reached)", count, peer->id, from.ToString());
+        return;
+    }
+    TraceBounded("Session::ProcessPeerIntroductionMessages sending RouteCheck response #%hu to Peer %u @ %s", count, peer->id, from.ToString());
+    peer->Send(MakePayload(MakeRouteCheck(count), false), SendMode::Reliable);
 }
 
-/// A stranger could claim to be any peer. A real one calls from a machine that it or the host has named, or
-/// through the router of another peer.
+/// Strangers and members alike could claim to be any peer. A real one calls from an address that the host named
+/// for it and that is nobody else's. A router changes addresses: as long as there is no line to the peer, another
+/// port of a named machine will do, or of the router behind which the host sits.
 bool Session::IsKnownMachine(const Peer& peer, const Address& from) const
 {
+    if (peer.HasRoute(from))
+    {
+        return true;
+    }
+    if (std::ranges::any_of(mPeers, [&](const auto& other) { return other->HasRoute(from); }))
+    {
+        return false;
+    }
     const std::vector<Address> named = ParseAddressList(peer.addressList);
-    return std::any_of(named.begin(), named.end(),
-                       [&](const Address& address) { return address.ip == from.ip; }) ||
-           std::any_of(mPeers.begin(), mPeers.end(), [&](const auto& other) {
-               return !other->isApplicant && other->HasOpenRouteTo(from.ip);
-           });
+    if (std::ranges::count(named, from) != 0)
+    {
+        return true;
+    }
+    const Peer* host = FindHost();
+    return !peer.isHost && !peer.HasOpenRoute() &&
+           (std::ranges::count(named, from.ip, &Address::ip) != 0 || (host && host->HasOpenRouteTo(from.ip)));
 }
 
 void Session::AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId)
 {
     peer.AcceptRoute(address, remoteId);
-    std::erase_if(mAddressChecks, [&](const AddressCheck& check) { return check.address == address; });
+    if (std::erase_if(mAddressChecks, [&](const AddressCheck& check) { return check.address == address; }) != 0)
+    {
+        dbTimeStampedTracefAux("Session::CheckAddressSuccess - peer located at address %s", address.ToString());
+    }
 }
 
 /// Asks the feature about a peer. False when the event doesn't concern it.
@@ -148,7 +196,8 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
     Peer* peer = FindPeer(event.peer.id);
     if (!peer || !mLocalPeer)
     {
-        return false; // gone in the meantime
+        dbTimeStampedTracefAux("Session::GetEvent could not find Peer %u in pending peer list, why?", event.peer.id);
+        return false;
     }
     if (mLocalPeer->isHost)
     {
@@ -167,6 +216,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
         if (!peer->isMarkedForDeath)
         {
             Introduce(*peer);
+            CheckAddresses(peer->addressList, peer->id); // not for an applicant, who may be anybody
         }
         peer->isPending = peer->isApplicant = false;
         return true;
@@ -183,12 +233,10 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
         peer->Send(MakePayload(MakeRouteCheck(0), false), SendMode::Reliable);
         return true;
     }
+    dbTimeStampedTracefAux("Session::GetEvent - probing service provided NAT'd routes");
     for (const std::string& text : mPublicAddresses)
     {
-        for (const Address& address : ParseAddressList(text))
-        {
-            CheckAddress(address);
-        }
+        CheckAddresses(text, peer->id);
     }
     return true;
 }
@@ -246,17 +294,20 @@ void Session::On(Peer& sender, SessionMessage::AddPeerMessage& message)
     peer.id = message.peer;
     peer.customData = std::move(message.customData);
     peer.addressList = std::move(message.addressList);
-    dbTimeStampedTracefAux(
-        "Session::PollTransportEvents AddPeerMessage recv'd for peer %u at address list %s", peer.id,
-        peer.addressList);
-    if (!peer.isLocal && !peer.isHost)
+    if (peer.isLocal || peer.isHost)
     {
-        for (const Address& address : ParseAddressList(peer.addressList))
-        {
-            CheckAddress(address);
-        }
+        dbTimeStampedTracefAux(peer.isLocal ? "Session::PollTransportEvents AddPeerMessage from peer %u recv'd for existing pending peer %u, the local peer" : "Session::PollTransportEvents AddPeerMessage from peer %u recv'd for existing pending peer %u, the host", sender.id, peer.id);
     }
-    mLastPeerId = std::max(mLastPeerId, peer.id);
+    else
+    {
+        dbTimeStampedTracefAux("Session::PollTransportEvents AddPeerMessage from peer %u recv'd for unknown peer at address list %s", sender.id, peer.addressList);
+        CheckAddresses(peer.addressList, peer.id);
+    }
+    if (peer.id >= mLastPeerId)
+    {
+        mLastPeerId = peer.id;
+        dbTimeStampedTracefAux("Session - highest peerID now : %d", mLastPeerId);
+    }
     mEvents.push_back(NewPeerAcceptedEventEx{{peer.id, peer.isLocal, peer.isHost}, peer.customData});
 }
 
@@ -276,10 +327,17 @@ SessionMessage::RouteCheckMessage Session::MakeRouteCheck(int count) const
 }
 
 /// Route checks go there once a second until one is answered or time is up.
-void Session::CheckAddress(const Address& address)
+void Session::CheckAddresses(const std::string& list, PeerId peer)
 {
-    mAddressChecks.push_back({address, GetSteadySeconds()});
-    dbTimeStampedTracefAux("Session::CheckAddress - initiating address check for %s", address.ToString());
+    const Peer* known = FindPeer(peer);
+    for (const Address& address : ParseAddressList(list))
+    {
+        if (mAddressChecks.size() < MaxAddressChecks && !(known && known->HasRoute(address)))
+        {
+            mAddressChecks.push_back({address, GetSteadySeconds(), peer});
+            dbTimeStampedTracefAux("Session::CheckAddress - initiating address check for %s", address.ToString());
+        }
+    }
 }
 
 void Session::ProcessCheckAddressList()
@@ -294,7 +352,12 @@ void Session::ProcessCheckAddressList()
     SessionMessage::Write(MakeRouteCheck(0), packet);
     for (const AddressCheck& check : mAddressChecks)
     {
+        dbTimeStampedTracefAux("Session::ProcessCheckAddressList - sending address check to %s", check.address.ToString());
         mTransport.SendToAddress(check.address, packet);
+        if (mNow - check.start >= AddressCheckSeconds)
+        {
+            dbTimeStampedTracefAux("Session::ProcessCheckAddressList - address %s timed out", check.address.ToString());
+        }
     }
     std::erase_if(mAddressChecks,
                   [this](const AddressCheck& check) { return mNow - check.start >= AddressCheckSeconds; });

@@ -11,7 +11,7 @@
 namespace Net
 {
 
-static constexpr std::chrono::milliseconds TickTime(20); // each waking up costs as much as the work of a tick
+static constexpr std::chrono::milliseconds TickTime(10);
 
 SessionManager::SessionManager(std::unique_ptr<Wire> wire, Ticks ticks) : mTransport(std::move(wire))
 {
@@ -49,9 +49,10 @@ void SessionManager::Run()
 void SessionManager::PollOnce()
 {
     ScopedLock lock;
-    if (mSessions.empty())
+    if (mTickCount++ % 2 == 0)
     {
         mTransport.PollReceive();
+        return;
     }
     for (Session* session : mSessions)
     {

@@ -21,7 +21,7 @@ class SessionManager : public SessionMemoryPool
 public:
     enum class Ticks
     {
-        OnOwnThread, // about every 20 milliseconds
+        OnOwnThread, // about every 10 milliseconds
         ByCaller     // somebody calls PollOnce
     };
 
@@ -29,7 +29,7 @@ public:
     /// Ends the thread, then sends what still waits. The caller must not hold the network lock.
     ~SessionManager();
 
-    /// One tick: the sessions work. Without sessions the transport still serves others who use its port.
+    /// One tick. In turns the transport receives and the sessions work.
     void PollOnce();
 
     // For sessions, under the network lock.
@@ -46,6 +46,7 @@ private:
     Transport mTransport;
     SeekTimer mSeekTimer;
     std::vector<Session*> mSessions;
+    unsigned mTickCount = 0;
     std::atomic<bool> mMustStop = false;
     Plat::Thread mThread;
 };

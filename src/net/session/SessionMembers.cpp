@@ -34,23 +34,28 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
     ScopedLock lock;
     if (!mLocalPeer || mLocalPeer->isMarkedForDeath)
     {
-        dbTimeStampedTracefAux("Session::SendData local peer is missing, not sending");
+        dbTimeStampedTracefAux(mLocalPeer ? "Session::SendData local peer is marked for death, not sending" : "Session::SendData local peer is missing, not sending");
         return false;
     }
     std::vector<Peer*> targets;
     for (const auto& peer : mPeers)
     {
-        if ((target == 0 ? !peer->isLocal : peer->id == target) && !peer->isPending &&
-            !peer->isMarkedForDeath)
+        if (!(target == 0 ? !peer->isLocal : peer->id == target) || peer->isPending)
         {
-            targets.push_back(peer.get());
+            continue;
         }
+        if (peer->isMarkedForDeath)
+        {
+            dbTimeStampedTracefAux("Session::SendData PeerID %u is marked for death, skipping send", peer->id);
+            continue;
+        }
+        targets.push_back(peer.get());
     }
     if (target == 0)
     {
         mLastSentToAll = GetSteadySeconds();
     }
-    else if (targets.empty())
+    else if (!FindPeer(target))
     {
         dbTimeStampedTracefAux("Session::SendData - Send PeerID %u, peer does not exist, skipping send.",
                                target);
@@ -73,11 +78,12 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
 
 void Session::On(Peer& sender, SessionMessage::GameDataMessage& message)
 {
-    if (mLocalPeer->id != 0)
+    if (mLocalPeer->id == 0)
     {
-        mEvents.push_back(
-            GameDataReceivedEvent{Describe(sender), std::move(message.payload), message.channel});
+        TraceBounded("Session::ProcessPeerMessages GAMEDATA showed up before ADDPEER - ignoring out of order delivery?");
+        return;
     }
+    mEvents.push_back(GameDataReceivedEvent{Describe(sender), std::move(message.payload), message.channel});
 }
 
 void Session::On(Peer& sender, SessionMessage::GameVoiceMessage& message)
@@ -96,12 +102,18 @@ void Session::ProcessOutgoingProxyMessages()
     Peer* host = FindHost();
     if (!host || host->isLocal)
     {
+        dbTimeStampedTracefAux(host ? "Session::ProcessOutgoingProxyMessages host has outgoing proxy messages, why?" : "Session::ProcessOutgoingProxyMessages hostPeer is null, why?");
         mProxies.Clear();
         return;
     }
     mProxies.Keep([this](const ProxyList::Entry& entry) {
         const Peer* target = FindPeer(entry.target);
-        return target && !target->isMarkedForDeath;
+        if (target && !target->isMarkedForDeath)
+        {
+            return true;
+        }
+        dbTimeStampedTracefAux(target ? "Session::ProcessOutgoingProxyMessages peer %u is marked for deletion (skipping)" : "Session::ProcessOutgoingProxyMessages peer %u is presumably deleted (skipping)", entry.target);
+        return false;
     });
     for (const SessionMessage::ProxyMessage& message : mProxies.TakeMessages(mLocalPeer->id))
     {
@@ -113,15 +125,10 @@ void Session::ProcessOutgoingProxyMessages()
 
 void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
 {
-    // To the host everybody speaks for himself. The others hear only the host speak for somebody else.
     const std::size_t headersSize = message.targets.size() * PeerHeader::Size;
-    Peer* source = FindPeer(message.source);
-    if (message.relay.size() < headersSize || !source || source->isHost ||
-        (mLocalPeer->isHost ? source != &sender : !sender.isHost))
+    if (message.relay.size() < headersSize)
     {
-        dbTimeStampedTracefAux(
-            "Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u",
-            message.source, sender.id);
+        TraceBounded("Session::ProcessPeerMessages dropping PROXY message (malformed payload) from peerID %u via peerID %u", message.source, sender.id);
         return;
     }
     const std::span<const std::uint8_t> relay = message.relay;
@@ -132,22 +139,50 @@ void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
         packet.insert(packet.end(), relay.begin() + static_cast<std::ptrdiff_t>(headersSize), relay.end());
         if (message.targets[i] == mLocalPeer->id)
         {
-            source->ProcessIncomingPacket(packet);
+            TakeRelayed(sender, message.source, packet);
         }
-        else if (mLocalPeer->isHost)
+        else
         {
-            PassOn(*source, message.targets[i], packet);
+            PassOn(sender, message.source, message.targets[i], packet);
         }
     }
 }
 
-void Session::PassOn(const Peer& source, PeerId target, std::span<const std::uint8_t> packet)
+/// To the host everybody speaks for himself. The others hear only the host speak for somebody else.
+void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const std::uint8_t> packet)
 {
+    Peer* speaker = FindPeer(source);
+    const char* refusal = nullptr;
+    if (speaker == &sender && !mLocalPeer->isHost)
+    {
+        refusal = "Session::ProcessPeerMessages dropping PROXY message (self proxy attempt) from peerID %u via peerID %u for peerID %u";
+    }
+    else if (speaker && speaker->isHost)
+    {
+        refusal = "Session::ProcessPeerMessages dropping PROXY message (claimed source is host) from peerID %u via peerID %u for peerID %u";
+    }
+    else if (!speaker || (mLocalPeer->isHost ? speaker != &sender : !sender.isHost))
+    {
+        refusal = "Session::ProcessPeerMessages dropping PROXY message from unknown peerID %u via peerID %u for peerID %u";
+    }
+    refusal ? TraceBounded(refusal, source, sender.id, mLocalPeer->id) : speaker->ProcessIncomingPacket(packet);
+}
+
+void Session::PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const std::uint8_t> packet)
+{
+    if (!mLocalPeer->isHost)
+    {
+        TraceBounded("Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u for peer %u (we're not host)", source, sender.id, target);
+        return;
+    }
     Peer* receiver = FindPeer(target);
+    if (source != sender.id || !receiver)
+    {
+        TraceBounded("Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u for peerID %u (unknown src or dst)", source, sender.id, target);
+        return;
+    }
     ByteVector message;
-    if (receiver &&
-        SessionMessage::Write(
-            SessionMessage::ProxyMessage{source.id, {target}, {packet.begin(), packet.end()}}, message))
+    if (SessionMessage::Write(SessionMessage::ProxyMessage{source, {target}, {packet.begin(), packet.end()}}, message))
     {
         receiver->SendRaw(message);
     }
@@ -167,14 +202,14 @@ void Session::SendToMembers(const PeerPayload& payload) const
 }
 
 /// From now on the peer gets nothing and is not heard. It goes when the feature takes the event.
-void Session::Bury(Peer& peer, const SessionOperationInfo& reason)
+/// `trace` is a format for its id.
+void Session::Bury(Peer& peer, const SessionOperationInfo& reason, const char* trace)
 {
     if (!peer.isMarkedForDeath)
     {
         peer.isMarkedForDeath = true;
         mEvents.push_back(PeerDisconnectionEvent{reason, Describe(peer), peer.customData});
-        dbTimeStampedTracefAux("Session is marking PeerID %u for death: %d, %s", peer.id, reason.code,
-                               reason.text);
+        dbTimeStampedTracefAux(trace, peer.id);
     }
 }
 
@@ -212,10 +247,10 @@ void Session::Disconnect(const SessionOperationInfo& reason)
     {
         if (!peer->isLocal && !peer->isPending)
         {
-            Bury(*peer, {SessionOperationInfo::Session, "SessionOperationInfo::SESSION"});
+            Bury(*peer, {SessionOperationInfo::Session, "SessionOperationInfo::SESSION"}, "Session is marking PeerID %u for death");
         }
     }
-    Bury(*mLocalPeer, reason);
+    Bury(*mLocalPeer, reason, "Session is marking the local peer PeerID %u for death");
 }
 
 bool Session::KickOut(PeerId id, const SessionOperationInfo& reason)
@@ -224,11 +259,11 @@ bool Session::KickOut(PeerId id, const SessionOperationInfo& reason)
     Peer* peer = FindPeer(id);
     if (!mLocalPeer || !mLocalPeer->isHost || !peer || peer->isLocal)
     {
-        dbTimeStampedTracefAux("Session::KickOut unable to kick peer %u", id);
+        dbTimeStampedTracefAux(mLocalPeer ? "Session::KickOut unable to kick nonexistent peer" : "Session::KickOut unable to kick, nonexistent local peer");
         return false;
     }
     SendToMembers(MakeRemoval(reason, id));
-    Bury(*peer, reason);
+    Bury(*peer, reason, "Session host is marking PeerID %u for death");
     return true;
 }
 
@@ -246,6 +281,7 @@ void Session::On(Peer& sender, SessionMessage::RemovePeerMessage& message)
             "Session::ProcessPeerMessages Message::REMOVEPEER ignored peer already removed");
         return;
     }
+    constexpr const char* trace = "Session::ProcessPeerMessages LocalPeer is marking PeerID %u for death on instruction from Host";
     if (removed->isHost)
     {
         SelectNewSessionHost();
@@ -256,53 +292,59 @@ void Session::On(Peer& sender, SessionMessage::RemovePeerMessage& message)
         {
             if (!peer->isLocal && peer->id != 0)
             {
-                Bury(*peer, {SessionOperationInfo::Session, "SessionOperationInfo::SESSION"});
+                Bury(*peer, {SessionOperationInfo::Session, "SessionOperationInfo::SESSION"}, trace);
             }
         }
     }
-    Bury(*removed, {static_cast<int>(message.reason), std::move(message.reasonText)});
+    Bury(*removed, {static_cast<int>(message.reason), std::move(message.reasonText)}, trace);
 }
 
 void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
 {
-    if (sender.isHost || message.peer != sender.id)
+    if (sender.isHost)
     {
-        dbTimeStampedTracefAux(
-            "Session::ProcessPeerMessages, Peer %u sent a dropout message for Peer %u, ignoring", sender.id,
-            message.peer);
+        TraceBounded("Session::ProcessPeerMessages, ignoring dropout message that claims to come from the host, who doesn't send Dropout messages");
+        return;
+    }
+    if (message.peer != sender.id)
+    {
+        TraceBounded("Session::ProcessPeerMessages, Peer %u sent a dropout message for Peer %u, ignoring because they don't match", sender.id, message.peer);
+        return;
+    }
+    if (sender.isMarkedForDeath)
+    {
+        TraceBounded("Session::ProcessPeerMessages, Peer %u already marked for death", sender.id);
         return;
     }
     const SessionOperationInfo reason{SessionOperationInfo::Session, "Dropout"};
-    Bury(sender, reason);
+    Bury(sender, reason, "Session::ProcessPeerMessages Session Host is marking PeerID %u for death by dropout request");
     SendToMembers(MakeRemoval(reason, sender.id));
 }
 
 // Who is there, and who is the host
 
-/// Whoever is silent for long says something now and then: a peer that has closed our channel answers that.
-bool Session::IsNudgeDue()
+void Session::UpdateHost()
 {
-    const bool isDue = mNow - mLastSentToAll >= NudgeSeconds;
-    if (isDue)
+    // A host that is silent for long says something now and then: a peer that has closed our channel answers that.
+    const bool isNudging = mNow - mLastSentToAll >= NudgeSeconds;
+    if (isNudging)
     {
         mLastSentToAll = mNow;
     }
-    return isDue;
-}
-
-void Session::UpdateHost()
-{
-    const bool isNudging = IsNudgeDue();
     for (const auto& peer : mPeers)
     {
         if (peer->isLocal || peer->isPending || peer->isMarkedForDeath)
         {
             continue;
         }
+        if (auto check = std::exchange(peer->earlyCheck, std::nullopt))
+        {
+            On(*peer, *check);
+        }
         if (!peer->HasUsableRoute())
         {
             const SessionOperationInfo reason{SessionOperationInfo::Session, "No longer connected to host"};
-            Bury(*peer, reason);
+            Bury(*peer, reason, "Session Host is marking PeerID %u for death for losing its connection");
             SendToMembers(MakeRemoval(reason, peer->id));
         }
         else if (isNudging)
@@ -323,19 +365,41 @@ void Session::UpdateMember()
     if (!host->HasUsableRoute() && !host->isMarkedForDeath)
     {
         Peer* lost = std::exchange(host, SelectNewSessionHost());
-        Bury(*lost, {SessionOperationInfo::Session, "Lost connection"});
+        Bury(*lost, {SessionOperationInfo::Session, "Lost connection"}, "Session LocalPeer is marking old Host PeerID %u for death due to lost connection");
     }
-    if (IsNudgeDue())
+    if (host->isMarkedForDeath)
     {
+        dbTimeStampedTracefAux("Session Process - Host PeerID %u is marked for death", host->id);
+        return;
+    }
+    // A host that dropped us while we could not hear it still answers pings. Only a word on the closed channel
+    // makes it say so.
+    if (mNow - host->lastHeard > 3 * NudgeSeconds && mNow - mLastSentToAll >= NudgeSeconds)
+    {
+        mLastSentToAll = mNow;
         host->SendNudge();
     }
-    if (mIntegrityChecksLeft != 0 && !host->isMarkedForDeath &&
+    if (mIntegrityChecksLeft != 0 && host->HasUsableRoute() &&
         mNow - mLastIntegrityCheck >= IntegrityCheckSeconds)
     {
         mLastIntegrityCheck = mNow;
         --mIntegrityChecksLeft;
         SendIntegrityCheck(*host);
     }
+}
+
+/// A format for its id; null when it can be the host.
+static const char* GetObstacleToHosting(const Peer& peer)
+{
+    if (peer.isMarkedForDeath)
+    {
+        return "Session::SelectNewSessionHost - peer %u markedfordeath can't be host";
+    }
+    if (peer.isPending)
+    {
+        return "Session::SelectNewSessionHost - peer %u is pending can't be host";
+    }
+    return peer.HasUsableRoute() ? nullptr : "Session::SelectNewSessionHost - peer %u is not connected can't be host";
 }
 
 /// The connected peer with the lowest id. All come to the same result, so that they need no vote.
@@ -345,8 +409,11 @@ Peer* Session::SelectNewSessionHost()
     Peer* next = nullptr;
     for (const auto& peer : mPeers)
     {
-        if (peer.get() != previous && !peer->isMarkedForDeath && !peer->isPending && peer->HasUsableRoute() &&
-            (!next || peer->id < next->id))
+        if (const char* obstacle = GetObstacleToHosting(*peer))
+        {
+            dbTimeStampedTracefAux(obstacle, peer->id);
+        }
+        else if (peer.get() != previous && (!next || peer->id < next->id))
         {
             next = peer.get();
         }
@@ -354,6 +421,7 @@ Peer* Session::SelectNewSessionHost()
     if (!next)
     {
         next = mLocalPeer;
+        dbTimeStampedTracefAux("Session::SelectNewSessionHost - can't find peer to migrate, select local peer %u to host", next->id);
     }
     dbTimeStampedTracefAux(
         "Session::SelectNewSessionHost - Select peer %u to be next host (previously peer %u)", next->id,
@@ -404,11 +472,10 @@ void Session::SendIntegrityCheck(Peer& host)
     host.Send(MakePayload(message), SendMode::ReliableSequenced);
 }
 
-/// The peer that we took for the next host knows by now that it is. What it said may have nothing to do with
-/// our checks, which it ignored until then: it must hear one more.
+/// The peer that we took for the next host knows by now that it is.
 void Session::HearFromHost()
 {
-    mIntegrityChecksLeft = std::min(mIntegrityChecksLeft, 1);
+    mIntegrityChecksLeft = 0;
     mChoiceEnd = 0;
 }
 
@@ -416,7 +483,11 @@ void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)
 {
     if (!mLocalPeer->isHost)
     {
-        return; // the sender noticed before us that the old host is gone
+        // The sender noticed before us that the old host is gone. Our first word as the host ends its checks,
+        // so this one may have been its last.
+        sender.earlyCheck = message;
+        TraceBounded("Session::ProcessPeerMessages ignoring INTEGRITYCHECK from peer %u, because we're not the host (hostPeerID=%u)", sender.id, GetHostPeerID());
+        return;
     }
     for (const PeerId id : message.peers)
     {
@@ -427,12 +498,21 @@ void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)
                 MakeRemoval({SessionOperationInfo::Session, "Session - INTEGRITYCHECK - Dropped PeerID"}, id),
                 SendMode::ReliableSequenced);
         }
+        else if (peer->isPending)
+        {
+            TraceBounded("Session - Got integrity check, hiding pending peer %u", id);
+        }
     }
     for (const auto& peer : mPeers)
     {
-        if (std::find(message.peers.begin(), message.peers.end(), peer->id) == message.peers.end() &&
-            !peer->isMarkedForDeath && !peer->isPending)
+        const bool isListed = std::ranges::count(message.peers, peer->id) != 0;
+        if (peer->isPending)
         {
+            TraceBounded("Session - Got integrity check, hiding pending peer %u, remote side known status = %d", peer->id, isListed);
+        }
+        else if (!isListed && !peer->isMarkedForDeath)
+        {
+            TraceBounded("Session - local peer %u has peer: %u, sender peer: %u doesnt, tell sender to add this peer", mLocalPeer->id, peer->id, sender.id);
             SendAddPeer(sender, *peer);
         }
     }

@@ -41,6 +41,7 @@ struct Transport::Connection
     std::uint16_t ping = 0;
     bool watchSilence = true;
     int channels = 0;
+    bool wasOpened = false; // by us: strangers come and go without a line in the log
 };
 
 const Address& Transport::ConnectionListener::GetAddress() const
@@ -66,12 +67,18 @@ Transport::~Transport()
     dbTimeStampedTracefAux("Transport::~Transport - shutting down transport");
     if (!mOutgoing.empty())
     {
-        dbTimeStampedTracefAux("Transport::~Transport was shutdown with %u unsent packets", mOutgoing.size());
+        std::size_t bytes = 0;
+        for (const Wire::Outgoing& outgoing : mOutgoing)
+        {
+            bytes += outgoing.datagram.size();
+        }
+        dbTimeStampedTracefAux("Transport::~Transport was shutdown with %u unsent packets (%u bytes)", mOutgoing.size(), bytes);
     }
 }
 
 bool Transport::Open(ConnectionListener& listener, const Address& to)
 {
+    dbTimeStampedTracefAux("Transport::OpenInternal request to %s", to.ToString());
     ChannelId id = mLastId;
     do
     {
@@ -82,6 +89,7 @@ bool Transport::Open(ConnectionListener& listener, const Address& to)
             Connection& connection = mConnections.try_emplace(to, to).first->second;
             listener.mOpenedAt = connection.lastReceived = GetSteadySeconds();
             ++connection.channels;
+            connection.wasOpened = true;
             listener.mConnection = &connection;
             listener.mId = id;
             listener.mRemoteId = 0;
@@ -97,6 +105,7 @@ void Transport::Close(ConnectionListener& listener)
 {
     if (!listener.mConnection)
     {
+        dbTimeStampedTracefAux("Session - Requested Disconnect for connectionID %u with no connection", listener.mId);
         return;
     }
     dbTimeStampedTracefAux("Session - Requested Disconnect for connectionID %u", listener.mId);
@@ -229,7 +238,7 @@ bool Transport::QueueNotice(Connection& connection, ChannelId from, ChannelId to
 }
 
 /// Calls `send` with the message, or with each of its parts when it is too long for one datagram.
-template<class Function> static void ForEachPart(std::span<const std::uint8_t> message, Function&& send)
+template<class Function> static void ForEachPart(std::span<const std::uint8_t> message, Transport::ChannelId channel, Function&& send)
 {
     if (message.size() <= Transport::MaxPayload)
     {
@@ -242,7 +251,7 @@ template<class Function> static void ForEachPart(std::span<const std::uint8_t> m
     if (parts.size() > 255)
     {
         dbTimeStampedTracefAux(
-            "Transport - ERROR discarding undeliverable %u byte packet (Too Many Fragments)", message.size());
+            "Transport - ERROR discarding undeliverable %u byte packet for cid %u (Too Many Fragments)", message.size(), channel);
         return;
     }
     SessionMessage::FragmentMessage fragment;
@@ -261,17 +270,19 @@ template<class Function> static void ForEachPart(std::span<const std::uint8_t> m
 
 void Transport::SendTo(const ConnectionListener& channel, std::span<const std::uint8_t> message)
 {
-    if (channel.mConnection)
+    if (!channel.mConnection)
     {
-        ForEachPart(message, [&](std::span<const std::uint8_t> part) {
-            Queue(*channel.mConnection, {0, channel.mId, channel.mRemoteId}, part);
-        });
+        dbTimeStampedTracefAux("Transport::SendToInternal, we have a NULL connection pointer, how?");
+        return;
     }
+    ForEachPart(message, channel.mId, [&](std::span<const std::uint8_t> part) {
+        Queue(*channel.mConnection, {0, channel.mId, channel.mRemoteId}, part);
+    });
 }
 
 void Transport::SendToAddress(const Address& to, std::span<const std::uint8_t> message)
 {
-    ForEachPart(message, [&](std::span<const std::uint8_t> part) {
+    ForEachPart(message, 0, [&](std::span<const std::uint8_t> part) {
         ByteVector datagram = MakeDatagram({0, 0, 0});
         AppendMessage(datagram, part);
         mOutgoing.push_back({to, std::move(datagram)});
@@ -299,7 +310,12 @@ void Transport::Flush()
             mOutgoing.push_back({connection.address, std::move(datagram)});
         }
         connection.sending.clear();
-        entry = IsForgettable(connection) ? mConnections.erase(entry) : std::next(entry);
+        const bool isForgotten = IsForgettable(connection);
+        if (isForgotten && connection.wasOpened)
+        {
+            dbTimeStampedTracefAux("Transport::~Connection - closing %s,%s", connection.address.ToString(), connection.address.ToString());
+        }
+        entry = isForgotten ? mConnections.erase(entry) : std::next(entry);
     }
 
     std::size_t done = mWire->SendMany(mOutgoing);
@@ -314,7 +330,6 @@ void Transport::Flush()
     done = std::max(done, mOutgoing.size() - std::min(mOutgoing.size(), MaxOutgoing));
     mOutgoing.erase(mOutgoing.begin(), mOutgoing.begin() + static_cast<std::ptrdiff_t>(done));
     mStatistics.CountUnsent(mOutgoing.size());
-    ++mFlushCount;
 }
 
 /// Strangers are forgotten as soon as they have been heard and answered, unless a long message is under way.
@@ -497,7 +512,13 @@ bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<
     }
     if (listener->mState == ConnectionListener::State::Opening)
     {
-        // A machine with several ports may answer from another one than it was called at.
+        // A machine with several ports may answer from another one than it was called at. Channel ids are easy
+        // to guess, so no other machine may, and no port that we know as somebody else's.
+        const bool isOtherPort = connection.address.ip == listener->GetAddress().ip && connection.channels == 0;
+        if (listener->mConnection != &connection && !isOtherPort)
+        {
+            return false;
+        }
         --listener->mConnection->channels;
         ++connection.channels;
         listener->mConnection = &connection;

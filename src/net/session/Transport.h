@@ -127,9 +127,6 @@ public:
     /// Only sends what waits.
     void Flush();
 
-    /// Grows with every flush: tells whether something queued earlier is on its way.
-    unsigned GetFlushCount() const { return mFlushCount; }
-
 private:
     /// What stands at the beginning of each datagram, after the magic.
     struct Nonce
@@ -177,7 +174,6 @@ private:
     std::vector<ByteVector> mBuffers; // of datagrams that are done with, to be filled again
     TrafficStatistics mStatistics;
     std::int64_t mNow = 0; // seconds, at the last update
-    unsigned mFlushCount = 0;
     ChannelId mLastId = 0;
 };
 

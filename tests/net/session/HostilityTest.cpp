@@ -159,6 +159,43 @@ TEST_F(HostilityTest, SomebodyElsesName)
     ExpectAllIsWell();
 }
 
+TEST_F(HostilityTest, MemberWhoPosesAsTheHost)
+{
+    ByteVector packet = {'Z', 'u', 'n', 'T', 8, 0, 99, 0, 28, 0};
+    PeerHeader().Write(packet);
+    SessionMessage::Write(SessionMessage::RouteCheckMessage{LanParty::SessionId, 1, 0}, packet);
+    party.At(2).wire.Send(party.GetAddress(1), packet);
+    party.Run(100);
+    EXPECT_TRUE(log.Contains("ignoring RouteCheck"));
+    EXPECT_FALSE(log.Contains("Got routecheck for existing Peer 1"));
+    ExpectAllIsWell();
+}
+
+TEST_F(HostilityTest, RefusedJoinersCannotAimTheHostAtOthers)
+{
+    const std::unique_ptr<Wire> victim = party.network.AddMachine();
+    std::string addresses;
+    for (int i = 0; i < 16; ++i)
+    {
+        addresses += victim->GetLocalAddress().ToString();
+    }
+    ByteVector message;
+    PeerHeader().Write(message);
+    SessionMessage::Write(SessionMessage::RequestJoinMessage{addresses, party.At(0).banned, LanParty::SessionId}, message);
+    ByteVector packet = {'Z', 'u', 'n', 'T', 8, 0, 99, 0, std::uint8_t(message.size()), std::uint8_t(message.size() >> 8)};
+    packet.insert(packet.end(), message.begin(), message.end());
+    for (int i = 0; i < 20; ++i)
+    {
+        stranger->Send(party.GetAddress(0), packet);
+        party.Run(100);
+    }
+    party.Run(12'000);
+    EXPECT_TRUE(log.Contains("Session denying join"));
+    Address from;
+    ByteVector datagram;
+    EXPECT_FALSE(victim->Receive(from, datagram));
+}
+
 /// A member may play along and never acknowledge anything: what he is sent again and again stays within
 /// limits, and the others don't notice.
 TEST_F(HostilityTest, MemberWhoAcknowledgesNothing)

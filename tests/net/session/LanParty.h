@@ -114,9 +114,9 @@ public:
 
     void Run(int milliseconds)
     {
-        for (; milliseconds > 0; milliseconds -= 20)
+        for (; milliseconds > 0; milliseconds -= 10)
         {
-            clock.Sleep(20);
+            clock.Sleep(10);
             for (const auto& machine : machines)
             {
                 if (!machine->isAlive)
@@ -135,7 +135,7 @@ public:
     void Host()
     {
         EXPECT_TRUE((*this)[0].Host(SessionId, "", {1}));
-        Run(20);
+        Run(40);
     }
 
     void Join(int index)

@@ -38,7 +38,8 @@ TEST_F(ReceiveWindowTest, BringsOrderedPiecesIntoOrder)
     EXPECT_EQ(Take(Ordered, 2, "b"), "b c ");
     EXPECT_EQ(Take(Ordered, 2, "b"), "");
     EXPECT_EQ(Take(Ordered, 4 + ReceiveWindow::Size, "far"), "");
-    EXPECT_EQ(window.GetMostWaiting(), 1u);
+    EXPECT_EQ(Take(Ordered, 5 + ReceiveWindow::Size, "farther"), "");
+    EXPECT_EQ(window.GetMostWaiting(), 1u) << "the far ones are not kept";
 
     PeerHeader answer;
     window.Acknowledge(answer);

@@ -82,7 +82,7 @@ public:
         return true;
     }
 
-    inline static std::atomic<bool> mIsBad = false; // while peers connect the line only delays
+    inline static std::atomic<bool> mIsBad = false;    // while peers connect the line only delays
     inline static std::atomic<std::size_t> mBytes = 0; // of all datagrams while it is bad, lost ones included
 
 private:
@@ -124,7 +124,8 @@ public:
             return mDelays.at(static_cast<std::size_t>((mDelays.size() - 1) * part));
         };
         state.counters["messages"] = static_cast<double>(mDelays.size());
-        state.counters["bytes"] = static_cast<double>(BadLine<Net::Address>::mBytes.exchange(0) + BadLine<ENetAddress>::mBytes.exchange(0));
+        state.counters["bytes"] = static_cast<double>(BadLine<Net::Address>::mBytes.exchange(0) +
+                                                      BadLine<ENetAddress>::mBytes.exchange(0));
         state.counters["p50"] = share(0.5);
         state.counters["p99"] = share(0.99);
         state.counters["max"] = mDelays.back();

@@ -1,7 +1,9 @@
 # cmake -D ROOT=<source folder> -D OUT=<file> -P SimulationBuild.cmake
 # One line that changes with the sources of the simulation. Machines compare it before they play together.
-file(GLOB_RECURSE sources ${ROOT}/src/kits/world/*.cpp ${ROOT}/src/kits/world/*.h ${ROOT}/src/kits/pack/*.cpp
-    ${ROOT}/src/kits/pack/*.h ${ROOT}/src/mods/*.cpp ${ROOT}/src/mods/*.h)
+include(${CMAKE_CURRENT_LIST_DIR}/SimulationSources.cmake)
+list(TRANSFORM simulation_sources PREPEND ${ROOT}/src/)
+file(GLOB_RECURSE sources ${simulation_sources})
+list(FILTER sources EXCLUDE REGEX "CMakeLists")
 list(SORT sources)
 set(hashes "")
 foreach(source ${sources})

@@ -1,5 +1,6 @@
 #include "app/MainLoop.h"
 
+#include "app/Messages.h"
 #include "kits/calc/FloatState.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
@@ -9,7 +10,6 @@
 #include "kits/host/Options.h"
 #include "kits/host/System.h"
 #include "kits/host/Window.h"
-#include "app/Messages.h"
 
 namespace
 {
@@ -17,7 +17,11 @@ constexpr int platformFailed = -1000;
 constexpr int crashed = -10;
 
 /// Options that take no value.
-constexpr std::string_view switches[] = {"autoconfig", "debugwindow", "dev", "fastload", "filelog", "forceactive", "multiple_instances", "multithreading", "noappwindow", "nofonts", "nofx", "nomovies", "nomultithreading", "nophysics", "norender", "nosound", "nulldevice", "perftest", "pressanykey", "startpaused", "takefocus", "window"};
+constexpr std::string_view switches[] = {
+    "autoconfig",         "debugwindow",    "dev",         "fastload", "filelog",    "forceactive",
+    "multiple_instances", "multithreading", "noappwindow", "nofonts",  "nofx",       "nomovies",
+    "nomultithreading",   "nophysics",      "norender",    "nosound",  "nulldevice", "perftest",
+    "pressanykey",        "startpaused",    "takefocus",   "window"};
 
 /// Options, folders, window and input. What was begun ends with it.
 class Platform

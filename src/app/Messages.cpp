@@ -11,6 +11,8 @@ void ShowMessage(int title, int text, const char16_t* titleFallback, const char1
 
 void ShowUserFolderFailure()
 {
-    Plat::Window::ShowMessage(u"Halvorn", u"The game can't write its log file or its folder for settings and saved games. "
-        u"Please check that the folder \"Halvorn\" in ~/.local/share may be written and that the disk is not full.");
+    Plat::Window::ShowMessage(
+        u"Halvorn", u"The game can't write its log file or its folder for settings and saved games. "
+                    u"Please check that the folder \"Halvorn\" in ~/.local/share may be written and that the "
+                    u"disk is not full.");
 }

@@ -4,5 +4,6 @@
 void ShowMessage(int title, int text, const char16_t* titleFallback = u"",
                  const char16_t* textFallback = u"");
 
-/// The start ends because the user's folder, or the log file, can't be written. Works before texts are loaded.
+/// The start ends because the user's folder, or the log file, can't be written. Works before texts are
+/// loaded.
 void ShowUserFolderFailure();

@@ -1,6 +1,7 @@
 #include "app/StartupSteps.h"
 
 #include "app/GameApp.h"
+#include "app/Messages.h"
 #include "app/config/AppConfigFiles.h"
 #include "app/config/GraphicsSettings.h"
 #include "app/config/UserFolders.h"
@@ -9,21 +10,20 @@
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
 #include "kits/host/Logger.h"
 #include "kits/host/Options.h"
 #include "kits/host/System.h"
 #include "kits/host/Window.h"
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Archive.h"
+#include "kits/vault/FilePath.h"
 #include "kits/vault/Services.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
 #include "scene/SceneList.h"
 #include "ui/CursorManager.h"
 #include "world/WorldManager.h"
-#include "app/Messages.h"
-#include "kits/fault/Utf.h"
-#include "kits/vault/FilePath.h"
 
 using InitList::EntryLoadVoid;
 using InitList::NoLoad;
@@ -217,9 +217,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
         },
         MathBox::Shutdown);
     Add(list, "ArchiveManager", EntryLoadVoid(ArchiveManager::Startup), ArchiveManager::Shutdown);
-    Add(
-        list, "Filesystem", AddUserFolders,
-        UserFolders::RemoveAliases);
+    Add(list, "Filesystem", AddUserFolders, UserFolders::RemoveAliases);
     Add(
         list, "Load Scheduler", [] { return Check(LoadScheduler::Startup(), "LoadScheduler::Startup()"); },
         LoadScheduler::Shutdown);
@@ -243,7 +241,8 @@ void StartupSteps::RegisterGlobal(GameApp& app)
     Add(list, "Load/Save Config Settings", EntryLoadVoid([] {
             // a run without a picture leaves a file without any choice of quality
             const bool isLoaded = SystemConfig::Load(settingsFile, false);
-            if (std::string path = settingsFile; !isLoaded && FilePath::GetFileType(path) == FilePlain && FilePath::ConvertFromAlias(path))
+            if (std::string path = settingsFile;
+                !isLoaded && FilePath::GetFileType(path) == FilePlain && FilePath::ConvertFromAlias(path))
             {
                 UserFolders::SetAside(Fault::ToWide(path));
             }

@@ -222,6 +222,7 @@ void GameObj::MigrateAIPlayer(std::uint32_t slotIndex, StationId target, bool wa
         return;
     }
     slot.stationId = target;
+    slot.hasMigrated = true;
     const bool isHere = target == match.info.localStationId;
     slot.type = isHere ? GameInfo::LocalComputer : GameInfo::RemoteComputer;
     if (isHere)

@@ -271,13 +271,18 @@ bool SimulationController::ExecuteCommand(World& world, StationId station,
     return true;
 }
 
-/// In a networked match a human's orders must come from his own station.
+/// In a networked match a player's orders must come from the station that runs him. When two stations leave
+/// at once, peers may disagree for some frames on who took a computer player over: there the check must not
+/// decide.
 bool SimulationController::IsSenderGenuine(World& world, StationId station, const Player* sender) const
 {
     if (!sender || mInfo.gameType != GameInfo::Multiplayer)
         return true;
     const int claimed = mInfo.FindPlayerByKey(sender->GetID());
-    if (claimed < 0 || mInfo.players[std::size_t(claimed)].IsComputer())
+    if (claimed < 0)
+        return true;
+    const GameInfo::PlayerSlot& slot = mInfo.players[std::size_t(claimed)];
+    if (slot.IsComputer() && (slot.stationId == station || slot.hasMigrated))
         return true;
     const int real = mInfo.FindPlayerById(station);
     const Player* player =

@@ -28,7 +28,8 @@ LuaConfig& GetProfile(const char* function)
 
 void SetProfileVariable(const char* key, const char* value)
 {
-    constexpr std::size_t maxLength = 4096, maxVariables = 4096; // far below what the profile can be read with
+    constexpr std::size_t maxLength = 4096,
+                          maxVariables = 4096; // far below what the profile can be read with
     if (std::strlen(key) > maxLength || std::strlen(value) > maxLength)
     {
         LuaBinding::RaiseError("PlayerProfile_SetVar: the text is too long");

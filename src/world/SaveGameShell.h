@@ -26,6 +26,7 @@ bool SkipHeader(ByteStream& in);
 /// Ends the file.
 void WriteSeal(RamStream& file);
 
-/// False for a sealed file that was altered. One without a seal passes; its chunks tell whether it is complete. The position stays.
+/// False for a sealed file that was altered. One without a seal passes; its chunks tell whether it is
+/// complete. The position stays.
 bool IsWhole(ByteStream& in);
 }

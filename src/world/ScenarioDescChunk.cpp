@@ -1,10 +1,10 @@
 // The description of a scenario as a chunk of saved games, replays and scenario files.
 
 #include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
 #include "kits/host/Crt.h"
 #include "kits/vault/Path.h"
 #include "world/WorldManager.h"
-#include "kits/fault/Utf.h"
 
 namespace
 {

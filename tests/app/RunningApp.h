@@ -154,7 +154,8 @@ public:
             Plat::Input::Inject(event);
             if (event.character) // as a real keyboard does
             {
-                Plat::Input::Inject({.type = Plat::InputEvent::Character, .device = 1, .character = character});
+                Plat::Input::Inject(
+                    {.type = Plat::InputEvent::Character, .device = 1, .character = character});
             }
         }
     }

@@ -46,6 +46,10 @@ TEST(DcaCondition, JoinsItsTerms)
     } cases[] = {
         {"nothing asked", {}, true},
         {"all true", {yes, SubCondition::InState(mode, calm), SubCondition::InRange(health, 50, 60)}, true},
+        {"at most, on the bound", {SubCondition::Compares(speed, SubCondition::LessEqual, 5)}, true},
+        {"at most, beyond it", {SubCondition::Compares(speed, SubCondition::LessEqual, 4.9f)}, false},
+        {"less, on the bound", {SubCondition::Compares(speed, SubCondition::Less, 5)}, false},
+        {"not equal", {SubCondition::Compares(speed, SubCondition::NotEqual, 5)}, false},
         {"one false", {yes, no}, false},
         {"no choice true", {yes, Or(no), Or(Not(yes))}, false},
         {"one choice true", {yes, Or(no), Or(yes)}, true},

@@ -58,6 +58,31 @@ TEST(MatchPicture, AnswersNewSettingsInTheMiddleOfAMatch)
     }
 }
 
+TEST(MatchPicture, ThePictureNeverRunsAheadOfTheSimulation)
+{
+    struct Clock : Viz::Observer
+    {
+        void OnObjectAdded(Viz::Object&) override {}
+        void OnObjectRemoved(Viz::Object&) override {}
+        void Update(float step) override { seconds += step; }
+        float seconds = 0;
+    };
+    TestGame::Get();
+    const Screen screen;
+    SeenMatch match;
+    match.Start();
+    match.Load();
+    match.RunSeconds(0.5f);
+    Clock clock;
+    Viz::Manager::Get()->AddObserver(&clock);
+    match.game.RequestPause(true, true);
+    match.RunSeconds(2);
+    EXPECT_LE(clock.seconds, World::FrameSeconds);
+    match.game.RequestPause(false, true);
+    match.RunSeconds(1);
+    EXPECT_NEAR(clock.seconds, 1, 2.5f * World::FrameSeconds);
+}
+
 TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
 {
     TestGame::Get();

@@ -145,6 +145,7 @@ TEST(GameObj, NothingIsLeftOfFiftyMatches)
             demo.Load();
             demo.Play(20);
             EXPECT_EQ(demo.game.GetCurrentFrame(), 20u);
+            demo.game.SetSimulationEnabled(false); // left in the middle of a cinematic
         }
         demo.game.ShutdownGameObj(false);
         EXPECT_FALSE(World::Current());

@@ -62,9 +62,9 @@ public:
         message.WriteU32(kick);
         mLink.SendToAll(ModMessageController::Channel, message.GetBytes());
     }
-    void AskToLeave(StationId target)
+    void AskToLeave(StationId target, std::uint32_t reason = SyncMessage::DropRequestMessage::Lagging)
     {
-        const SyncMessage::DropRequestMessage request{SyncMessage::DropRequestMessage::Lagging, 0};
+        const SyncMessage::DropRequestMessage request{reason, 0};
         mLink.SendTo(target, SyncMessage::Channel, request.Write());
     }
 
@@ -221,6 +221,19 @@ TEST(NetworkPeers, WhoIsVotedOutHereLeaves)
     EXPECT_TRUE(match.game.IsMatchOver());
     EXPECT_EQ(match.end.reason, MatchEnd::KickedOut);
     EXPECT_FALSE(match.hub.IsThere(here));
+}
+
+TEST(NetworkPeers, OnlyTheHostDeclaresAPeerOutOfSync)
+{
+    PeerMatch match(2);
+    match.Station(3).AskToLeave(StationId(2), SyncMessage::DropRequestMessage::OutOfSync);
+    match.Step();
+    match.Step();
+    EXPECT_FALSE(match.game.IsMatchOver());
+    match.Station(1).AskToLeave(StationId(2), SyncMessage::DropRequestMessage::OutOfSync);
+    match.Step();
+    match.Step();
+    EXPECT_TRUE(match.game.IsMatchOver());
 }
 
 TEST(NetworkPeers, WhoLosesHisAccountLeaves)

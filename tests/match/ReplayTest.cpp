@@ -3,8 +3,8 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 
-#include <gtest/gtest.h>
 #include <csignal>
+#include <gtest/gtest.h>
 #include <sys/resource.h>
 
 namespace

@@ -227,8 +227,10 @@ TEST(SimulationController, OrdersInAnothersNameAreNotCarriedOut)
     deliver(StationId(1), mine);
     EXPECT_EQ(GetGoal(net.match, 0).x, 5);
 
-    net.match.info.players[1].type = GameInfo::RemoteComputer; // any station may speak for computers
+    net.match.info.players[1].type = GameInfo::RemoteComputer;
     deliver(StationId(1), his);
+    EXPECT_EQ(GetGoal(net.match, 1).x, 0) << "station 2 runs that computer player";
+    deliver(StationId(2), his);
     EXPECT_EQ(GetGoal(net.match, 1).x, 6);
 }
 

@@ -251,6 +251,10 @@ TEST_F(VizTest, ViewsSeeWhatLiesInFrontOfThem)
     near->box = {{-1, -1, -21}, {1, 1, -19}};
     manager->Traverse(0);
     EXPECT_EQ(view.GetVisibleObjects().size(), 2u);
+
+    manager->DestroyObject(near);
+    manager->Flush();
+    EXPECT_EQ(view.GetVisibleObjects().size(), 1u);
 }
 
 /// Notes everything, and can leave or destroy in the middle of a call.

@@ -1,8 +1,8 @@
 #include "TestGame.h"
 
 #include "kits/calc/Hash.h"
-#include "kits/image/Jpeg.h"
 #include "kits/fault/Utf.h"
+#include "kits/image/Jpeg.h"
 
 namespace
 {

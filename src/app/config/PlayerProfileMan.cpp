@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/config/UserFolders.h"
 #include "kits/calc/ByteBuffer.h"
 #include "kits/calc/Text.h"
 #include "kits/core/ConfigFile.h"
@@ -12,7 +13,6 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/script/LuaRead.h"
 #include "kits/vault/FilePath.h"
-#include "app/config/UserFolders.h"
 
 namespace
 {
@@ -152,7 +152,8 @@ bool PlayerProfileMan::SaveProfile()
     {
         return false;
     }
-    const auto file = mCurrent->maySave ? FilePathHDRaw::UnaliasedFileOpen(mCurrent->path, StreamWrite) : nullptr;
+    const auto file =
+        mCurrent->maySave ? FilePathHDRaw::UnaliasedFileOpen(mCurrent->path, StreamWrite) : nullptr;
     if (file && LuaConfigSave::SaveLua(*file, mCurrent->config) && file->Close())
     {
         return true;

@@ -41,7 +41,7 @@ public:
         std::u16string name;
         std::u16string path; // of the settings on the disk
         LuaConfig config;
-        int crashFile = 0; // the settings join crash reports
+        int crashFile = 0;   // the settings join crash reports
         bool maySave = true; // not over a file that could neither be read nor set aside
     };
 

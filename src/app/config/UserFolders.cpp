@@ -1,15 +1,15 @@
 #include "app/config/UserFolders.h"
 
-#include <string>
 #include <cstdio>
+#include <string>
 
+#include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/File.h"
 #include "kits/host/Options.h"
-#include "kits/vault/FilePath.h"
-#include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
 #include "kits/phrase/Localizer.h"
+#include "kits/vault/FilePath.h"
 
 namespace
 {
@@ -82,7 +82,9 @@ bool UserFolders::SetAside(std::u16string_view file)
         return false;
     }
     // The settings are read before the texts.
-    const std::u16string message = Localizer::GetString(messageText, u"A file could not be read. The game goes on without it and has kept it as:");
-    Plat::Window::ShowMessage(Localizer::GetString(titleText, u"Damaged file"), message + u"\n" + Fault::ToWide(aside));
+    const std::u16string message = Localizer::GetString(
+        messageText, u"A file could not be read. The game goes on without it and has kept it as:");
+    Plat::Window::ShowMessage(Localizer::GetString(titleText, u"Damaged file"),
+                              message + u"\n" + Fault::ToWide(aside));
     return true;
 }

@@ -12,6 +12,7 @@ bool AddAliases();
 /// "log:" stays, so that everybody can write to the end.
 void RemoveAliases();
 
-/// Renames a file of the user that can't be read, so that the next save doesn't destroy it, and tells the player.
+/// Renames a file of the user that can't be read, so that the next save doesn't destroy it, and tells the
+/// player.
 bool SetAside(std::u16string_view file);
 }

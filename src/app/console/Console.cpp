@@ -6,8 +6,8 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/host/System.h"
-#include "kits/script/LuaState.h"
 #include "kits/script/LuaSandbox.h"
+#include "kits/script/LuaState.h"
 
 using Plat::ComboKey;
 using Plat::InputEvent;

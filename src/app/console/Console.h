@@ -137,7 +137,7 @@ private:
     int mHistoryIndex = -1;           // -1: not browsing
     std::set<std::string, IgnoreCase> mKeywords;
     bool mIsCompleting = false;
-    char32_t mLetterOfOwnKey = 0; // that opened or closed the console; it follows as an event of its own
+    char32_t mLetterOfOwnKey = 0;     // that opened or closed the console; it follows as an event of its own
     std::u16string mCompletionPrefix; // as it was typed
     float mSlide = 0;                 // the lower edge
     float mTime = 0, mCursorTime = 0; // the cursor's blinking begins at cursor time

@@ -311,7 +311,8 @@ void Renderer::Present(float gamma)
     if (std::abs(gamma - 1) < 0.01f)
     {
         const GLenum filter = area.width == mWidth && area.height == mHeight ? GL_NEAREST : GL_LINEAR;
-        glBlitFramebuffer(0, 0, mWidth, mHeight, area.x, area.y + area.height, area.x + area.width, area.y, GL_COLOR_BUFFER_BIT, filter);
+        glBlitFramebuffer(0, 0, mWidth, mHeight, area.x, area.y + area.height, area.x + area.width, area.y,
+                          GL_COLOR_BUFFER_BIT, filter);
     }
     else
     {

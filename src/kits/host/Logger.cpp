@@ -10,8 +10,8 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
-#include <unistd.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace Plat::Logger
 {
@@ -40,7 +40,8 @@ static int Open(const std::string& path)
     if (file < 0)
         return -1;
     struct stat status;
-    const bool isDevice = fstat(file, &status) == 0 && !S_ISREG(status.st_mode); // /dev/null, a terminal, a pipe
+    const bool isDevice =
+        fstat(file, &status) == 0 && !S_ISREG(status.st_mode); // /dev/null, a terminal, a pipe
     if (!isDevice && (flock(file, LOCK_EX | LOCK_NB) != 0 || ftruncate(file, 0) != 0))
     {
         close(file);

@@ -5,13 +5,13 @@
 #include "kits/host/Crt.h"
 #include "kits/host/File.h"
 
+#include <algorithm>
 #include <charconv>
 #include <fstream>
 #include <iterator>
 #include <map>
 #include <string_view>
 #include <vector>
-#include <algorithm>
 
 namespace Plat::Options
 {
@@ -111,7 +111,8 @@ static void Take(const std::vector<std::string>& words, std::span<const std::str
 
         if (const std::size_t equals = name.find('='); equals != name.npos)
             Values()[Key(name.substr(0, equals))] = name.substr(equals + 1);
-        else if (dashed && i + 1 < words.size() && IsValue(words[i + 1]) && std::ranges::count(switches, Key(name)) == 0)
+        else if (dashed && i + 1 < words.size() && IsValue(words[i + 1]) &&
+                 std::ranges::count(switches, Key(name)) == 0)
             Values()[Key(name)] = words[++i];
         else
             Values()[Key(name)].clear();

@@ -97,16 +97,18 @@ static void CatchDisplayErrors()
         if (void* set = dlsym(xlib, setter))
             reinterpret_cast<void* (*)(decltype(handler))>(set)(handler);
     };
-    install("XSetErrorHandler", +[](void*, DisplayError* error) {
-        constexpr unsigned char badDrawable = 9;
-        if (error->code == badDrawable && !gCloseRequested.exchange(true))
-            dbTimeStampedTracefAux("WINDOW -- the window is gone");
-        return 0;
-    });
-    install("XSetIOErrorHandler", +[](void*) -> int {
-        dbTimeStampedTracefAux("WINDOW -- the display is gone");
-        std::_Exit(EXIT_FAILURE);
-    });
+    install(
+        "XSetErrorHandler", +[](void*, DisplayError* error) {
+            constexpr unsigned char badDrawable = 9;
+            if (error->code == badDrawable && !gCloseRequested.exchange(true))
+                dbTimeStampedTracefAux("WINDOW -- the window is gone");
+            return 0;
+        });
+    install(
+        "XSetIOErrorHandler", +[](void*) -> int {
+            dbTimeStampedTracefAux("WINDOW -- the display is gone");
+            std::_Exit(EXIT_FAILURE);
+        });
     dlclose(xlib);
 }
 

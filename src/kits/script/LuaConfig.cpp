@@ -2,8 +2,8 @@
 
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
-#include "kits/script/LuaState.h"
 #include "kits/script/LuaSandbox.h"
+#include "kits/script/LuaState.h"
 
 namespace
 {

@@ -57,7 +57,8 @@ private:
     static bool IsInClass(unsigned char letter, unsigned char name)
     {
         constexpr std::string_view names = "acdlpsuwx";
-        constexpr int (*tests[])(int) = {isalpha, iscntrl, isdigit, islower, ispunct, isspace, isupper, isalnum, isxdigit};
+        constexpr int (*tests[])(int) = {isalpha, iscntrl, isdigit, islower, ispunct,
+                                         isspace, isupper, isalnum, isxdigit};
         const size_t index = names.find(char(std::tolower(name)));
         if (index == names.npos && std::tolower(name) != 'z')
             return letter == name;
@@ -69,12 +70,14 @@ private:
         const auto byte = [this](size_t at) { return static_cast<unsigned char>(mPattern[at]); };
         mSteps += std::int64_t(end - item);
         if (byte(item) != '[')
-            return byte(item) == '%' ? IsInClass(letter, byte(item + 1)) : byte(item) == '.' || byte(item) == letter;
+            return byte(item) == '%' ? IsInClass(letter, byte(item + 1))
+                                     : byte(item) == '.' || byte(item) == letter;
         const bool isInverse = byte(item + 1) == '^';
         for (size_t at = item + 1 + isInverse; at + 1 < end; ++at)
         {
             const bool isClass = byte(at) == '%', isRange = !isClass && byte(at + 1) == '-' && at + 3 < end;
-            if (isClass ? IsInClass(letter, byte(at + 1)) : letter >= byte(at) && letter <= byte(isRange ? at + 2 : at))
+            if (isClass ? IsInClass(letter, byte(at + 1))
+                        : letter >= byte(at) && letter <= byte(isRange ? at + 2 : at))
                 return !isInverse;
             at += isClass ? 1 : isRange ? 2 : 0;
         }
@@ -143,7 +146,8 @@ private:
     size_t MatchFrontier(size_t at, size_t set)
     {
         const size_t end = PatternAt(set) == '[' ? SkipClass(set) : Refuse();
-        if (end == NoMatch || Accepts(at ? mText[at - 1] : 0, set, end) || !Accepts(at < mText.size() ? mText[at] : 0, set, end))
+        if (end == NoMatch || Accepts(at ? mText[at - 1] : 0, set, end) ||
+            !Accepts(at < mText.size() ? mText[at] : 0, set, end))
             return NoMatch;
         return Match(at, end);
     }
@@ -153,7 +157,8 @@ private:
         const size_t index = size_t(mPattern[item + 1] - '1');
         if (index >= mCaptures.size() || mCaptures[index].end == NoMatch)
             return Refuse();
-        const std::string_view captured = mText.substr(mCaptures[index].begin, mCaptures[index].end - mCaptures[index].begin);
+        const std::string_view captured =
+            mText.substr(mCaptures[index].begin, mCaptures[index].end - mCaptures[index].begin);
         mSteps += std::int64_t(captured.size());
         return mText.substr(at).starts_with(captured) ? Match(at + captured.size(), item + 2) : NoMatch;
     }
@@ -163,7 +168,9 @@ private:
         const size_t end = SkipClass(item);
         if (end == NoMatch)
             return NoMatch;
-        const auto accepts = [&](size_t place) { return place < mText.size() && Accepts(mText[place], item, end); };
+        const auto accepts = [&](size_t place) {
+            return place < mText.size() && Accepts(mText[place], item, end);
+        };
         const char repeat = PatternAt(end);
         if (repeat == '-')
         {
@@ -192,13 +199,15 @@ private:
 };
 }
 
-std::int64_t CountPatternSteps(std::string_view text, std::string_view pattern, PatternSearch search, std::int64_t limit)
+std::int64_t CountPatternSteps(std::string_view text, std::string_view pattern, PatternSearch search,
+                               std::int64_t limit)
 {
     PatternTrial trial(text, pattern, limit);
     for (size_t at = 0; at <= text.size() && !trial.IsOver();)
     {
         const size_t end = trial.MatchAt(at);
-        if (search == PatternSearch::AtStart || (search == PatternSearch::First && end != PatternTrial::NoMatch))
+        if (search == PatternSearch::AtStart ||
+            (search == PatternSearch::First && end != PatternTrial::NoMatch))
             break;
         at = end != PatternTrial::NoMatch && end > at ? end : at + 1;
     }

@@ -123,10 +123,12 @@ constexpr struct
     const char *library, *name;
     CostFunction cost;
 } CostlyFunctions[] = {
-    {"string", "find", GetFindCost},        {"string", "match", GetMatchCost},   {"string", "gmatch", GetIterationCost},
-    {"string", "gfind", GetIterationCost},  {"string", "gsub", GetReplacementCost}, {"string", "rep", GetRepeatCost},
-    {"table", "insert", GetInsertCost},     {"table", "sort", GetListCost},      {"table", "concat", GetListCost},
-    {"coroutine", "create", GetThreadCost}, {"coroutine", "wrap", GetThreadCost},
+    {"string", "find", GetFindCost},        {"string", "match", GetMatchCost},
+    {"string", "gmatch", GetIterationCost}, {"string", "gfind", GetIterationCost},
+    {"string", "gsub", GetReplacementCost}, {"string", "rep", GetRepeatCost},
+    {"table", "insert", GetInsertCost},     {"table", "sort", GetListCost},
+    {"table", "concat", GetListCost},       {"coroutine", "create", GetThreadCost},
+    {"coroutine", "wrap", GetThreadCost},
 };
 
 /// Upvalues: Lua's own function, which needs none itself, and its place in CostlyFunctions.
@@ -168,7 +170,8 @@ int CallHost(lua_State* L)
     for (int i = 1; i <= count; ++i)
     {
         if (lua_type(L, i) == LUA_TSTRING && !IsPlainWord(GetText(L, i)))
-            return luaL_error(L, "a map may hand only plain words to '%s'", lua_tostring(L, lua_upvalueindex(2)));
+            return luaL_error(L, "a map may hand only plain words to '%s'",
+                              lua_tostring(L, lua_upvalueindex(2)));
     }
     lua_State* host = GetHostStack(L);
     if (!lua_checkstack(host, count + LUA_MINSTACK))

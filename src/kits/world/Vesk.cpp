@@ -7,12 +7,12 @@
 
 #include "kits/core/DebugRender.h"
 #include "kits/fault/Fault.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "kits/world/VeskInternal.h"
 #include "kits/world/World.h"
-#include "kits/script/LuaSandbox.h"
 
 const char* const Vesk::FILE_EXT = "vesk";
 const char* const Vesk::EVENTS_FILE_EXT = "events";
@@ -350,7 +350,8 @@ static bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaCon
 void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool once)
 {
     RemoveRule(function);
-    if (std::ranges::count(mRules, false, &VeskRule::removed) >= std::ptrdiff_t(MaxRules) || mRules.size() >= 4 * MaxRules)
+    if (std::ranges::count(mRules, false, &VeskRule::removed) >= std::ptrdiff_t(MaxRules) ||
+        mRules.size() >= 4 * MaxRules)
         LuaBinding::RaiseError("Rule_Add: too many rules");
     mRules.push_back(std::make_unique<VeskRule>(
         VeskRule{function, period, mWorld.GetCurrentFrame() + period, once, false}));

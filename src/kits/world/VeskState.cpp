@@ -5,6 +5,7 @@
 
 #include <lua.hpp>
 
+#include "kits/script/LuaSandbox.h"
 #include "kits/script/LuaState.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/LuaHandles.h"
@@ -12,7 +13,6 @@
 #include "kits/world/Vesk.h"
 #include "kits/world/VeskInternal.h"
 #include "kits/world/World.h"
-#include "kits/script/LuaSandbox.h"
 
 namespace
 {

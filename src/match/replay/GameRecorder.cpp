@@ -381,7 +381,8 @@ std::optional<std::string> GameRecorder::ReadTempInfo()
 bool GameRecorder::SaveReplay(std::string_view path, std::u16string_view name)
 {
     GameInfo info;
-    const std::optional<Replay> replay = isLastRecordingStale ? std::nullopt : OpenReplay(LastRecording, info);
+    const std::optional<Replay> replay =
+        isLastRecordingStale ? std::nullopt : OpenReplay(LastRecording, info);
     if (!replay)
         return false;
     const Bytes records = ReadRest(*replay->stream);

@@ -104,6 +104,7 @@ struct GameInfo
         std::uint32_t aiDifficulty = 4; // 0 to 3 once a computer player is set up
         std::uint32_t team = 0;
         StationId stationId = StationId::None; // of the peer that runs this player
+        bool hasMigrated = false;              // to another station, during the match; never stored
         std::uint64_t profileId = 0;           // online profile of a human; 0 = none
         std::uint32_t simPlayerId = 0;         // set when the match creates its players
         std::uint32_t armyParam = 1;

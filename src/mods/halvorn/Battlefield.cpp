@@ -5,15 +5,15 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/core/SystemConfig.h"
+#include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
 #include "kits/panel/RenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
+#include "kits/vault/Chunky.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Player.h"
 #include "mods/halvorn/Hud.h"
-#include "kits/vault/Chunky.h"
-#include "kits/fault/Fault.h"
 
 namespace Halvorn
 {
@@ -85,7 +85,8 @@ void Battlefield::SaveView(Chunky& out) const
         return;
     const Math::Vector3f target = mCamera->GetTargetPosition();
     out.WriteDataChunk(ViewChunk, 1);
-    for (const float value : {target.x, target.y, target.z, mCamera->GetOrbit(), mCamera->GetDeclination(), mCamera->GetZoom()})
+    for (const float value :
+         {target.x, target.y, target.z, mCamera->GetOrbit(), mCamera->GetDeclination(), mCamera->GetZoom()})
         out.WriteF32(value);
     out.PopChunk();
 }

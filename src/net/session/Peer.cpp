@@ -47,7 +47,9 @@ private:
     {
         if (GetState() == RouteState::Closed || GetState() == RouteState::ClosedByRemote)
         {
-            dbTimeStampedTracefAux(GetState() == RouteState::Closed ? "Closed route %u<>%u for PeerID %u at %s" : "Closed route %u<>%u by remote request for PeerID %u at %s",
+            dbTimeStampedTracefAux(GetState() == RouteState::Closed
+                                       ? "Closed route %u<>%u for PeerID %u at %s"
+                                       : "Closed route %u<>%u by remote request for PeerID %u at %s",
                                    GetId(), GetRemoteId(), mPeer.id, GetAddress().ToString());
         }
     }
@@ -114,16 +116,20 @@ void Peer::AcceptRoute(const Address& address, Transport::ChannelId remoteId)
     }
     if (remoteId == 0)
     {
-        dbTimeStampedTracefAux("Peer::AcceptRoute - route %u<>%u pending accept @ %s for peerID:%u", route->GetId(), remoteId, address.ToString(), id);
+        dbTimeStampedTracefAux("Peer::AcceptRoute - route %u<>%u pending accept @ %s for peerID:%u",
+                               route->GetId(), remoteId, address.ToString(), id);
     }
     else if (route->GetState() == RouteState::Opening)
     {
         mTransport.AcceptChannel(*route, remoteId);
-        dbTimeStampedTracefAux("Peer::AcceptRoute - accepted route %u<>%u %s for peerID:%u", route->GetId(), remoteId, address.ToString(), id);
+        dbTimeStampedTracefAux("Peer::AcceptRoute - accepted route %u<>%u %s for peerID:%u", route->GetId(),
+                               remoteId, address.ToString(), id);
     }
     else
     {
-        dbTimeStampedTracefAux("Peer::AcceptRoute - cant accept route %u<>%u %s for peerID:%u (its in state %d)", route->GetId(), remoteId, address.ToString(), id, int(route->GetState()));
+        dbTimeStampedTracefAux(
+            "Peer::AcceptRoute - cant accept route %u<>%u %s for peerID:%u (its in state %d)", route->GetId(),
+            remoteId, address.ToString(), id, int(route->GetState()));
     }
 }
 
@@ -142,9 +148,7 @@ bool Peer::HasOpenRouteTo(std::uint32_t ip) const
 
 bool Peer::HasUsableRoute() const
 {
-    return std::any_of(mRoutes.begin(), mRoutes.end(), [](const auto& route) {
-        return route->IsUsable();
-    });
+    return std::any_of(mRoutes.begin(), mRoutes.end(), [](const auto& route) { return route->IsUsable(); });
 }
 
 std::string Peer::GetRouteAddresses() const
@@ -380,12 +384,18 @@ void Peer::LogStatus() const
     const char *local = isLocal ? "local " : "      ", *host = isHost ? "host " : "     ";
     if (HasOpenRoute())
     {
-        dbTimeStampedTracefAux("%s%sPeerID %u CONN ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u @%s (ping=%dms) %.2f%%, pending=%d, dead=%d",
-            local, host, id, trips.count, trips.average, trips.deviation, mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(), GetRouteAddresses(), GetPing(), delivered, isPending, isMarkedForDeath);
+        dbTimeStampedTracefAux("%s%sPeerID %u CONN ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u "
+                               "@%s (ping=%dms) %.2f%%, pending=%d, dead=%d",
+                               local, host, id, trips.count, trips.average, trips.deviation,
+                               mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(),
+                               GetRouteAddresses(), GetPing(), delivered, isPending, isMarkedForDeath);
         return;
     }
-    dbTimeStampedTracefAux("%s%sPeerID %u PROX ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u (ip=%s), pending=%d, dead=%d",
-        local, host, id, trips.count, trips.average, trips.deviation, mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(), addressList, isPending, isMarkedForDeath);
+    dbTimeStampedTracefAux("%s%sPeerID %u PROX ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u "
+                           "(ip=%s), pending=%d, dead=%d",
+                           local, host, id, trips.count, trips.average, trips.deviation,
+                           mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(),
+                           addressList, isPending, isMarkedForDeath);
 }
 
 }

@@ -2,16 +2,16 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
-#include <optional>
 
+#include "net/core/Clock.h"
 #include "net/session/ProxyList.h"
 #include "net/session/ReceiveWindow.h"
 #include "net/session/SendWindow.h"
 #include "net/session/SessionMessage.h"
 #include "net/session/Transport.h"
-#include "net/core/Clock.h"
 
 namespace Net
 {
@@ -67,7 +67,8 @@ public:
     std::string addressList;       // as it announced them
     ByteVector customData;
     std::int64_t lastHeard = GetSteadySeconds(); // over a route or a relay; pings don't count
-    std::optional<SessionMessage::IntegrityCheckMessage> earlyCheck; // came before we knew that we are the host
+    std::optional<SessionMessage::IntegrityCheckMessage>
+        earlyCheck; // came before we knew that we are the host
 
     // Routes: addresses under which it may be reached.
 

@@ -197,11 +197,14 @@ std::optional<SessionEvent> Session::GetEvent()
             if (const Peer* peer = FindPeer(farewell->peer.id))
             {
                 DestroyPeer(peer);
-                dbTimeStampedTracefAux("Session::GetEvent DestroyPeer success Peer %u removed", farewell->peer.id);
+                dbTimeStampedTracefAux("Session::GetEvent DestroyPeer success Peer %u removed",
+                                       farewell->peer.id);
             }
             else
             {
-                dbTimeStampedTracefAux("Session::GetEvent DestroyPeer error Peer %u not found, possibly already removed?", farewell->peer.id);
+                dbTimeStampedTracefAux(
+                    "Session::GetEvent DestroyPeer error Peer %u not found, possibly already removed?",
+                    farewell->peer.id);
             }
             if (farewell->peer.isLocal)
             {

@@ -8,12 +8,12 @@
 #include <string>
 #include <vector>
 
+#include "kits/fault/Fault.h"
 #include "net/session/BroadcastListener.h"
 #include "net/session/Peer.h"
 #include "net/session/ProxyList.h"
 #include "net/session/SessionEvent.h"
 #include "net/session/Transport.h"
-#include "kits/fault/Fault.h"
 
 namespace Net
 {

@@ -15,9 +15,9 @@ namespace Net
 {
 
 static constexpr std::size_t MaxAddresses = 16;
-static constexpr int MaxApplicants = 16; // at once; others ask again by themselves
+static constexpr int MaxApplicants = 16;            // at once; others ask again by themselves
 static constexpr std::size_t MaxAddressChecks = 48; // each is a datagram a second to wherever a peer says
-static constexpr int MaxRouteChecks = 3; // in answer to each other
+static constexpr int MaxRouteChecks = 3;            // in answer to each other
 static constexpr std::int64_t AddressCheckSeconds = 11;
 
 /// Each address ends with its semicolon.
@@ -51,7 +51,8 @@ void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteI
     }
     if (header.flags & Unfit)
     {
-        TraceBounded("Peer::ProcessNewIncoming ignoring unhandleable introduction message, flagBits = %u", header.flags);
+        TraceBounded("Peer::ProcessNewIncoming ignoring unhandleable introduction message, flagBits = %u",
+                     header.flags);
         return;
     }
     ByteVector payload(message.begin() + PeerHeader::Size, message.end());
@@ -77,18 +78,24 @@ bool Session::MayApply(const Address& from, std::uint64_t sessionId)
 {
     if (!mLocalPeer->isHost)
     {
-        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring Join request from %s, RequestJoinMessage, we're not the host.", from.ToString());
+        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring Join request from %s, "
+                     "RequestJoinMessage, we're not the host.",
+                     from.ToString());
         return false;
     }
     if (sessionId != mSessionId)
     {
-        TraceBounded("Session - rcv'd Join request from %s to sid %llX, didnt match our sid %llX", from.ToString(), sessionId, mSessionId);
+        TraceBounded("Session - rcv'd Join request from %s to sid %llX, didnt match our sid %llX",
+                     from.ToString(), sessionId, mSessionId);
         return false;
     }
     const auto user = std::ranges::find_if(mPeers, [&](const auto& peer) { return peer->HasRoute(from); });
     if (user != mPeers.end())
     {
-        TraceBounded((*user)->isPending ? "Session - rcv'd Join request - address %s in use by pending peer (ignoring)" : "Session - rcv'd Join request - address %s in use by existing peer (ignoring)", from.ToString());
+        TraceBounded((*user)->isPending
+                         ? "Session - rcv'd Join request - address %s in use by pending peer (ignoring)"
+                         : "Session - rcv'd Join request - address %s in use by existing peer (ignoring)",
+                     from.ToString());
         return false;
     }
     TraceBounded("Session - rcv'd Join request - address %s not currently in use", from.ToString());
@@ -135,30 +142,38 @@ void Session::OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
 {
     if (check.sessionId != mSessionId)
     {
-        TraceBounded("Session::ProcessPeerIntroductionMessages - ignoring RouteCheck for SID=%llX, my SID=%llX", check.sessionId, mSessionId);
+        TraceBounded(
+            "Session::ProcessPeerIntroductionMessages - ignoring RouteCheck for SID=%llX, my SID=%llX",
+            check.sessionId, mSessionId);
         return;
     }
     Peer* peer = FindPeer(check.peer);
     if (!peer || peer->isLocal || !IsKnownMachine(*peer, from))
     {
-        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring RouteCheck for non-existent Peer %u @ %s", check.peer, from.ToString());
+        TraceBounded(
+            "Session::ProcessPeerIntroductionMessages ignoring RouteCheck for non-existent Peer %u @ %s",
+            check.peer, from.ToString());
         return;
     }
-    TraceBounded("Session::PeerIntroduction - Got routecheck for existing Peer %u, from address %s", peer->id, from.ToString());
+    TraceBounded("Session::PeerIntroduction - Got routecheck for existing Peer %u, from address %s", peer->id,
+                 from.ToString());
     AcceptRoute(*peer, from, remoteId);
     const int count = check.count + 1;
     if (count > MaxRouteChecks)
     {
-        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring RouteCheck response #%hu to Peer %u @ %s (relay limit reached)", count, peer->id, from.ToString());
+        TraceBounded("Session::ProcessPeerIntroductionMessages ignoring RouteCheck response #%hu to Peer %u "
+                     "@ %s (relay limit reached)",
+                     count, peer->id, from.ToString());
         return;
     }
-    TraceBounded("Session::ProcessPeerIntroductionMessages sending RouteCheck response #%hu to Peer %u @ %s", count, peer->id, from.ToString());
+    TraceBounded("Session::ProcessPeerIntroductionMessages sending RouteCheck response #%hu to Peer %u @ %s",
+                 count, peer->id, from.ToString());
     peer->Send(MakePayload(MakeRouteCheck(count), false), SendMode::Reliable);
 }
 
-/// Strangers and members alike could claim to be any peer. A real one calls from an address that the host named
-/// for it and that is nobody else's. A router changes addresses: as long as there is no line to the peer, another
-/// port of a named machine will do, or of the router behind which the host sits.
+/// Strangers and members alike could claim to be any peer. A real one calls from an address that the host
+/// named for it and that is nobody else's. A router changes addresses: as long as there is no line to the
+/// peer, another port of a named machine will do, or of the router behind which the host sits.
 bool Session::IsKnownMachine(const Peer& peer, const Address& from) const
 {
     if (peer.HasRoute(from))
@@ -182,9 +197,11 @@ bool Session::IsKnownMachine(const Peer& peer, const Address& from) const
 void Session::AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId)
 {
     peer.AcceptRoute(address, remoteId);
-    if (std::erase_if(mAddressChecks, [&](const AddressCheck& check) { return check.address == address; }) != 0)
+    if (std::erase_if(mAddressChecks, [&](const AddressCheck& check) { return check.address == address; }) !=
+        0)
     {
-        dbTimeStampedTracefAux("Session::CheckAddressSuccess - peer located at address %s", address.ToString());
+        dbTimeStampedTracefAux("Session::CheckAddressSuccess - peer located at address %s",
+                               address.ToString());
     }
 }
 
@@ -196,7 +213,8 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
     Peer* peer = FindPeer(event.peer.id);
     if (!peer || !mLocalPeer)
     {
-        dbTimeStampedTracefAux("Session::GetEvent could not find Peer %u in pending peer list, why?", event.peer.id);
+        dbTimeStampedTracefAux("Session::GetEvent could not find Peer %u in pending peer list, why?",
+                               event.peer.id);
         return false;
     }
     if (mLocalPeer->isHost)
@@ -296,11 +314,17 @@ void Session::On(Peer& sender, SessionMessage::AddPeerMessage& message)
     peer.addressList = std::move(message.addressList);
     if (peer.isLocal || peer.isHost)
     {
-        dbTimeStampedTracefAux(peer.isLocal ? "Session::PollTransportEvents AddPeerMessage from peer %u recv'd for existing pending peer %u, the local peer" : "Session::PollTransportEvents AddPeerMessage from peer %u recv'd for existing pending peer %u, the host", sender.id, peer.id);
+        dbTimeStampedTracefAux(peer.isLocal ? "Session::PollTransportEvents AddPeerMessage from peer %u "
+                                              "recv'd for existing pending peer %u, the local peer"
+                                            : "Session::PollTransportEvents AddPeerMessage from peer %u "
+                                              "recv'd for existing pending peer %u, the host",
+                               sender.id, peer.id);
     }
     else
     {
-        dbTimeStampedTracefAux("Session::PollTransportEvents AddPeerMessage from peer %u recv'd for unknown peer at address list %s", sender.id, peer.addressList);
+        dbTimeStampedTracefAux("Session::PollTransportEvents AddPeerMessage from peer %u recv'd for unknown "
+                               "peer at address list %s",
+                               sender.id, peer.addressList);
         CheckAddresses(peer.addressList, peer.id);
     }
     if (peer.id >= mLastPeerId)
@@ -335,7 +359,8 @@ void Session::CheckAddresses(const std::string& list, PeerId peer)
         if (mAddressChecks.size() < MaxAddressChecks && !(known && known->HasRoute(address)))
         {
             mAddressChecks.push_back({address, GetSteadySeconds(), peer});
-            dbTimeStampedTracefAux("Session::CheckAddress - initiating address check for %s", address.ToString());
+            dbTimeStampedTracefAux("Session::CheckAddress - initiating address check for %s",
+                                   address.ToString());
         }
     }
 }
@@ -352,11 +377,13 @@ void Session::ProcessCheckAddressList()
     SessionMessage::Write(MakeRouteCheck(0), packet);
     for (const AddressCheck& check : mAddressChecks)
     {
-        dbTimeStampedTracefAux("Session::ProcessCheckAddressList - sending address check to %s", check.address.ToString());
+        dbTimeStampedTracefAux("Session::ProcessCheckAddressList - sending address check to %s",
+                               check.address.ToString());
         mTransport.SendToAddress(check.address, packet);
         if (mNow - check.start >= AddressCheckSeconds)
         {
-            dbTimeStampedTracefAux("Session::ProcessCheckAddressList - address %s timed out", check.address.ToString());
+            dbTimeStampedTracefAux("Session::ProcessCheckAddressList - address %s timed out",
+                                   check.address.ToString());
         }
     }
     std::erase_if(mAddressChecks,

@@ -34,7 +34,8 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
     ScopedLock lock;
     if (!mLocalPeer || mLocalPeer->isMarkedForDeath)
     {
-        dbTimeStampedTracefAux(mLocalPeer ? "Session::SendData local peer is marked for death, not sending" : "Session::SendData local peer is missing, not sending");
+        dbTimeStampedTracefAux(mLocalPeer ? "Session::SendData local peer is marked for death, not sending"
+                                          : "Session::SendData local peer is missing, not sending");
         return false;
     }
     std::vector<Peer*> targets;
@@ -46,7 +47,8 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
         }
         if (peer->isMarkedForDeath)
         {
-            dbTimeStampedTracefAux("Session::SendData PeerID %u is marked for death, skipping send", peer->id);
+            dbTimeStampedTracefAux("Session::SendData PeerID %u is marked for death, skipping send",
+                                   peer->id);
             continue;
         }
         targets.push_back(peer.get());
@@ -80,7 +82,8 @@ void Session::On(Peer& sender, SessionMessage::GameDataMessage& message)
 {
     if (mLocalPeer->id == 0)
     {
-        TraceBounded("Session::ProcessPeerMessages GAMEDATA showed up before ADDPEER - ignoring out of order delivery?");
+        TraceBounded("Session::ProcessPeerMessages GAMEDATA showed up before ADDPEER - ignoring out of order "
+                     "delivery?");
         return;
     }
     mEvents.push_back(GameDataReceivedEvent{Describe(sender), std::move(message.payload), message.channel});
@@ -102,7 +105,9 @@ void Session::ProcessOutgoingProxyMessages()
     Peer* host = FindHost();
     if (!host || host->isLocal)
     {
-        dbTimeStampedTracefAux(host ? "Session::ProcessOutgoingProxyMessages host has outgoing proxy messages, why?" : "Session::ProcessOutgoingProxyMessages hostPeer is null, why?");
+        dbTimeStampedTracefAux(
+            host ? "Session::ProcessOutgoingProxyMessages host has outgoing proxy messages, why?"
+                 : "Session::ProcessOutgoingProxyMessages hostPeer is null, why?");
         mProxies.Clear();
         return;
     }
@@ -112,7 +117,10 @@ void Session::ProcessOutgoingProxyMessages()
         {
             return true;
         }
-        dbTimeStampedTracefAux(target ? "Session::ProcessOutgoingProxyMessages peer %u is marked for deletion (skipping)" : "Session::ProcessOutgoingProxyMessages peer %u is presumably deleted (skipping)", entry.target);
+        dbTimeStampedTracefAux(
+            target ? "Session::ProcessOutgoingProxyMessages peer %u is marked for deletion (skipping)"
+                   : "Session::ProcessOutgoingProxyMessages peer %u is presumably deleted (skipping)",
+            entry.target);
         return false;
     });
     for (const SessionMessage::ProxyMessage& message : mProxies.TakeMessages(mLocalPeer->id))
@@ -128,7 +136,9 @@ void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
     const std::size_t headersSize = message.targets.size() * PeerHeader::Size;
     if (message.relay.size() < headersSize)
     {
-        TraceBounded("Session::ProcessPeerMessages dropping PROXY message (malformed payload) from peerID %u via peerID %u", message.source, sender.id);
+        TraceBounded("Session::ProcessPeerMessages dropping PROXY message (malformed payload) from peerID %u "
+                     "via peerID %u",
+                     message.source, sender.id);
         return;
     }
     const std::span<const std::uint8_t> relay = message.relay;
@@ -155,34 +165,43 @@ void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const std
     const char* refusal = nullptr;
     if (speaker == &sender && !mLocalPeer->isHost)
     {
-        refusal = "Session::ProcessPeerMessages dropping PROXY message (self proxy attempt) from peerID %u via peerID %u for peerID %u";
+        refusal = "Session::ProcessPeerMessages dropping PROXY message (self proxy attempt) from peerID %u "
+                  "via peerID %u for peerID %u";
     }
     else if (speaker && speaker->isHost)
     {
-        refusal = "Session::ProcessPeerMessages dropping PROXY message (claimed source is host) from peerID %u via peerID %u for peerID %u";
+        refusal = "Session::ProcessPeerMessages dropping PROXY message (claimed source is host) from peerID "
+                  "%u via peerID %u for peerID %u";
     }
     else if (!speaker || (mLocalPeer->isHost ? speaker != &sender : !sender.isHost))
     {
-        refusal = "Session::ProcessPeerMessages dropping PROXY message from unknown peerID %u via peerID %u for peerID %u";
+        refusal = "Session::ProcessPeerMessages dropping PROXY message from unknown peerID %u via peerID %u "
+                  "for peerID %u";
     }
-    refusal ? TraceBounded(refusal, source, sender.id, mLocalPeer->id) : speaker->ProcessIncomingPacket(packet);
+    refusal ? TraceBounded(refusal, source, sender.id, mLocalPeer->id)
+            : speaker->ProcessIncomingPacket(packet);
 }
 
 void Session::PassOn(const Peer& sender, PeerId source, PeerId target, std::span<const std::uint8_t> packet)
 {
     if (!mLocalPeer->isHost)
     {
-        TraceBounded("Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u for peer %u (we're not host)", source, sender.id, target);
+        TraceBounded("Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u for "
+                     "peer %u (we're not host)",
+                     source, sender.id, target);
         return;
     }
     Peer* receiver = FindPeer(target);
     if (source != sender.id || !receiver)
     {
-        TraceBounded("Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u for peerID %u (unknown src or dst)", source, sender.id, target);
+        TraceBounded("Session::ProcessPeerMessages dropping PROXY message from peerID %u via peerID %u for "
+                     "peerID %u (unknown src or dst)",
+                     source, sender.id, target);
         return;
     }
     ByteVector message;
-    if (SessionMessage::Write(SessionMessage::ProxyMessage{source, {target}, {packet.begin(), packet.end()}}, message))
+    if (SessionMessage::Write(SessionMessage::ProxyMessage{source, {target}, {packet.begin(), packet.end()}},
+                              message))
     {
         receiver->SendRaw(message);
     }
@@ -247,7 +266,8 @@ void Session::Disconnect(const SessionOperationInfo& reason)
     {
         if (!peer->isLocal && !peer->isPending)
         {
-            Bury(*peer, {SessionOperationInfo::Session, "SessionOperationInfo::SESSION"}, "Session is marking PeerID %u for death");
+            Bury(*peer, {SessionOperationInfo::Session, "SessionOperationInfo::SESSION"},
+                 "Session is marking PeerID %u for death");
         }
     }
     Bury(*mLocalPeer, reason, "Session is marking the local peer PeerID %u for death");
@@ -259,7 +279,8 @@ bool Session::KickOut(PeerId id, const SessionOperationInfo& reason)
     Peer* peer = FindPeer(id);
     if (!mLocalPeer || !mLocalPeer->isHost || !peer || peer->isLocal)
     {
-        dbTimeStampedTracefAux(mLocalPeer ? "Session::KickOut unable to kick nonexistent peer" : "Session::KickOut unable to kick, nonexistent local peer");
+        dbTimeStampedTracefAux(mLocalPeer ? "Session::KickOut unable to kick nonexistent peer"
+                                          : "Session::KickOut unable to kick, nonexistent local peer");
         return false;
     }
     SendToMembers(MakeRemoval(reason, id));
@@ -281,7 +302,8 @@ void Session::On(Peer& sender, SessionMessage::RemovePeerMessage& message)
             "Session::ProcessPeerMessages Message::REMOVEPEER ignored peer already removed");
         return;
     }
-    constexpr const char* trace = "Session::ProcessPeerMessages LocalPeer is marking PeerID %u for death on instruction from Host";
+    constexpr const char* trace =
+        "Session::ProcessPeerMessages LocalPeer is marking PeerID %u for death on instruction from Host";
     if (removed->isHost)
     {
         SelectNewSessionHost();
@@ -303,12 +325,15 @@ void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
 {
     if (sender.isHost)
     {
-        TraceBounded("Session::ProcessPeerMessages, ignoring dropout message that claims to come from the host, who doesn't send Dropout messages");
+        TraceBounded("Session::ProcessPeerMessages, ignoring dropout message that claims to come from the "
+                     "host, who doesn't send Dropout messages");
         return;
     }
     if (message.peer != sender.id)
     {
-        TraceBounded("Session::ProcessPeerMessages, Peer %u sent a dropout message for Peer %u, ignoring because they don't match", sender.id, message.peer);
+        TraceBounded("Session::ProcessPeerMessages, Peer %u sent a dropout message for Peer %u, ignoring "
+                     "because they don't match",
+                     sender.id, message.peer);
         return;
     }
     if (sender.isMarkedForDeath)
@@ -317,7 +342,8 @@ void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
         return;
     }
     const SessionOperationInfo reason{SessionOperationInfo::Session, "Dropout"};
-    Bury(sender, reason, "Session::ProcessPeerMessages Session Host is marking PeerID %u for death by dropout request");
+    Bury(sender, reason,
+         "Session::ProcessPeerMessages Session Host is marking PeerID %u for death by dropout request");
     SendToMembers(MakeRemoval(reason, sender.id));
 }
 
@@ -325,7 +351,8 @@ void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
 
 void Session::UpdateHost()
 {
-    // A host that is silent for long says something now and then: a peer that has closed our channel answers that.
+    // A host that is silent for long says something now and then: a peer that has closed our channel answers
+    // that.
     const bool isNudging = mNow - mLastSentToAll >= NudgeSeconds;
     if (isNudging)
     {
@@ -365,15 +392,16 @@ void Session::UpdateMember()
     if (!host->HasUsableRoute() && !host->isMarkedForDeath)
     {
         Peer* lost = std::exchange(host, SelectNewSessionHost());
-        Bury(*lost, {SessionOperationInfo::Session, "Lost connection"}, "Session LocalPeer is marking old Host PeerID %u for death due to lost connection");
+        Bury(*lost, {SessionOperationInfo::Session, "Lost connection"},
+             "Session LocalPeer is marking old Host PeerID %u for death due to lost connection");
     }
     if (host->isMarkedForDeath)
     {
         dbTimeStampedTracefAux("Session Process - Host PeerID %u is marked for death", host->id);
         return;
     }
-    // A host that dropped us while we could not hear it still answers pings. Only a word on the closed channel
-    // makes it say so.
+    // A host that dropped us while we could not hear it still answers pings. Only a word on the closed
+    // channel makes it say so.
     if (mNow - host->lastHeard > 3 * NudgeSeconds && mNow - mLastSentToAll >= NudgeSeconds)
     {
         mLastSentToAll = mNow;
@@ -399,7 +427,8 @@ static const char* GetObstacleToHosting(const Peer& peer)
     {
         return "Session::SelectNewSessionHost - peer %u is pending can't be host";
     }
-    return peer.HasUsableRoute() ? nullptr : "Session::SelectNewSessionHost - peer %u is not connected can't be host";
+    return peer.HasUsableRoute() ? nullptr
+                                 : "Session::SelectNewSessionHost - peer %u is not connected can't be host";
 }
 
 /// The connected peer with the lowest id. All come to the same result, so that they need no vote.
@@ -421,7 +450,9 @@ Peer* Session::SelectNewSessionHost()
     if (!next)
     {
         next = mLocalPeer;
-        dbTimeStampedTracefAux("Session::SelectNewSessionHost - can't find peer to migrate, select local peer %u to host", next->id);
+        dbTimeStampedTracefAux(
+            "Session::SelectNewSessionHost - can't find peer to migrate, select local peer %u to host",
+            next->id);
     }
     dbTimeStampedTracefAux(
         "Session::SelectNewSessionHost - Select peer %u to be next host (previously peer %u)", next->id,
@@ -486,7 +517,9 @@ void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)
         // The sender noticed before us that the old host is gone. Our first word as the host ends its checks,
         // so this one may have been its last.
         sender.earlyCheck = message;
-        TraceBounded("Session::ProcessPeerMessages ignoring INTEGRITYCHECK from peer %u, because we're not the host (hostPeerID=%u)", sender.id, GetHostPeerID());
+        TraceBounded("Session::ProcessPeerMessages ignoring INTEGRITYCHECK from peer %u, because we're not "
+                     "the host (hostPeerID=%u)",
+                     sender.id, GetHostPeerID());
         return;
     }
     for (const PeerId id : message.peers)
@@ -508,11 +541,15 @@ void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)
         const bool isListed = std::ranges::count(message.peers, peer->id) != 0;
         if (peer->isPending)
         {
-            TraceBounded("Session - Got integrity check, hiding pending peer %u, remote side known status = %d", peer->id, isListed);
+            TraceBounded(
+                "Session - Got integrity check, hiding pending peer %u, remote side known status = %d",
+                peer->id, isListed);
         }
         else if (!isListed && !peer->isMarkedForDeath)
         {
-            TraceBounded("Session - local peer %u has peer: %u, sender peer: %u doesnt, tell sender to add this peer", mLocalPeer->id, peer->id, sender.id);
+            TraceBounded(
+                "Session - local peer %u has peer: %u, sender peer: %u doesnt, tell sender to add this peer",
+                mLocalPeer->id, peer->id, sender.id);
             SendAddPeer(sender, *peer);
         }
     }

@@ -72,7 +72,8 @@ Transport::~Transport()
         {
             bytes += outgoing.datagram.size();
         }
-        dbTimeStampedTracefAux("Transport::~Transport was shutdown with %u unsent packets (%u bytes)", mOutgoing.size(), bytes);
+        dbTimeStampedTracefAux("Transport::~Transport was shutdown with %u unsent packets (%u bytes)",
+                               mOutgoing.size(), bytes);
     }
 }
 
@@ -105,7 +106,8 @@ void Transport::Close(ConnectionListener& listener)
 {
     if (!listener.mConnection)
     {
-        dbTimeStampedTracefAux("Session - Requested Disconnect for connectionID %u with no connection", listener.mId);
+        dbTimeStampedTracefAux("Session - Requested Disconnect for connectionID %u with no connection",
+                               listener.mId);
         return;
     }
     dbTimeStampedTracefAux("Session - Requested Disconnect for connectionID %u", listener.mId);
@@ -238,7 +240,8 @@ bool Transport::QueueNotice(Connection& connection, ChannelId from, ChannelId to
 }
 
 /// Calls `send` with the message, or with each of its parts when it is too long for one datagram.
-template<class Function> static void ForEachPart(std::span<const std::uint8_t> message, Transport::ChannelId channel, Function&& send)
+template<class Function>
+static void ForEachPart(std::span<const std::uint8_t> message, Transport::ChannelId channel, Function&& send)
 {
     if (message.size() <= Transport::MaxPayload)
     {
@@ -251,7 +254,8 @@ template<class Function> static void ForEachPart(std::span<const std::uint8_t> m
     if (parts.size() > 255)
     {
         dbTimeStampedTracefAux(
-            "Transport - ERROR discarding undeliverable %u byte packet for cid %u (Too Many Fragments)", message.size(), channel);
+            "Transport - ERROR discarding undeliverable %u byte packet for cid %u (Too Many Fragments)",
+            message.size(), channel);
         return;
     }
     SessionMessage::FragmentMessage fragment;
@@ -313,7 +317,8 @@ void Transport::Flush()
         const bool isForgotten = IsForgettable(connection);
         if (isForgotten && connection.wasOpened)
         {
-            dbTimeStampedTracefAux("Transport::~Connection - closing %s,%s", connection.address.ToString(), connection.address.ToString());
+            dbTimeStampedTracefAux("Transport::~Connection - closing %s,%s", connection.address.ToString(),
+                                   connection.address.ToString());
         }
         entry = isForgotten ? mConnections.erase(entry) : std::next(entry);
     }
@@ -512,9 +517,10 @@ bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<
     }
     if (listener->mState == ConnectionListener::State::Opening)
     {
-        // A machine with several ports may answer from another one than it was called at. Channel ids are easy
-        // to guess, so no other machine may, and no port that we know as somebody else's.
-        const bool isOtherPort = connection.address.ip == listener->GetAddress().ip && connection.channels == 0;
+        // A machine with several ports may answer from another one than it was called at. Channel ids are
+        // easy to guess, so no other machine may, and no port that we know as somebody else's.
+        const bool isOtherPort =
+            connection.address.ip == listener->GetAddress().ip && connection.channels == 0;
         if (listener->mConnection != &connection && !isOtherPort)
         {
             return false;

@@ -32,8 +32,8 @@ TEST_F(OptionsFile, KnowsEveryWayToWriteAnOption)
          "-Fast window -last");
 
     const std::pair<const char*, const char*> expected[] = {
-        {"init", "shell.lua"}, {"OFFSET", "-5"},      {"width", "1024"}, {"noappwindow", ""},
-        {"dev", ""},           {"name", "Two words"}, {"text", "a # b"}, {"last", ""}, {"fast", ""}, {"window", ""}};
+        {"init", "shell.lua"}, {"OFFSET", "-5"},  {"width", "1024"}, {"noappwindow", ""}, {"dev", ""},
+        {"name", "Two words"}, {"text", "a # b"}, {"last", ""},      {"fast", ""},        {"window", ""}};
     for (const auto& [name, value] : expected)
     {
         EXPECT_TRUE(Options::Exist(name)) << name;

@@ -160,17 +160,21 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
         const char *code, *message;
     } attacks[] = {
         {"while true do end", "runs without end"},
-        {"while true do coroutine.resume(coroutine.create(function() while true do end end)) end", "runs without end"},
-        {"local w = coroutine.wrap function f(n) if n > 0 then w(f)(n - 1) w(f)(n - 1) end end f(60)", "runs without end"},
+        {"while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
+         "runs without end"},
+        {"local w = coroutine.wrap function f(n) if n > 0 then w(f)(n - 1) w(f)(n - 1) end end f(60)",
+         "runs without end"},
         {"local function f() while true do end end xpcall(f, f)", "runs without end"},
-        {"Event_Start(function() while true do pcall(function() Wait(1) x = 1 end) end end)", "runs without end"},
+        {"Event_Start(function() while true do pcall(function() Wait(1) x = 1 end) end end)",
+         "runs without end"},
         {"('a'):rep(60):find(('a*'):rep(30) .. 'b')", "runs without end"},
         {"for x in ('a'):rep(60):gmatch(('[%a_]-'):rep(30) .. 'b') do end", "runs without end"},
         {"('a'):rep(1e5):gsub(('a?'):rep(1e5), '')", "too long"},
         {"(''):rep(2e9)", "runs without end"},
         {"table.insert({}, -2e9, 1)", "runs without end"},
         {"local s = 'x' while true do pcall(function() s = s .. s end) end", "not enough memory"},
-        {"kept = {} Rule_Add(function() for i = 1, 3e5 do kept[{}] = kept kept = { kept } end end)", "too much memory"},
+        {"kept = {} Rule_Add(function() for i = 1, 3e5 do kept[{}] = kept kept = { kept } end end)",
+         "too much memory"},
         {"while true do Event_Start(function() end) end", "too many events"},
     };
     for (const auto& attack : attacks)
@@ -179,7 +183,8 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
                         "function Next() rawset(_G, 'after', 1) end");
         mission.vesk->GetState()->RunString(attack.code, false);
         mission.Run(6);
-        EXPECT_NE(mission.errors.find(attack.message), std::string::npos) << attack.code << ": " << mission.errors;
+        EXPECT_NE(mission.errors.find(attack.message), std::string::npos)
+            << attack.code << ": " << mission.errors;
         EXPECT_TRUE(mission.vesk->DoGameSetup("NoSuchFunction"));
         EXPECT_TRUE(mission.vesk->DoGameSetup("Next"));
         EXPECT_EQ(mission.Number("after"), 1) << attack.code;

@@ -181,8 +181,10 @@ TEST_F(HostilityTest, RefusedJoinersCannotAimTheHostAtOthers)
     }
     ByteVector message;
     PeerHeader().Write(message);
-    SessionMessage::Write(SessionMessage::RequestJoinMessage{addresses, party.At(0).banned, LanParty::SessionId}, message);
-    ByteVector packet = {'Z', 'u', 'n', 'T', 8, 0, 99, 0, std::uint8_t(message.size()), std::uint8_t(message.size() >> 8)};
+    SessionMessage::Write(
+        SessionMessage::RequestJoinMessage{addresses, party.At(0).banned, LanParty::SessionId}, message);
+    ByteVector packet = {
+        'Z', 'u', 'n', 'T', 8, 0, 99, 0, std::uint8_t(message.size()), std::uint8_t(message.size() >> 8)};
     packet.insert(packet.end(), message.begin(), message.end());
     for (int i = 0; i < 20; ++i)
     {

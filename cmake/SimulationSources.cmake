@@ -1,0 +1,4 @@
+# Everything below src/ that decides what a frame of the simulation computes.
+set(simulation_sources
+    kits/calc/* kits/script/* kits/world/* kits/pack/* mods/* world/*
+    terrain/ground/* terrain/Terrain.* terrain/*Deformation* match/lockstep/CommandCodec.*)

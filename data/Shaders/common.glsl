@@ -9,6 +9,12 @@ uniform mat4 objectToWorld;
 uniform mat4 worldToView;
 uniform mat4 worldToClip;
 
+// The slice of a volume that lies at z, from 0 to 1.
+vec4 volumeSlice(sampler2DArray volume, vec3 at)
+{
+    return texture(volume, vec3(at.xy, floor(at.z * float(textureSize(volume, 0).z))));
+}
+
 #ifdef VERTEX
 #define VARYING out
 
@@ -24,19 +30,26 @@ layout(std140) uniform Bones
 };
 uniform bool singleBone;
 
-// Object space to object space, by the bones that the vertex follows. w is 1 for places, 0 for directions.
-vec4 pose(vec4 point, uvec4 indices, vec4 weights)
+mat3x4 boneMatrix(uint bone)
 {
-    vec3 posed = vec3(0.0);
-    for (int i = 0; i < 4; ++i)
-    {
-        int column = int(indices[i]) * 3;
-        float weight = singleBone ? (i == 0 ? 1.0 : 0.0) : weights[i];
-        posed += weight * vec3(dot(point, boneColumns[column]), dot(point, boneColumns[column + 1]),
-                               dot(point, boneColumns[column + 2]));
-    }
-    return vec4(posed, point.w);
+    int column = int(bone) * 3;
+    return mat3x4(boneColumns[column], boneColumns[column + 1], boneColumns[column + 2]);
 }
+
+// Object space to object space, by the bones that the vertex follows: point * matrix, with w 1 for places and 0 for
+// directions.
+mat3x4 poseMatrix(uvec4 indices, vec4 weights)
+{
+    mat3x4 matrix = boneMatrix(indices.x);
+    if (singleBone || weights.x == 1.0)
+        return matrix;
+    matrix = matrix * weights.x + boneMatrix(indices.y) * weights.y;
+    if (weights.z + weights.w > 0.0)
+        matrix += boneMatrix(indices.z) * weights.z + boneMatrix(indices.w) * weights.w;
+    return matrix;
+}
+
+vec4 pose(vec4 point, uvec4 indices, vec4 weights) { return vec4(point * poseMatrix(indices, weights), point.w); }
 #endif
 
 void main()

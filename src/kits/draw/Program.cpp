@@ -183,7 +183,7 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
         }
         uniform.unit = -1;
         if (uniform.type == GL_SAMPLER_2D || uniform.type == GL_SAMPLER_CUBE ||
-            uniform.type == GL_SAMPLER_2D_SHADOW)
+            uniform.type == GL_SAMPLER_2D_SHADOW || uniform.type == GL_SAMPLER_2D_ARRAY)
         {
             uniform.unit = units++;
             glUniform1i(uniform.location, uniform.unit);

@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include "kits/calc/Vector.h"
 #include "kits/draw/IndexSet.h"
 #include "kits/draw/VertexSet.h"
 #include "kits/fault/Fault.h"
@@ -12,6 +13,13 @@ namespace
 {
 constexpr int MaxBones = 256; // as in common.glsl
 constexpr size_t BoneBytes = 48;
+constexpr uint32_t CoverStencilBit = 4; // the values of units are multiples of 8
+
+float GetVolumeScale(const Math::Matrix4f& matrix)
+{
+    const Math::Matrix3f axes = Matrix3::FromMatrix4(matrix);
+    return Math::Dot(Math::Cross(axes.row[0], axes.row[1]), axes.row[2]);
+}
 
 GLenum GetMode(int primitive)
 {
@@ -246,6 +254,7 @@ Renderer::ShaderEntry& Renderer::ChooseProgram(const ShaderSource& source)
     static const Dictionary::Key on = Dictionary::Instance().GetKey("on");
     static const Dictionary::Key lit = Dictionary::Instance().GetKey("lit");
     static const Dictionary::Key unitOcclusion = Dictionary::Instance().GetKey("unit_occlusion");
+    static const Dictionary::Key occludable = KeyOf("occludable");
     entry.state = FixedState();
     for (const Dictionary::Key name : source.states)
     {
@@ -260,7 +269,7 @@ Renderer::ShaderEntry& Renderer::ChooseProgram(const ShaderSource& source)
         }
         if (item.name == unitOcclusion)
         {
-            entry.state.stencil = FixedState::MarkUnit;
+            entry.state.stencil = item.value == occludable ? FixedState::MarkCover : FixedState::MarkUnit;
         }
         for (size_t i = 0; i < values.size(); ++i)
         {
@@ -315,6 +324,10 @@ bool Renderer::Prepare(const DrawCall& call)
     {
         ApplyFixedState(entry.state);
     }
+    if (mFixed.cull)
+    {
+        ApplyWinding();
+    }
     ApplyUniforms(*mProgram, call);
     return true;
 }
@@ -346,6 +359,10 @@ void Renderer::ApplyFixedState(const FixedState& wanted)
     {
         glPolygonMode(GL_FRONT_AND_BACK, wanted.wireframe ? GL_LINE : GL_FILL);
     }
+    if (mFixed.cull != wanted.cull)
+    {
+        Enable(GL_CULL_FACE, wanted.cull);
+    }
     if (mFixed.decal != wanted.decal)
     {
         Enable(GL_POLYGON_OFFSET_FILL, wanted.decal);
@@ -361,21 +378,53 @@ void Renderer::ApplyStencil(FixedState::StencilMode mode)
         return;
     }
     glEnable(GL_STENCIL_TEST);
-    const bool test = mode == FixedState::TestOne, unit = mode == FixedState::MarkUnit;
-    glStencilMask(unit ? mUnitStencilMask : ~0u);
-    glStencilFunc(test ? GL_EQUAL : GL_ALWAYS,
-                  unit                          ? GLint(mUnitStencilValue)
-                  : mode == FixedState::SetZero ? 0
-                                                : 1,
-                  0xFF);
-    glStencilOp(GL_KEEP, GL_KEEP, test ? GL_KEEP : GL_REPLACE);
+    const auto write = [](uint32_t value, uint32_t mask) {
+        glStencilMask(mask);
+        glStencilFunc(GL_ALWAYS, GLint(value), 0xFF);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    };
+    const auto test = [](uint32_t value) {
+        glStencilMask(~0u);
+        glStencilFunc(GL_EQUAL, GLint(value), 0xFF);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    };
+    switch (mode)
+    {
+    case FixedState::MarkUnit:
+        return write(mUnitStencilValue, mUnitStencilMask);
+    case FixedState::MarkCover:
+        return write(CoverStencilBit, CoverStencilBit);
+    case FixedState::TestCovered:
+        return test(mUnitStencilValue | CoverStencilBit);
+    case FixedState::TestOne:
+        return test(1);
+    default:
+        return write(mode == FixedState::SetOne, ~0u);
+    }
+}
+
+/// A mirror, in the view or in the object's matrix, turns all triangles around.
+void Renderer::ApplyWinding()
+{
+    if (mWindingVersion == mState.GetTransformVersion())
+    {
+        return;
+    }
+    mWindingVersion = mState.GetTransformVersion();
+    const Math::Matrix4f& projection = mState.GetTransform(0);
+    const bool isMirrored = (GetVolumeScale(mState.GetTransform(2)) * GetVolumeScale(mState.GetTransform(1)) *
+                             projection.row[0].x * projection.row[1].y) < 0;
+    if (std::exchange(mIsMirrored, isMirrored) != isMirrored)
+    {
+        glFrontFace(isMirrored ? GL_CW : GL_CCW);
+    }
 }
 
 void Renderer::SetUnitStencil(uint32_t writeMask, uint32_t value)
 {
     mUnitStencilMask = writeMask;
     mUnitStencilValue = value;
-    if (mFixed.stencil == FixedState::MarkUnit)
+    if (mFixed.stencil == FixedState::MarkUnit || mFixed.stencil == FixedState::TestCovered)
     {
         ApplyStencil(mFixed.stencil);
     }
@@ -473,6 +522,7 @@ void Renderer::ApplyTexture(const Program::Uniform& uniform, const ShaderSource:
 {
     GLuint name = 0;
     if (texture && texture->mFormat.cube == (sampler.kind == ShaderSource::Cube) &&
+        texture->mFormat.volume == (sampler.kind == ShaderSource::Volume) &&
         (texture->mFormat.format == Texture::FormatDepth) == (sampler.kind == ShaderSource::Shadow))
     {
         name = UseTexture(*texture);
@@ -487,7 +537,7 @@ void Renderer::ApplyTexture(const Program::Uniform& uniform, const ShaderSource:
         mTextures[unit] = name;
         ++mTextureChanges;
         glActiveTexture(GLenum(GL_TEXTURE0 + unit));
-        glBindTexture(sampler.kind == ShaderSource::Cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, name);
+        glBindTexture(sampler.kind == ShaderSource::Cube ? GL_TEXTURE_CUBE_MAP : sampler.kind == ShaderSource::Volume ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D, name);
     }
     const GLuint samplerObject = GetSampler(sampler);
     if (mSamplers[unit] != samplerObject)

@@ -152,6 +152,7 @@ private:
     bool Prepare(const DrawCall&);
     void ApplyFixedState(const FixedState&);
     void ApplyStencil(FixedState::StencilMode);
+    void ApplyWinding();
     void ApplyTransforms(Program&);
     void ApplyUniforms(Program&, const DrawCall&);
     void ApplyTexture(const Program::Uniform&, const ShaderSource::Sampler&, Texture*);
@@ -168,7 +169,7 @@ private:
     GLuint GetDepthBuffer(int width, int height);
     GLuint GetFramebuffer(const Attachments&);
     void MakeStorage(Texture&);
-    void SendSurface(Texture&, Texture::Surface&, GLenum face, int level);
+    void SendSurface(Texture&, Texture::Surface&, int layer, int level);
     /// Attaches one picture to the frame that is copied from or to.
     void BindForCopy(GLenum target, GLuint texture, GLenum face, int level);
     void BindForChange(GLenum target, GLuint texture);
@@ -200,6 +201,8 @@ private:
     FixedState mFixed;
     Math::Matrix4f mWorldToClip{};
     uint32_t mWorldToClipVersion = 0;
+    uint32_t mWindingVersion = 0;
+    bool mIsMirrored = false;
     GLuint mTextures[16] = {}, mSamplers[16] = {};               // bound to each unit
     std::map<std::pair<uint32_t, int>, GLuint> mMissingTextures; // by colour and kind
     GLuint mSamplerObjects[8] = {};                              // by clamp, nearest and shadow

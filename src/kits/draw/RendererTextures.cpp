@@ -32,6 +32,12 @@ GLenum GetBlockFormat(int format)
                                            : GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
 }
 
+GLenum GetTextureTarget(const Texture& texture)
+{
+    const Texture::Format& format = texture.GetDescription();
+    return format.cube ? GL_TEXTURE_CUBE_MAP : format.volume ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
+}
+
 GLenum GetFace(const Texture& texture, int face)
 {
     return texture.GetDescription().cube ? GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face) : GL_TEXTURE_2D;
@@ -51,7 +57,7 @@ void Renderer::MakeStorage(Texture& texture)
     GLuint name = 0;
     glGenTextures(1, &name);
     texture.mGpu.Set(GpuName::Texture, name);
-    const GLenum target = texture.mFormat.cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
+    const GLenum target = GetTextureTarget(texture);
     BindForChange(target, name);
     glTexParameteri(target, GL_TEXTURE_MAX_LEVEL, texture.mFormat.levels - 1);
     const bool blocks = texture.IsBlockFormat() && mHasBlockFormats;
@@ -62,6 +68,12 @@ void Renderer::MakeStorage(Texture& texture)
         {
             const int width = std::max(1, texture.GetWidth() >> level),
                       height = std::max(1, texture.GetHeight() >> level);
+            if (texture.mFormat.volume)
+            {
+                glTexImage3D(target, level, GLint(format.internal), width, height, texture.mFormat.depth, 0,
+                             format.format, format.type, nullptr);
+                continue;
+            }
             glTexImage2D(GetFace(texture, face), level,
                          GLint(blocks ? GetBlockFormat(texture.mFormat.format) : format.internal), width,
                          height, 0, format.format, format.type, nullptr);
@@ -86,18 +98,19 @@ GLuint Renderer::UseTexture(Texture& texture)
     if (texture.mDirty)
     {
         texture.mDirty = false;
-        BindForChange(texture.mFormat.cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, texture.mGpu.Get());
+        BindForChange(GetTextureTarget(texture), texture.mGpu.Get());
         for (size_t i = 0; i < texture.mSurfaces.size(); ++i)
         {
             const int levels = texture.mFormat.levels;
-            SendSurface(texture, texture.mSurfaces[i], GetFace(texture, int(i) / levels), int(i) % levels);
+            SendSurface(texture, texture.mSurfaces[i], int(i) / levels, int(i) % levels);
         }
     }
     return texture.mGpu.Get();
 }
 
-void Renderer::SendSurface(Texture& texture, Texture::Surface& surface, GLenum face, int level)
+void Renderer::SendSurface(Texture& texture, Texture::Surface& surface, int layer, int level)
 {
+    const GLenum face = GetFace(texture, layer);
     const int left = surface.dirtyLeft, top = surface.dirtyTop;
     const int width = surface.dirtyRight - left, height = surface.dirtyBottom - top;
     surface.dirtyRight = 0;
@@ -125,8 +138,16 @@ void Renderer::SendSurface(Texture& texture, Texture::Surface& surface, GLenum f
     }
     const CardFormat format = GetCardFormat(texture.mFormat.format);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, surface.width);
-    glTexSubImage2D(face, level, left, top, width, height, format.format, format.type,
-                    texture.GetPixel(surface, left, top));
+    const uint8_t* pixels = texture.GetPixel(surface, left, top);
+    if (texture.mFormat.volume)
+    {
+        glTexSubImage3D(GL_TEXTURE_2D_ARRAY, level, left, top, layer, width, height, 1, format.format, format.type,
+                        pixels);
+    }
+    else
+    {
+        glTexSubImage2D(face, level, left, top, width, height, format.format, format.type, pixels);
+    }
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
 }
 
@@ -138,6 +159,14 @@ GLuint Renderer::GetMissingTexture(const ShaderSource::Sampler& sampler)
         return name;
     }
     glGenTextures(1, &name);
+    if (sampler.kind == ShaderSource::Volume)
+    {
+        BindForChange(GL_TEXTURE_2D_ARRAY, name);
+        glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_RGBA8, 1, 1, 1, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                     &sampler.missing);
+        glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAX_LEVEL, 0);
+        return name;
+    }
     const bool cube = sampler.kind == ShaderSource::Cube, shadow = sampler.kind == ShaderSource::Shadow;
     BindForChange(cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, name);
     const uint32_t value = shadow ? ~0u : sampler.missing; // nothing lies in front of the farthest depth
@@ -178,7 +207,7 @@ bool Renderer::ReadTexture(Texture& texture, int level, int face, int x, int y, 
                            void* out, int pitch)
 {
     const GLuint name = UseTexture(texture);
-    if (name == 0 || texture.mFormat.format == Texture::FormatDepth || texture.IsBlockFormat())
+    if (name == 0 || texture.mFormat.format == Texture::FormatDepth || texture.IsBlockFormat() || texture.mFormat.volume)
     {
         return false;
     }
@@ -242,7 +271,7 @@ bool Renderer::GenerateMips(Texture& texture)
     {
         return false;
     }
-    const GLenum target = texture.mFormat.cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D;
+    const GLenum target = GetTextureTarget(texture);
     BindForChange(target, name);
     glGenerateMipmap(target);
     return true;

@@ -80,6 +80,6 @@ std::vector<std::string> ShaderDatabase::GetShaderNames() const
 const VertexSet::ComponentList* ShaderDatabase::GetScriptComponentList(const char* shader) const
 {
     const ShaderSource* source = shader ? Find(shader) : nullptr;
-    return source ? &source->components : nullptr;
+    return source ? &source->needed : nullptr;
 }
 }

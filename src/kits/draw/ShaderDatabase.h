@@ -17,6 +17,7 @@ struct ShaderSource
     {
         Flat,
         Cube,
+        Volume, // read with volumeSlice of common.glsl
         Shadow // a depth target, sampled as a comparison
     };
 
@@ -45,6 +46,7 @@ struct ShaderSource
     std::vector<Dictionary::Key> states; // its own default states, in order
     std::vector<Option> options;
     VertexSet::ComponentList components;     // only which are used counts
+    VertexSet::ComponentList needed;         // those that a mesh must have
     std::vector<VertexComponent> attributes; // the same as a list; the place is the attribute location
     bool posed = false;                      // has "blendMatrix"
     std::string preamble;                    // declarations of parameters and vertex components

@@ -28,6 +28,7 @@ constexpr TypeName TypeNames[] = {
     {"mat4", ParamMatrix4f, "mat4"},
     {"texture", ParamTexture, "sampler2D"},
     {"cube", ParamTexture, "samplerCube"},
+    {"volume", ParamTexture, "sampler2DArray"},
     {"shadow", ParamTexture, "sampler2DShadow"},
 };
 
@@ -128,6 +129,7 @@ public:
         builder.mSource->states = mSource->states;
         builder.mSource->options = mSource->options;
         builder.mSource->components = mSource->components;
+        builder.mSource->needed = mSource->needed;
         builder.mSource->preamble = mSource->preamble;
         builder.mSource->posed = mSource->posed;
         builder.mDefaults = mDefaults;
@@ -231,6 +233,7 @@ private:
                             const std::vector<std::string_view>& words, ShaderSource::Sampler& sampler)
     {
         sampler.kind = type == "cube"     ? ShaderSource::Cube
+                       : type == "volume" ? ShaderSource::Volume
                        : type == "shadow" ? ShaderSource::Shadow
                                           : ShaderSource::Flat;
         constexpr uint32_t flatNormal = 0xFF8080FF;
@@ -316,14 +319,21 @@ private:
     bool AddComponents(std::string_view text)
     {
         mSource->components.Clear();
-        for (const std::string_view word : SplitWords(text))
+        mSource->needed.Clear();
+        for (std::string_view word : SplitWords(text))
         {
+            const bool isOptional = word.ends_with('?');
+            word.remove_suffix(isOptional);
             int component = -1;
             if (!ToNumber(word, component) || component < 0 || component >= ComponentCount)
             {
                 return false;
             }
             mSource->components.Set(VertexComponent(component), TypeFloat4);
+            if (!isOptional)
+            {
+                mSource->needed.Set(VertexComponent(component), TypeFloat4);
+            }
         }
         return true;
     }

@@ -19,11 +19,12 @@ ShaderGroups ReadShaderGroups(std::string_view commonCode);
 ///   //@shader NAME                                    starts a shader; what follows belongs to it,
 ///                                                     what comes before the first one to all of the file
 ///   //@param [engine|instance] TYPE NAME[LENGTH] = VALUES
-///            TYPE: int float bool colour vec2 vec3 vec4 mat3 mat43 mat4 texture cube shadow
+///            TYPE: int float bool colour vec2 vec3 vec4 mat3 mat43 mat4 texture cube shadow volume
 ///            values of a texture: white, black or normal (what stands in for a missing one), clamp, nearest
 ///   //@option NAME ...                                switches that select a program: NAME_VALUE is defined
 ///   //@state NAME ...                                 its own default states
-///   //@vertex NUMBER ...                              the vertex components that it reads
+///   //@vertex NUMBER ...                              the vertex components that it reads; with a ? behind the
+///                                                     number a mesh may lack it
 ///   //@use GROUP ...                                  lines that common.glsl keeps under //@group GROUP;
 ///                                                     USE_GROUP is defined
 ///

@@ -55,6 +55,12 @@ const Entry Entries[] = {
     {"stencil_set_zero", MarkStencil<FixedState::SetZero>},
     {"stencil_set_one", MarkStencil<FixedState::SetOne>},
     {"nodepth_stencil_test_one", MarkStencil<FixedState::TestOne>},
+    {"nodepth_stencil_test_covered",
+     [](FixedState& state) {
+         NoDepth(state);
+         state.stencil = FixedState::TestCovered;
+     }},
+    {"cull", [](FixedState& state) { state.cull = true; }},
     {"occQuery", [](FixedState& state) { state.colourWrite = state.depthWrite = false; }},
     {"additive", [](FixedState& state) { state.blend = FixedState::Additive; }},
     {"premultiplied", [](FixedState& state) { state.blend = FixedState::Premultiplied; }},
@@ -75,7 +81,13 @@ const Entry Entries[] = {
     {"strip_specular", nullptr},
     {"splat_diffuse", nullptr},
     {"splat_specular", nullptr},
-    {"scarring", nullptr},
+    {"scarring",
+     [](FixedState& state) {
+         state.blend = FixedState::Alpha;
+         state.depthWrite = false;
+         state.decal = true;
+     }},
+    {"shadowcaster", nullptr},
     {"nospecular", nullptr},
     {"plainground", nullptr},
     {"shells", nullptr},

@@ -25,7 +25,9 @@ struct FixedState
         SetZero,
         SetOne,
         TestOne,
-        MarkUnit // writes the value that the program gives for the object
+        MarkUnit,   // writes the value that the program gives for the object
+        MarkCover,  // adds a bit to that: something stands in front
+        TestCovered // passes where both were written
     };
     enum FlatColour : uint8_t
     {
@@ -40,6 +42,7 @@ struct FixedState
     FlatColour flat = NoFlatColour;
     bool depthTest = true, depthWrite = true, colourWrite = true;
     bool wireframe = false;
+    bool cull = false;  // only the front of a triangle shows, where (p1 - p0) x (p2 - p0) points
     bool decal = false; // drawn a little in front of its depth
     bool faded = false; // a third of its alpha
 

@@ -61,9 +61,15 @@ bool Texture::IsBlockFormat() const
 bool Texture::Create(const Format& wanted, int)
 {
     Format format = wanted;
+    format.depth = std::max(format.depth, 1);
+    format.volume |= format.depth > 1;
+    if (format.volume && (format.format != FormatColour || format.cube || format.renderTarget))
+    {
+        return false;
+    }
     const bool empty = format.width == 0 || format.height == 0;
     if (!IsKnownFormat(format.format) || format.width > MaxSide || format.height > MaxSide ||
-        format.depth > 1 || format.levels < 0 || (IsTargetFormat(format.format) && !format.renderTarget) ||
+        format.depth > MaxDepth || format.levels < 0 || (IsTargetFormat(format.format) && !format.renderTarget) ||
         (format.renderTarget &&
          (format.format == FormatRed || (format.format >= 13 && format.format <= 15))) ||
         (format.cube && format.width != format.height))
@@ -85,7 +91,7 @@ bool Texture::Create(const Format& wanted, int)
     }
 
     size_t size = 0;
-    for (int face = 0; face < (format.cube ? 6 : 1); ++face)
+    for (int layer = 0; layer < GetLayerCount(); ++layer)
     {
         for (int level = 0; level < format.levels; ++level)
         {
@@ -118,11 +124,11 @@ Texture::Surface* Texture::FindSurface(const Region& region, Region& whole)
 {
     const int faces = mFormat.cube ? 6 : 1;
     if (mSurfaces.empty() || region.level < 0 || region.level >= mFormat.levels || region.face < 0 ||
-        region.face >= faces || region.slice != 0)
+        region.face >= faces || region.slice < 0 || region.slice >= mFormat.depth)
     {
         return nullptr;
     }
-    Surface& surface = mSurfaces[size_t(region.face * mFormat.levels + region.level)];
+    Surface& surface = mSurfaces[size_t((region.face + region.slice) * mFormat.levels + region.level)];
     whole = region;
     if (region.width == 0 && region.height == 0)
     {
@@ -271,7 +277,7 @@ bool Texture::GenerateMips()
     {
         if (i % size_t(mFormat.levels) == 0)
         {
-            continue; // the top level of the next face
+            continue; // the top level of the next face or slice
         }
         const Surface& above = mSurfaces[i - 1];
         Surface& surface = mSurfaces[i];

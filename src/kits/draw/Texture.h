@@ -15,6 +15,7 @@ class Texture : public Object
 {
 public:
     static constexpr int MaxSide = 8192; // pixels
+    static constexpr int MaxDepth = 256; // slices
 
     /// The numbers are stored in texture files.
     enum : int32_t
@@ -33,9 +34,13 @@ public:
         uint32_t width, height;
         int32_t format = FormatColour;
         int32_t levels = 1; // 0: down to 1x1
-        int32_t depth = 1;  // only 1 is supported
+        int32_t depth = 1;  // slices of a volume
         int32_t kind = 0;
         bool renderTarget = false, systemMemory = false, cube = false;
+
+        /// A stack of slices of 32 bits, also implied by a depth above 1. Lower levels keep all slices, and
+        /// shaders read one slice at a time. Never a target.
+        bool volume = false;
     };
     /// kind: "glyph" (a page of letters), "movie" (a frame that changes) or "target" (a colour target).
     static Format MakeFormat(const char* kind, uint32_t width, uint32_t height);
@@ -100,6 +105,7 @@ private:
         int dirtyLeft, dirtyTop, dirtyRight, dirtyBottom;
     };
 
+    int GetLayerCount() const { return mFormat.cube ? 6 : mFormat.depth; } // faces or slices
     bool IsBlockFormat() const;
     bool IsColour() const { return mFormat.format < FormatRed || mFormat.format == 6; }
     Surface* FindSurface(const Region&, Region& whole);
@@ -109,7 +115,7 @@ private:
 
     Format mFormat{0, 0};
     std::vector<uint8_t> mBytes;
-    std::vector<Surface> mSurfaces; // face by face, each from level 0 down
+    std::vector<Surface> mSurfaces; // layer by layer, each from level 0 down
     GpuName mGpu;
     bool mDirty = false;       // some surface is
     bool mNewerOnCard = false; // the screen was copied into it

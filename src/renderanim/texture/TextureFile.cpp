@@ -13,6 +13,7 @@
 ///
 ///   TSET folder { DATA: text (empty), u32 flags; TXTR folder named with the texture
 ///   { DATA: u32 format, width, height, levels; one MIPL with the bytes of each level, largest first } }
+/// The DATA of a volume has version 2 and its depth behind the levels; the MIPL come slice by slice.
 namespace ra
 {
 namespace
@@ -20,6 +21,7 @@ namespace
 constexpr uint32_t TextureSetId = dbChannel("TSET"), TextureId = dbChannel("TXTR"),
                    DataId = dbChannel("DATA"), LevelId = dbChannel("MIPL");
 constexpr uint32_t TextureSetDataVersion = 3;
+constexpr uint32_t FlatDataVersion = 1, VolumeDataVersion = 2;
 constexpr const char* ImageExtensions[] = {".dds", ".tga", ".jpg", ".bmp"};
 
 using Format = sp::Texture::Format;
@@ -57,7 +59,10 @@ std::unique_ptr<sp::Texture> DropLevels(std::unique_ptr<sp::Texture> texture, ui
     }
     for (int i = 0; i < format.levels; ++i)
     {
-        smaller->CopyRegion(*texture, {.level = i + int(count)}, {.level = i});
+        for (int slice = 0; slice < format.depth; ++slice)
+        {
+            smaller->CopyRegion(*texture, {.level = i + int(count), .slice = slice}, {.level = i, .slice = slice});
+        }
     }
     smaller->SetName(texture->GetName());
     return smaller;
@@ -113,12 +118,13 @@ sp::Texture* ReadTextureFile(const std::string& path)
 sp::Texture* ReadTextureChunk(Chunky& chunky, void*, uint32_t)
 {
     const Chunky::ChunkHeader folder = chunky.ReadFolderChunk(TextureId, 1);
-    chunky.ReadDataChunk(DataId, 1);
     Format format{};
+    format.volume = chunky.ReadDataChunk(DataId, VolumeDataVersion).GetVersion() == VolumeDataVersion;
     format.format = chunky.ReadI32();
     format.width = chunky.ReadU32();
     format.height = chunky.ReadU32();
     format.levels = chunky.ReadI32();
+    format.depth = format.volume ? chunky.ReadI32() : 1;
     chunky.PopChunk();
 
     // the bytes must be there before the room for them is made
@@ -128,15 +134,17 @@ sp::Texture* ReadTextureChunk(Chunky& chunky, void*, uint32_t)
     if (IsStoredFormat(format.format) && format.width - 1 < maxSide && format.height - 1 < maxSide &&
         format.levels >= 1 && format.levels <= int(std::bit_width(std::max(format.width, format.height))) &&
         chunky.ScanNextChunk(Chunky::DataChunk, LevelId, &first) &&
-        first.GetSize() == GetLevelBytes(format, 0))
+        first.GetSize() == GetLevelBytes(format, 0) && format.depth >= 1 &&
+        uint64_t(first.GetSize()) * uint64_t(format.depth) <= chunky.GetRemaining())
     {
         texture.reset(TextureBuilder::CreateTexture(format));
     }
-    for (int i = 0; texture && i < format.levels; ++i)
+    for (int surface = 0; texture && surface < format.levels * format.depth; ++surface)
     {
+        const int i = surface % format.levels;
         sp::Texture::Locked locked;
         if (chunky.ReadDataChunk(LevelId, 1).GetSize() != GetLevelBytes(format, i) ||
-            !texture->LockRegion({.level = i}, sp::LockWrite, locked))
+            !texture->LockRegion({.level = i, .slice = surface / format.levels}, sp::LockWrite, locked))
         {
             throw Chunky::Exception("texture level of a wrong size", Chunky::Exception::BadData);
         }
@@ -161,18 +169,23 @@ void WriteTextureChunk(Chunky& chunky, sp::Texture* texture)
         format.format = sp::Texture::FormatColour;
     }
     chunky.WriteFolderChunkName(TextureId, 1, texture->GetName());
-    chunky.WriteDataChunk(DataId, 1);
+    chunky.WriteDataChunk(DataId, format.volume ? VolumeDataVersion : FlatDataVersion);
     chunky.WriteI32(format.format);
     chunky.WriteU32(format.width);
     chunky.WriteU32(format.height);
     chunky.WriteI32(format.levels);
-    chunky.PopChunk();
-    for (int i = 0; i < format.levels; ++i)
+    if (format.volume)
     {
+        chunky.WriteI32(format.depth);
+    }
+    chunky.PopChunk();
+    for (int surface = 0; surface < format.levels * format.depth; ++surface)
+    {
+        const int i = surface % format.levels;
         chunky.WriteDataChunk(LevelId, 1);
         sp::Texture::Locked locked;
         ColourImage pixels;
-        if (asStored && texture->LockRegion({.level = i}, sp::LockRead, locked))
+        if (asStored && texture->LockRegion({.level = i, .slice = surface / format.levels}, sp::LockRead, locked))
         {
             chunky.WriteGenericStruct(locked.data, size_t(GetLevelBytes(format, i)));
             texture->Unlock();

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <string>
 
-#include "kits/fault/Format.h"
+#include "renderanim/ChannelNames.h"
 #include "renderanim/RenderParams.h"
 #include "renderanim/texture/TextureSet.h"
 
@@ -80,8 +80,7 @@ bool AreEqual(sp::ParamType type, const void* a, const void* b, size_t bytes)
 
 Dictionary::Key Material::GetPoseKey(const sp::Shader::Param& parameter) const
 {
-    return Dictionary::Instance().GetKey(Fault::Format("material:%s:channel:%s", GetName() ? GetName() : "",
-                                                       Dictionary::Instance().GetString(parameter.name)));
+    return MakeKeyf(MaterialChannelFormat, GetName() ? GetName() : "", Dictionary::Instance().GetString(parameter.name));
 }
 
 bool Material::SetShader(const char* name)
@@ -166,6 +165,11 @@ uint32_t Material::GetChannelSize(uint32_t channel) const
 }
 
 void* Material::GetChannelValue(uint32_t channel)
+{
+    return channel < mChannels.size() ? mBuffer.GetMemberPtr(mChannels[channel].member) : nullptr;
+}
+
+const void* Material::GetChannelValue(uint32_t channel) const
 {
     return channel < mChannels.size() ? mBuffer.GetMemberPtr(mChannels[channel].member) : nullptr;
 }

@@ -20,6 +20,7 @@ public:
     /// The material has its name by now, and gets one shader in its life. False, and nothing changes, when
     /// the shader is unknown. All values are the shader's defaults then.
     bool SetShader(const char* name);
+    sp::Shader& GetShader() { return mShader; }
     const sp::Shader& GetShader() const { return mShader; }
 
     // Channels: the parameters that a material deals with, all but those that the program sets for each draw.
@@ -33,6 +34,7 @@ public:
     // 0 and null for channels that keep no value, such as textures.
     uint32_t GetChannelSize(uint32_t channel) const; // bytes
     void* GetChannelValue(uint32_t channel);
+    const void* GetChannelValue(uint32_t channel) const;
 
     // False for a channel that is no texture.
     bool GetChannelTexture(uint32_t channel, Inv::ResourceRef& out) const;

@@ -46,7 +46,8 @@ bool HasAttributeValue(uint32_t type)
 Dictionary::Key MakeAttributeName(std::string_view name)
 {
     std::string lower(name);
-    std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    std::ranges::transform(lower, lower.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
     return KeyOf(lower);
 }
 

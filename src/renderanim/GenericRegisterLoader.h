@@ -42,7 +42,8 @@ public:
     /// Replaces a loader of the same chunk id.
     static void RegisterLoader(std::unique_ptr<Loader> loader)
     {
-        std::erase_if(GetLoaders(), [&](const auto& old) { return old->GetChunkId() == loader->GetChunkId(); });
+        std::erase_if(GetLoaders(),
+                      [&](const auto& old) { return old->GetChunkId() == loader->GetChunkId(); });
         GetLoaders().push_back(std::move(loader));
     }
 

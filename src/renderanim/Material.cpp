@@ -80,7 +80,8 @@ bool AreEqual(sp::ParamType type, const void* a, const void* b, size_t bytes)
 
 Dictionary::Key Material::GetPoseKey(const sp::Shader::Param& parameter) const
 {
-    return MakeKeyf(MaterialChannelFormat, GetName() ? GetName() : "", Dictionary::Instance().GetString(parameter.name));
+    return MakeKeyf(MaterialChannelFormat, GetName() ? GetName() : "",
+                    Dictionary::Instance().GetString(parameter.name));
 }
 
 bool Material::SetShader(const char* name)

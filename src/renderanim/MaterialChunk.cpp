@@ -17,7 +17,7 @@ namespace
 constexpr uint32_t MaterialFolderId = dbChannel("MTRL");
 constexpr uint32_t MaterialInfoId = dbChannel("INFO");
 constexpr uint32_t MaterialVariableId = dbChannel("VAR");
-constexpr uint32_t MaterialVersion = 1; // of all three
+constexpr uint32_t MaterialVersion = 1;    // of all three
 constexpr uint32_t LargestVariable = 1024; // bytes
 constexpr size_t MaterialNameSize = 80;
 
@@ -85,7 +85,8 @@ void BeginMaterial(Chunky& file, const char* name, const char* shader)
     file.PopChunk();
 }
 
-void WriteMaterialVariable(Chunky& file, std::string_view name, sp::ParamType type, const void* value, size_t size)
+void WriteMaterialVariable(Chunky& file, std::string_view name, sp::ParamType type, const void* value,
+                           size_t size)
 {
     file.WriteDataChunk(MaterialVariableId, MaterialVersion);
     file.WriteString(name);
@@ -145,8 +146,8 @@ void WriteMaterial(Chunky& file, const MaterialDescription& material)
     }
     for (const MaterialDescription::Value& value : material.values)
     {
-        WriteMaterialVariable(file, value.parameter, GetTypeOfNumbers(value.numbers.size()), value.numbers.data(),
-                              value.numbers.size() * sizeof(float));
+        WriteMaterialVariable(file, value.parameter, GetTypeOfNumbers(value.numbers.size()),
+                              value.numbers.data(), value.numbers.size() * sizeof(float));
     }
     file.PopChunk();
 }

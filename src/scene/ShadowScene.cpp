@@ -6,7 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/Dictionary.h"
 #include "kits/core/SystemConfig.h"
-#include "kits/draw/Device.h"
+#include "kits/draw/Technique.h"
 #include "kits/world/SimTerrain.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
@@ -182,6 +182,7 @@ void ShadowScene::Render()
         SetViewMatrix(mView.GetCamera().view);
         SetProjection(mProjection);
         Begin();
+        const sp::TechniqueScope depthAlone(*device, KeyOf("shadowcaster"));
         const Viz::Manager* manager = Viz::Manager::Get();
         for (Viz::Object* object : mView.GetVisibleObjects())
         {

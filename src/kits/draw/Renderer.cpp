@@ -537,7 +537,10 @@ void Renderer::ApplyTexture(const Program::Uniform& uniform, const ShaderSource:
         mTextures[unit] = name;
         ++mTextureChanges;
         glActiveTexture(GLenum(GL_TEXTURE0 + unit));
-        glBindTexture(sampler.kind == ShaderSource::Cube ? GL_TEXTURE_CUBE_MAP : sampler.kind == ShaderSource::Volume ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D, name);
+        glBindTexture(sampler.kind == ShaderSource::Cube     ? GL_TEXTURE_CUBE_MAP
+                      : sampler.kind == ShaderSource::Volume ? GL_TEXTURE_2D_ARRAY
+                                                             : GL_TEXTURE_2D,
+                      name);
     }
     const GLuint samplerObject = GetSampler(sampler);
     if (mSamplers[unit] != samplerObject)

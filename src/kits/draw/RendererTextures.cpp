@@ -141,8 +141,8 @@ void Renderer::SendSurface(Texture& texture, Texture::Surface& surface, int laye
     const uint8_t* pixels = texture.GetPixel(surface, left, top);
     if (texture.mFormat.volume)
     {
-        glTexSubImage3D(GL_TEXTURE_2D_ARRAY, level, left, top, layer, width, height, 1, format.format, format.type,
-                        pixels);
+        glTexSubImage3D(GL_TEXTURE_2D_ARRAY, level, left, top, layer, width, height, 1, format.format,
+                        format.type, pixels);
     }
     else
     {
@@ -207,7 +207,8 @@ bool Renderer::ReadTexture(Texture& texture, int level, int face, int x, int y, 
                            void* out, int pitch)
 {
     const GLuint name = UseTexture(texture);
-    if (name == 0 || texture.mFormat.format == Texture::FormatDepth || texture.IsBlockFormat() || texture.mFormat.volume)
+    if (name == 0 || texture.mFormat.format == Texture::FormatDepth || texture.IsBlockFormat() ||
+        texture.mFormat.volume)
     {
         return false;
     }

@@ -18,7 +18,7 @@ struct ShaderSource
         Flat,
         Cube,
         Volume, // read with volumeSlice of common.glsl
-        Shadow // a depth target, sampled as a comparison
+        Shadow  // a depth target, sampled as a comparison
     };
 
     /// What a Shader::Param does not tell: how a texture is sampled and what stands in for a missing one.

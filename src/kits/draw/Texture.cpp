@@ -69,7 +69,8 @@ bool Texture::Create(const Format& wanted, int)
     }
     const bool empty = format.width == 0 || format.height == 0;
     if (!IsKnownFormat(format.format) || format.width > MaxSide || format.height > MaxSide ||
-        format.depth > MaxDepth || format.levels < 0 || (IsTargetFormat(format.format) && !format.renderTarget) ||
+        format.depth > MaxDepth || format.levels < 0 ||
+        (IsTargetFormat(format.format) && !format.renderTarget) ||
         (format.renderTarget &&
          (format.format == FormatRed || (format.format >= 13 && format.format <= 15))) ||
         (format.cube && format.width != format.height))

@@ -61,7 +61,8 @@ std::unique_ptr<sp::Texture> DropLevels(std::unique_ptr<sp::Texture> texture, ui
     {
         for (int slice = 0; slice < format.depth; ++slice)
         {
-            smaller->CopyRegion(*texture, {.level = i + int(count), .slice = slice}, {.level = i, .slice = slice});
+            smaller->CopyRegion(*texture, {.level = i + int(count), .slice = slice},
+                                {.level = i, .slice = slice});
         }
     }
     smaller->SetName(texture->GetName());
@@ -185,7 +186,8 @@ void WriteTextureChunk(Chunky& chunky, sp::Texture* texture)
         chunky.WriteDataChunk(LevelId, 1);
         sp::Texture::Locked locked;
         ColourImage pixels;
-        if (asStored && texture->LockRegion({.level = i, .slice = surface / format.levels}, sp::LockRead, locked))
+        if (asStored &&
+            texture->LockRegion({.level = i, .slice = surface / format.levels}, sp::LockRead, locked))
         {
             chunky.WriteGenericStruct(locked.data, size_t(GetLevelBytes(format, i)));
             texture->Unlock();

@@ -259,6 +259,7 @@ void Atmosphere::Update(float seconds)
     }
     UpdateTimeOfDay(seconds);
     UpdateWeather(seconds);
+    mGustPhase = std::fmod(mGustPhase + seconds, Math::TwoPi);
     ApplyCurrentSettings();
 }
 
@@ -420,6 +421,9 @@ void Atmosphere::ApplyShaderVariables()
     SetVariable("spec_power_default", sp::ParamFloat, 20.0f);
     SetVariable("team_emission", sp::ParamFloat, 0.0f);
     SetVariable("terrainWetness", sp::ParamVector4f, Math::Vector4f{mWetness, mWetness, mWetness, mWetness});
+
+    const Vector3f wind = GetWind();
+    SetVariable("g_wind", sp::ParamVector4f, Math::Vector4f{wind.x, wind.y, wind.z, mGustPhase});
 
     const Vector3f soldier = Unpack(s.soldierColour) * s.soldierIntensity;
     const float soldierHeight = std::max(std::sin((s.soldierTimeOfDay - 6) / 12 * Math::Pi), 0.1f) * 60;

@@ -183,6 +183,7 @@ private:
     float mBlendSeconds = 0, mBlendLeft = 0;
     Settings mTimeOfDayResult;
     float mWetness = 0, mFlash = 0;
+    float mGustPhase = 0; // radians; leaves sway with whole multiples of it
     float mThunderIn = 0; // seconds; 0: none comes
     std::function<float(float)> mRainQuery, mWindQuery;
 

@@ -9,18 +9,13 @@
 #include "kits/calc/Types.h"
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Shader.h"
+#include "renderanim/mesh/SplashSeed.h"
 
 class SimTerrain;
 
 namespace ra
 {
 class Mesh;
-
-/// A place on a surface where a drop may land.
-struct SplashSeed
-{
-    Math::Vector3f position, normal;
-};
 
 /// Where drops of rain burst, for those whose surfaces they fall on: the ground lifts splashes that lie below
 /// it, models take those along that lie on them and add their own.

@@ -1,0 +1,65 @@
+#include "renderanim/mesh/BlendBindings.h"
+
+#include "kits/calc/Vector.h"
+
+namespace ra
+{
+void BlendBindings::Clear()
+{
+    mBindings.clear();
+    mPrograms.clear();
+}
+
+void BlendBindings::Add(const Binding& binding)
+{
+    mBindings.push_back(binding);
+    mPrograms.clear();
+}
+
+const BlendBindings::Program& BlendBindings::GetProgram(const RunTimeStruct::Layout& source,
+                                                        const RunTimeStruct::Layout& destination)
+{
+    for (const Program& program : mPrograms)
+    {
+        if (program.sourceLayout == source.GetLayoutID() &&
+            program.destinationLayout == destination.GetLayoutID())
+        {
+            return program;
+        }
+    }
+
+    const auto holds = [](const RunTimeStruct::Layout::Member* member, uint32_t index) {
+        return member && member->type == RunTimeStruct::GetTypeInfo_Math_Matrix43f() &&
+               index < uint32_t(member->count);
+    };
+    constexpr uint32_t matrixSize = sizeof(Math::Matrix43f);
+    Program program{source.GetLayoutID(), destination.GetLayoutID(), {}};
+    for (const Binding& binding : mBindings)
+    {
+        const RunTimeStruct::Layout::Member* from = source.FindMember(binding.source);
+        const RunTimeStruct::Layout::Member* to = destination.FindMember(binding.destination);
+        if (holds(from, binding.sourceIndex) && holds(to, binding.destinationIndex))
+        {
+            program.steps.push_back({binding.offset, from->offset + binding.sourceIndex * matrixSize,
+                                     to->offset + binding.destinationIndex * matrixSize});
+        }
+    }
+    return mPrograms.emplace_back(std::move(program));
+}
+
+void BlendBindings::Apply(const RunTimeStruct::Buffer& source, RunTimeStruct::Buffer& destination)
+{
+    if (mBindings.empty() || !source.IsAllocated() || !destination.IsAllocated())
+    {
+        return;
+    }
+    // the first member lies at the start of a buffer
+    const auto* from = static_cast<const unsigned char*>(source.GetMemberPtr(0));
+    auto* to = static_cast<unsigned char*>(destination.GetMemberPtr(0));
+    for (const Step& step : GetProgram(*source.GetLayout(), *destination.GetLayout()).steps)
+    {
+        *reinterpret_cast<Math::Matrix43f*>(to + step.to) =
+            step.offset * *reinterpret_cast<const Math::Matrix43f*>(from + step.from);
+    }
+}
+}

@@ -1,83 +1,110 @@
 #pragma once
-#include "kits/pool/MemPool.h"
-#include "renderanim/anim/PlayParams.h"
-#include <cstdint>
-#include <functional>
+
+#include <climits>
 #include <memory>
+#include <vector>
+
+#include "renderanim/anim/PlayState.h"
+
 namespace ra
 {
-struct PlayStateHandle
-{
-    uint32_t serial = 0, index = 0;
-}; // {0,0} = invalid; a finished state's handle never becomes valid again
-class PlayState
-{
-public: // blocks from the pool "ra::PlayState"
-    enum
-    {
-        New = 0,
-        Playing = 1,
-        Stopping = 2,
-        Done = 5
-    }; // 2 and 5 are read or written by others
-    class Modifier
-    {
-    public:
-        std::unique_ptr<Modifier> next;
-        virtual ~Modifier();
-        virtual bool Update(PlayState&, float dt) = 0;
-    }; // runs INSTEAD of the plain advance; false = it is over: dropped, and a state not Done runs on by
-       // itself; memory from GetMemoryPool
-    Anim* anim;
-    int mode /* 0 once 1 clamp 2 loop */, state, arg;
-    float time, position /* seconds in the anim */, speed, start, end /* fractions */, weight = 1, fade = 1,
-                                                                                       floor = 0;
-    const int16_t* channelMap;
-    Modifier* modifiers;
-    bool SetTime(float playTime); // time and position inside [start,end] x duration by mode; backwards when
-                                  // end < start; once: past the end = Done, false
-    static MemPoolHandle GetMemoryPool();
-};
+/// The animations that one object plays, in the order in which they take their share of the pose: the highest
+/// priority first, among equals the newest. Used by one thread at a time. Observers and modifiers may start
+/// and stop states, and add and remove observers.
 class PlayList
 {
 public:
+    /// Of animations that are started directly: they cover what the motion tree plays.
+    static constexpr int TopPriority = INT_MAX;
+
+    /// Positions in the animation, before and after an update.
     struct Step
     {
         float from, to;
-    }; // the two positions of this advance
+    };
+
     class PlayStateUpdate
     {
     public:
-        virtual ~PlayStateUpdate();
-        virtual bool OnStart(PlayState&, PlayStateHandle) = 0;
-        virtual bool OnFinish(PlayState&) = 0;
-        virtual bool OnRemove(PlayState&, PlayStateHandle) = 0;
-        virtual bool OnStep(PlayState&, const Step&) = 0;
+        virtual ~PlayStateUpdate() = default;
+        virtual bool OnStart(PlayState& state, PlayStateHandle handle) = 0;
+        virtual bool OnFinish(PlayState& state) = 0; // not for a state that was stopped
+        virtual bool OnRemove(PlayState& state, PlayStateHandle handle) = 0;
+        virtual bool OnStep(PlayState& state, const Step& step) = 0;
     };
+
     class ModifierFactory
     {
     public:
-        virtual ~ModifierFactory();
-        virtual PlayState::Modifier* Create(const PlayParams&) = 0;
-    }; // null: none
-    void SetUp(const RunTimeStruct::Layout& pose,
-               AnimContext** currentContext); // empties the map, marks changed
-    bool Update(float dt); // every state: modifiers or advance by speed x dt, observers' OnStep; Done ones:
-                           // OnFinish unless it was Stopping, OnRemove, freed; true when anything advanced,
-                           // started, finished, left, or the list was marked changed
-    PlayState* Play(const PlayParams&, float weight,
-                    PlayStateHandle& out); // starts, OnStart; no anim: null and the invalid handle; variable
-                                           // modes 1-3 ask the ModifierFactory
-    void StopPlayState(PlayStateHandle);
-    PlayState* Find(PlayStateHandle);
-    void
-    ForEach(const std::function<void(PlayState&, PlayStateHandle)>&); // map order = start order = blending
-                                                                      // order, newest first (the newest takes
-                                                                      // its share first)
-    void AddObserver(PlayStateUpdate*);
-    void RemoveObserver(PlayStateUpdate*); // may be called from a callback
-    void SetModifierFactory(std::unique_ptr<ModifierFactory>);
-    void TearDown(); /* removes all as Update does */
-    void Clear();    /* and drops the factory */
+        virtual ~ModifierFactory() = default;
+
+        /// Null when the parameters ask for none.
+        virtual std::unique_ptr<PlayState::Modifier> Create(const PlayParams& params) = 0;
+    };
+
+    /// Both must outlive the list. The context may be null.
+    PlayList(const RunTimeStruct::Layout& pose, const AnimContext* context);
+
+    /// Tells no observer; TearDown does.
+    ~PlayList();
+    PlayList(const PlayList&) = delete;
+    PlayList& operator=(const PlayList&) = delete;
+
+    /// True when the pose may have changed since the last update.
+    bool Update(float seconds);
+
+    /// Null, and the invalid handle, without an animation. The state is valid until the next update.
+    PlayState* Play(const PlayParams& params, float weight, PlayStateHandle& handle,
+                    int priority = TopPriority);
+
+    /// It leaves with the next update.
+    void StopPlayState(PlayStateHandle handle);
+
+    /// It leaves now, unless the list is in the middle of telling its observers.
+    void RemovePlayState(PlayStateHandle handle);
+
+    /// Null once the state has left.
+    PlayState* Find(PlayStateHandle handle);
+
+    // In blending order.
+    std::size_t GetCount() const { return mEntries.size(); }
+    const PlayState& GetState(std::size_t index) const { return *mEntries[index].state; }
+
+    /// Seconds of all updates.
+    double GetTotalTime() const { return mTotalTime; }
+
+    void AddObserver(PlayStateUpdate* observer);
+    void RemoveObserver(PlayStateUpdate* observer);
+    void SetModifierFactory(std::unique_ptr<ModifierFactory> factory) { mFactory = std::move(factory); }
+
+    /// Removes all states as an update would after they were stopped.
+    void TearDown();
+
+    /// The same, and drops the factory.
+    void Clear();
+
+private:
+    struct Entry
+    {
+        PlayStateHandle handle;
+        int priority;
+        std::uint32_t update; // the last one that it had, or in which it began
+        std::unique_ptr<PlayState> state;
+    };
+
+    template<class Call> void TellObservers(const Call& call);
+    bool Advance(PlayState& state, float seconds);
+    void Remove(PlayStateHandle handle);
+    void RemoveEnded();
+
+    const RunTimeStruct::Layout& mPose;
+    const AnimContext* mContext;
+    std::vector<Entry, PoolAllocator<Entry, GetAnimDynamicPool>> mEntries;
+    std::vector<PlayStateUpdate*> mObservers; // null: removed while they were being told
+    std::unique_ptr<ModifierFactory> mFactory;
+    double mTotalTime = 0;
+    std::uint32_t mSerial = 0, mUpdate = 0;
+    int mBusy = 0; // calls that hold a state and have handed over to foreign code
+    bool mHasChanged = true;
 };
 }

@@ -1,0 +1,222 @@
+#include "renderanim/anim/Pose.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "kits/calc/Vector.h"
+#include "kits/fault/Assert.h"
+#include "renderanim/anim/PlayList.h"
+#include "renderanim/anim/Skeleton.h"
+
+namespace ra
+{
+namespace
+{
+constexpr float LeastRemainingWeight = 0.001f;
+constexpr float BigHeadScale = 4;
+
+std::atomic<bool> isBigHeadMode = false;
+
+using Layers = std::span<const PlayState* const>;
+
+TransformSample SplitMatrix(const Math::Matrix43f& matrix)
+{
+    TransformSample parts{MathPrim::QuaternionFromMatrix(matrix), matrix.row[3]};
+    Quaternion::Normalize(parts.rotation);
+    return parts;
+}
+
+float SampleLayer(const PlayState& layer, std::uint32_t channel, TransformSample& value)
+{
+    return layer.anim->SampleTransform(channel, layer.position, layer.context, value);
+}
+
+float SampleLayer(const PlayState& layer, std::uint32_t channel, float& value)
+{
+    return layer.anim->SampleFloat(channel, layer.position, layer.context, value);
+}
+
+float SampleLayer(const PlayState& layer, std::uint32_t channel, Math::Vector4f& value)
+{
+    return layer.anim->SampleVector4(channel, layer.position, layer.context, value);
+}
+
+// Add a share of the way from the base to the sample.
+
+void Accumulate(TransformSample& out, const TransformSample& base, const TransformSample& sample, float share)
+{
+    const Math::Quaternionf inverse{-base.rotation.x, -base.rotation.y, -base.rotation.z, base.rotation.w};
+    const Math::Quaternionf turn = Quaternion::Multiply(inverse, sample.rotation);
+    out.rotation =
+        Quaternion::Multiply(out.rotation, share == 1 ? turn : Quaternion::SlerpFromIdentity(turn, share));
+    out.translation += (sample.translation - base.translation) * share;
+}
+
+void Accumulate(float& out, float base, float sample, float share)
+{
+    out += (sample - base) * share;
+}
+
+void Accumulate(Math::Vector4f& out, const Math::Vector4f& base, const Math::Vector4f& sample, float share)
+{
+    out = out + (sample + base * -1) * share;
+}
+
+template<class Value> Value BlendMember(Layers layers, std::size_t member, const Value& base)
+{
+    Value out = base;
+    bool isAtBase = true;
+    float remaining = 1;
+    for (const PlayState* layer : layers)
+    {
+        if (member >= layer->channelMap.size() || layer->channelMap[member] == NoChannel)
+        {
+            continue;
+        }
+        Value sample = base;
+        const float channelWeight = SampleLayer(*layer, std::uint32_t(layer->channelMap[member]), sample);
+        if (channelWeight == 0)
+        {
+            continue;
+        }
+        const float share = std::min(channelWeight * layer->weight * layer->fade, remaining);
+        if (isAtBase && share == 1)
+        {
+            out = sample;
+        }
+        else
+        {
+            Accumulate(out, base, sample, share);
+        }
+        isAtBase = false;
+        remaining = std::min(remaining, std::max(remaining - share, layer->floor));
+        if (remaining <= LeastRemainingWeight)
+        {
+            break;
+        }
+    }
+    return out;
+}
+
+template<class Value>
+void BlendPlainMember(Layers layers, int member, const RunTimeStruct::Buffer& basePose,
+                      RunTimeStruct::Buffer& pose)
+{
+    const Value& base = *static_cast<const Value*>(basePose.GetMemberPtr(member));
+    *static_cast<Value*>(pose.GetMemberPtr(member)) = BlendMember(layers, std::size_t(member), base);
+}
+
+void BlendMatrixMember(Layers layers, int index, const PoseBinding::Member& member,
+                       RunTimeStruct::Buffer& pose)
+{
+    const TransformSample local = BlendMember(layers, std::size_t(index), member.base);
+    Math::Matrix43f matrix = Matrix43::FromQuaternionTranslation(local.rotation, local.translation);
+    if (member.isHead && GetBigHeadMode())
+    {
+        for (Math::Vector3f& axis : std::span(matrix.row).first(3))
+        {
+            axis *= BigHeadScale;
+        }
+    }
+    if (member.parent >= 0)
+    {
+        matrix = matrix * *static_cast<const Math::Matrix43f*>(pose.GetMemberPtr(member.parent));
+    }
+    *static_cast<Math::Matrix43f*>(pose.GetMemberPtr(index)) = matrix;
+}
+
+PoseBinding::Kind GetMemberKind(const RunTimeStruct::TypeInfo* type)
+{
+    using Kind = PoseBinding::Kind;
+    return type == RunTimeStruct::GetTypeInfo_Math_Matrix43f()  ? Kind::Matrix
+           : type == RunTimeStruct::GetTypeInfo_float()         ? Kind::Float
+           : type == RunTimeStruct::GetTypeInfo_Math_Vector4f() ? Kind::Vector4
+                                                                : Kind::Other;
+}
+}
+
+PoseBinding BuildPoseBinding(const RunTimeStruct::Buffer& referencePose, const Skeleton* skeleton)
+{
+    PoseBinding binding;
+    const RunTimeStruct::Layout* layout = referencePose.GetLayout();
+    if (!layout)
+    {
+        return binding;
+    }
+    const Dictionary::Key head = KeyOf("bone:MetaRig_Head");
+    for (int i = 0; i < layout->GetMemberCount(); ++i)
+    {
+        PoseBinding::Member member{GetMemberKind(layout->GetMember(i).type),
+                                   layout->GetMember(i).key == head};
+        if (member.kind == PoseBinding::Kind::Matrix)
+        {
+            member.base = SplitMatrix(*static_cast<const Math::Matrix43f*>(referencePose.GetMemberPtr(i)));
+        }
+        binding.members.push_back(member);
+    }
+
+    const auto findMatrix = [&](const Bone& bone) {
+        const int index = layout->GetMemberIndex(bone.poseKey);
+        return index >= 0 && binding.members[std::size_t(index)].kind == PoseBinding::Kind::Matrix ? index
+                                                                                                   : -1;
+    };
+    for (std::size_t i = 0; skeleton && i < skeleton->GetBoneCount(); ++i)
+    {
+        const Bone& bone = skeleton->GetBone(i);
+        const int own = findMatrix(bone);
+        if (bone.parent >= 0 && own >= 0)
+        {
+            binding.members[std::size_t(own)].parent =
+                findMatrix(skeleton->GetBone(std::size_t(bone.parent)));
+            binding.members[std::size_t(own)].base = SplitMatrix(bone.local);
+        }
+    }
+    return binding;
+}
+
+void CollectActiveLayers(const PlayList& playList, std::vector<const PlayState*>& layers)
+{
+    layers.clear();
+    for (std::size_t i = 0; i < playList.GetCount(); ++i)
+    {
+        if (const PlayState& state = playList.GetState(i); state.weight != 0)
+        {
+            layers.push_back(&state);
+        }
+    }
+}
+
+void EvaluatePose(const PoseBinding& binding, Layers layers, const RunTimeStruct::Buffer& basePose,
+                  RunTimeStruct::Buffer& pose, const BitArray& mask)
+{
+    Assert(pose.GetLayoutID() == basePose.GetLayoutID());
+    for (int i = 0; i < int(binding.members.size()); ++i)
+    {
+        const PoseBinding::Member& member = binding.members[std::size_t(i)];
+        switch (mask.Get(std::uint32_t(i)) ? member.kind : PoseBinding::Kind::Other)
+        {
+        case PoseBinding::Kind::Matrix:
+            BlendMatrixMember(layers, i, member, pose);
+            break;
+        case PoseBinding::Kind::Float:
+            BlendPlainMember<float>(layers, i, basePose, pose);
+            break;
+        case PoseBinding::Kind::Vector4:
+            BlendPlainMember<Math::Vector4f>(layers, i, basePose, pose);
+            break;
+        case PoseBinding::Kind::Other:
+            break;
+        }
+    }
+}
+
+void SetBigHeadMode(bool isOn)
+{
+    isBigHeadMode.store(isOn, std::memory_order_relaxed);
+}
+
+bool GetBigHeadMode()
+{
+    return isBigHeadMode.load(std::memory_order_relaxed);
+}
+}

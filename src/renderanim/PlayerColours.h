@@ -5,7 +5,12 @@
 
 #include "kits/calc/Types.h"
 
-/// The colours by which players are told apart on everything that belongs to them.
+namespace Inv
+{
+class ResourceRef;
+}
+
+/// The colours by which players are told apart on everything that belongs to them. Main thread.
 namespace ra
 {
 struct PlayerColour
@@ -20,6 +25,16 @@ void RegisterPlayerColour(std::uint32_t playerIndex, std::uint32_t playerId, Mat
                           std::uint32_t tint);
 std::optional<PlayerColour> FindPlayerColour(std::uint32_t playerId);
 
+/// Yellow for an unknown player.
+MathPrim::Colour GetPlayerColour(std::uint32_t playerId);
+
 /// Between matches.
 void ForgetPlayerColours();
+
+/// Grows with every change of the colours, for those who keep what they have derived from them.
+std::uint32_t GetPlayerColoursRevision();
+
+/// A texture set multiplied by the player's colour, made once for each colour. The source itself, with the
+/// reason in the log, when the player is unknown or there can be no such texture.
+Inv::ResourceRef MakeTeamTexture(std::uint32_t playerId, const Inv::ResourceRef& source);
 }

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kits/calc/BitArray.h"
+
+/// Sets of parts and of pose members. The first keeps its size; what the second lacks counts as clear.
+namespace ra
+{
+inline void FillMask(BitArray& mask, std::uint32_t size, bool value)
+{
+    mask.Resize(size);
+    mask.SetRange(0, size, value);
+}
+
+inline void UniteMasks(BitArray& mask, const BitArray& other)
+{
+    for (std::uint32_t i = 0; i < other.GetSize(); ++i)
+    {
+        if (other.Get(i))
+        {
+            mask.Set(i, true);
+        }
+    }
+}
+
+inline void IntersectMasks(BitArray& mask, const BitArray& other)
+{
+    for (std::uint32_t i = 0; i < mask.GetSize(); ++i)
+    {
+        if (!other.Get(i))
+        {
+            mask.Set(i, false);
+        }
+    }
+}
+}

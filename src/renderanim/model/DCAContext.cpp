@@ -1,0 +1,135 @@
+#include "renderanim/model/DCAContext.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kits/fault/Assert.h"
+#include "renderanim/model/RenderModelInstance.h"
+
+namespace ra
+{
+struct DCAContext::ContactTable
+{
+    float values[MaxContacts][ContactColumnCount] = {};
+    std::uint32_t ids[MaxContacts] = {}; // 0: free
+    std::uint32_t nextId = 1, currentId = 0;
+};
+
+DCAContext::DCAContext() = default;
+DCAContext::~DCAContext() = default;
+
+RenderModelInstance* DCAContext::FindInstance(dca::Context* context)
+{
+    const auto* own = dynamic_cast<DCAContext*>(context);
+    return own ? own->mOwner : nullptr;
+}
+
+int DCAContext::TriggerEvent(dca::Key event, bool allowsLooping, float timeOffset,
+                             const Math::Matrix43f* transform)
+{
+    return mOwner->TriggerEvent(transform, event, allowsLooping, timeOffset);
+}
+
+void DCAContext::StopTrigger(int handle)
+{
+    mOwner->StopAction(handle);
+}
+
+float DCAContext::GetRadius() const
+{
+    const Math::Vector3f& half = mOwner->GetModel().GetBoundVolume().GetOBB().half;
+    return std::sqrt(half.x * half.x + half.z * half.z);
+}
+
+int DCAContext::GetMarkerIndex(const char* name)
+{
+    return name && *name ? mOwner->GetMarkerIndex(name) : -1;
+}
+
+bool DCAContext::GetMarkerTransform(int marker, Math::Matrix43f& out)
+{
+    mOwner->GetMarkerTransform(marker, out);
+    return true;
+}
+
+void DCAContext::SetMeshVariant(const char* name)
+{
+    mOwner->SetMeshVariant(name);
+}
+
+bool DCAContext::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& out)
+{
+    return mOwner->IntersectRay(ray, out);
+}
+
+std::uint32_t DCAContext::AllocateContact()
+{
+    if (!mContacts)
+    {
+        mContacts = std::make_unique<ContactTable>();
+    }
+    mContacts->currentId = 0;
+    if (const auto free = std::ranges::find(mContacts->ids, 0u); free != std::end(mContacts->ids))
+    {
+        mContacts->currentId = *free = mContacts->nextId++;
+    }
+    return mContacts->currentId;
+}
+
+bool DCAContext::FindContact(std::uint32_t id, unsigned& slot) const
+{
+    for (unsigned i = 0; mContacts && id != 0 && i < MaxContacts; ++i)
+    {
+        if (mContacts->ids[i] == id)
+        {
+            slot = i;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool DCAContext::HasContact(std::uint32_t id) const
+{
+    unsigned slot;
+    return FindContact(id, slot);
+}
+
+void DCAContext::FreeContact(std::uint32_t id)
+{
+    if (unsigned slot; FindContact(id, slot))
+    {
+        mContacts->ids[slot] = 0;
+    }
+}
+
+bool DCAContext::GetCurrentContact(std::uint32_t& id) const
+{
+    id = mContacts ? mContacts->currentId : 0;
+    return HasContact(id);
+}
+
+void DCAContext::SetContactValue(std::uint32_t id, unsigned column, float value)
+{
+    Assert(column < ContactColumnCount);
+    if (unsigned slot; FindContact(id, slot))
+    {
+        mContacts->values[slot][column] = value;
+    }
+}
+
+float DCAContext::GetContactValue(std::uint32_t id, unsigned column) const
+{
+    Assert(column < ContactColumnCount);
+    unsigned slot;
+    return FindContact(id, slot) ? mContacts->values[slot][column] : 0;
+}
+
+dca::Key DCAContext::GetContactKey(unsigned column)
+{
+    static const dca::Key keys[ContactColumnCount] = {
+        dca::GetKey("scrape_velocity"), dca::GetKey("impact_velocity"), dca::GetKey("contact_mass")};
+    Assert(column < ContactColumnCount);
+    return keys[column];
+}
+}

@@ -1,0 +1,601 @@
+#include "renderanim/model/RenderModelInstance.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "kits/calc/Vector.h"
+#include "kits/draw/Device.h"
+#include "kits/draw/ShaderDatabase.h"
+#include "kits/fault/Assert.h"
+#include "renderanim/Material.h"
+#include "renderanim/light/LightManager.h"
+#include "renderanim/model/BitMasks.h"
+
+namespace ra
+{
+namespace
+{
+// The handles of one context: triggers count up from 2, past those of the behaviours and up to those of the
+// play states.
+constexpr int FirstTriggerHandle = 2;
+constexpr int BehaviourHandlesEnd = 2 * dca::BehaviourContainer::FirstHandle;
+
+int GetNextTriggerHandle(int last)
+{
+    const int next = last + 1;
+    return next == dca::BehaviourContainer::FirstHandle ? BehaviourHandlesEnd
+           : next == PlayStateHandle::FirstActionHandle ? FirstTriggerHandle
+                                                        : next;
+}
+
+RenderModel& GetModelOf(const Inv::ResourceRef& resource)
+{
+    Assert(resource.Data<RenderModel>());
+    return *resource.Data<RenderModel>();
+}
+
+/// What the source does not know keeps its value.
+void CopySharedValues(const dca::Data& source, dca::Data& target, dca::Context* context)
+{
+    for (const dca::DataBP::Machine& machine : source.GetDefinition().GetMachines())
+    {
+        target.SetState(machine.name, source.GetState(machine.name), context);
+    }
+    for (const dca::DataBP::Variable& variable : source.GetDefinition().GetVariables())
+    {
+        target.SetVariable(variable.name, source.GetVariable(variable.name), context);
+    }
+}
+}
+
+RenderModelInstance::Parts::Parts(const Inv::ResourceRef& resource, DCAContext& context, const Parts* source)
+    : resource(resource), model(GetModelOf(resource)), data(model.GetData()), animContext(data),
+      playList(model.GetPoseLayout(), &animContext),
+      eventTrigger(model.GetAnimEvents(), model.GetActions(), context, data),
+      motionTree(model.GetMotionTree(), model.GetConditions(), model.GetBag(), data, playList),
+      behaviours(data, model.GetBehaviours(), model.GetActions()),
+      selectors(source ? MeshSelectorInstance(source->selectors, data)
+                       : MeshSelectorInstance(model.GetMeshSelectors(), model.GetLODSelectors(), data)),
+      markers(model), pose(source ? source->pose : model.GetRefPose()),
+      visibleParts(source ? source->visibleParts : model.GetAllParts()),
+      bound(source ? source->bound : model.GetBoundVolume()), lights(model.GetLightCount())
+{
+    playList.AddObserver(&eventTrigger);
+    playList.SetModifierFactory(std::make_unique<VariableModifierFactory>(data));
+    behaviours.Rebind();
+    if (LightManager* lightManager = LightManager::Instance())
+    {
+        litObject = lightManager->AddLitObject(model.GetLightRequirements(), bound.GetSphere());
+    }
+    if (Mesh* root = model.GetRootMesh())
+    {
+        meshInstance = root->CreateInstance(0, source ? source->meshInstance.get() : nullptr);
+    }
+    if (source)
+    {
+        data.CopyValuesFrom(source->data);
+    }
+}
+
+RenderModelInstance::Parts::~Parts()
+{
+    playList.RemoveObserver(&eventTrigger);
+    motionTree.EndAll();
+    playList.Clear();
+    if (LightManager* lightManager = LightManager::Instance())
+    {
+        lightManager->RemoveLitObject(litObject);
+    }
+}
+
+RenderModelInstance::RenderModelInstance(const Inv::ResourceRef& model, const Parts* source, Mode mode,
+                                         std::unique_ptr<DCAContext> context,
+                                         const KeyValueContainer* attributes)
+    : mContext(context ? std::move(context) : std::make_unique<DCAContext>()), mAttributes(attributes),
+      mMode(mode)
+{
+    mContext->SetOwner(this);
+    mParts.emplace(model, *mContext, source);
+    GetModel().AddListener(this);
+}
+
+RenderModelInstance::RenderModelInstance(const Inv::ResourceRef& model, std::unique_ptr<DCAContext> context,
+                                         const KeyValueContainer* attributes)
+    : RenderModelInstance(model, nullptr, Animated, std::move(context), attributes)
+{}
+
+RenderModelInstance::RenderModelInstance(const RenderModelInstance& source, Mode mode,
+                                         std::unique_ptr<DCAContext> context,
+                                         const KeyValueContainer* attributes)
+    : RenderModelInstance(source.GetModelResource(), &*source.mParts, mode, std::move(context), attributes)
+{}
+
+RenderModelInstance::~RenderModelInstance()
+{
+    GetModel().RemoveListener(this);
+    // First, while all is still there that their bindings may reach for.
+    mContext->SetDeferring(false);
+    mContext->KillAll();
+    RemoveModelLights();
+    Detach();
+    while (!mChildren.empty())
+    {
+        mChildren.back()->Detach();
+    }
+}
+
+void RenderModelInstance::OnModelReplaced(const Inv::ResourceRef& replacement)
+{
+    struct Link
+    {
+        RenderModelInstance *child, *parent;
+        Dictionary::Key rig;
+    };
+    std::vector<Link> links;
+    std::vector<RenderModelInstance*> attached = mChildren;
+    attached.insert(attached.begin(), this);
+    for (RenderModelInstance* instance : attached)
+    {
+        if (instance->mAttachment)
+        {
+            links.push_back({instance, instance->mAttachment->parent, instance->mAttachment->rig->key});
+            instance->Detach();
+        }
+    }
+
+    mContext->KillAll();
+    RemoveModelLights();
+    GetModel().RemoveListener(this);
+    const Inv::ResourceRef oldModel = GetModelResource(); // holds the definition of the old values
+    const dca::Data oldValues = GetData();
+    mParts.emplace(replacement, *mContext, nullptr);
+    GetModel().AddListener(this);
+
+    for (const auto& [id, override] : mDisplayOverrides)
+    {
+        override->OnModelReplaced();
+    }
+    FindVariantSupport();
+    mParts->selectors.SetLODValue(mLodValue);
+    mLodLevel = -1;
+    mIsMeshDirty = true;
+
+    // Before, so that what starts fits the values; after, since the first actions may have set some.
+    CopySharedValues(oldValues, GetData(), nullptr);
+    Reset();
+    CopySharedValues(oldValues, GetData(), mContext.get());
+    for (const Link& link : links)
+    {
+        link.child->AttachTo(link.parent, link.rig);
+    }
+}
+
+void RenderModelInstance::Reset()
+{
+    mParts->selectors.Evaluate(mParts->visibleParts);
+    RefreshMeshInstance();
+    if (mMode != Animated)
+    {
+        return;
+    }
+    mParts->behaviours.StartTrue(*mContext);
+    for (const dca::Key action : GetModel().GetStrings())
+    {
+        TriggerEvent(nullptr, action, true, 0);
+    }
+    mParts->motionTree.Start();
+    GetModel().CombinePartMasks(mPoseMask, mParts->visibleParts, false);
+    EvaluateAnimation();
+    MarkAnimationChanged();
+}
+
+void RenderModelInstance::Update(float seconds)
+{
+    const bool hasChanged = mParts->playList.Update(seconds);
+    mParts->motionTree.Update();
+    if (hasChanged)
+    {
+        MarkAnimationChanged();
+    }
+}
+
+bool RenderModelInstance::SetLODValue(float value)
+{
+    mLodValue = value;
+    const bool hasChanged = mParts->selectors.SetLODValue(value);
+    if (int(mParts->selectors.GetLevel()) == mLodLevel)
+    {
+        return hasChanged;
+    }
+    static const dca::Key variable = dca::GetKey("LOD");
+    mLodLevel = int(mParts->selectors.GetLevel());
+    GetData().SetVariable(variable, float(mLodLevel), mContext.get());
+    mIsPoseDirty = true;
+    return true;
+}
+
+bool RenderModelInstance::IsPoseDirty() const
+{
+    return mIsPoseDirty || mParts->selectors.NeedsEvaluation() ||
+           (mAttachment && mAttachment->parentPoseCount != mAttachment->parent->mPoseCount);
+}
+
+void RenderModelInstance::UpdatePose(const BitArray& only, const BitArray& also, bool force,
+                                     bool ignoreAttachment)
+{
+    if (mMode != Animated || !(force || IsPoseDirty()))
+    {
+        return;
+    }
+    if ((mParts->selectors.NeedsEvaluation() && mParts->selectors.Evaluate(mParts->visibleParts)) ||
+        !mParts->hasShownParts)
+    {
+        RefreshMeshInstance();
+        MarkAnimationChanged();
+    }
+    if (mHasAnimationChanged)
+    {
+        BuildPoseMask(only, also, force, ignoreAttachment);
+        EvaluateAnimation();
+        mHasAnimationChanged = false;
+    }
+    if (mAttachment && !ignoreAttachment)
+    {
+        mAttachment->copier.Copy(mAttachment->parent->GetPose(), mParts->pose);
+        mAttachment->parentPoseCount = mAttachment->parent->mPoseCount;
+    }
+    for (const auto& [id, override] : mModelOverrides)
+    {
+        override->Apply(mParts->pose);
+    }
+    ++mPoseCount;
+    mIsMeshDirty = true;
+    mIsPoseDirty = false;
+}
+
+void RenderModelInstance::BuildPoseMask(const BitArray& only, const BitArray& also, bool force,
+                                        bool ignoreAttachment)
+{
+    GetModel().CombinePartMasks(mPoseMask, mParts->visibleParts, mPosesOnlyVisibleBones && !force);
+    if (!mChildren.empty())
+    {
+        for (const RenderModelInstance* child : mChildren)
+        {
+            UniteMasks(mPoseMask, child->mAttachment->rig->members);
+        }
+    }
+    else if (mAttachment && !ignoreAttachment && mAttachment->ownMembers.GetSize() > 0)
+    {
+        IntersectMasks(mPoseMask, mAttachment->ownMembers);
+    }
+    else if (only.GetSize() > 0)
+    {
+        IntersectMasks(mPoseMask, only);
+    }
+    UniteMasks(mPoseMask, also);
+}
+
+/// What is not in the mask is at rest afterwards.
+void RenderModelInstance::EvaluateAnimation()
+{
+    const RenderModel& model = GetModel();
+    mParts->pose = model.GetRefPose();
+    CollectActiveLayers(mParts->playList, mLayers);
+    EvaluatePose(model.GetPoseBinding(), mLayers, model.GetRefPose(), mParts->pose, mPoseMask);
+}
+
+bool RenderModelInstance::EvaluateCamera(std::size_t index, MathPrim::Camera& out)
+{
+    const RenderModel& model = GetModel();
+    // The layers of the last evaluation may have ended since.
+    CollectActiveLayers(mParts->playList, mLayers);
+    EvaluatePose(model.GetPoseBinding(), mLayers, model.GetRefPose(), mParts->pose,
+                 model.GetCameraMask(index));
+    return model.GetCameraFromPose(index, mParts->pose, out);
+}
+
+RunTimeStruct::Buffer& RenderModelInstance::GetPoseForChange()
+{
+    ++mPoseCount;
+    mIsMeshDirty = true;
+    return mParts->pose;
+}
+
+void RenderModelInstance::SetPosesOnlyVisibleBones(bool isOn)
+{
+    mPosesOnlyVisibleBones = isOn;
+    MarkAnimationChanged();
+}
+
+MeshPoseContext RenderModelInstance::GetPoseContext() const
+{
+    return {GetModel().GetPoseLayout(), mParts->pose, mParts->visibleParts};
+}
+
+void RenderModelInstance::UpdateMeshInstance(bool force)
+{
+    if (mParts->meshInstance && (force || mIsMeshDirty))
+    {
+        GetModel().QueryRootMesh(mParts->pose, mParts->visibleParts, *mParts->meshInstance);
+        mIsMeshDirty = false;
+    }
+}
+
+void RenderModelInstance::RefreshMeshInstance()
+{
+    if (bool isVisible; mParts->meshInstance)
+    {
+        GetModel().RootMeshVisibility(mParts->pose, mParts->visibleParts, *mParts->meshInstance, isVisible);
+    }
+    mParts->hasShownParts = true;
+    mIsMeshDirty = true;
+    RefreshBounds();
+}
+
+void RenderModelInstance::RefreshBounds()
+{
+    Mesh* root = GetModel().GetRootMesh();
+    if (MathPrim::OBBf box; root && root->GetPosedBounds(GetPoseContext(), mParts->meshInstance.get(), box))
+    {
+        mParts->bound.SetOBB(box);
+    }
+}
+
+void RenderModelInstance::InvalidateMeshInstance()
+{
+    if (mParts->meshInstance)
+    {
+        mParts->meshInstance->Invalidate();
+    }
+}
+
+void RenderModelInstance::UpdateLitObject(const Math::Matrix43f& world, bool fades)
+{
+    if (LightManager* lightManager = LightManager::Instance())
+    {
+        lightManager->UpdateLitObject(world, fades, mParts->litObject);
+    }
+}
+
+void RenderModelInstance::UpdateModelLights(const Math::Matrix43f& world)
+{
+    LightManager* lightManager = LightManager::Instance();
+    const RenderModel& model = GetModel();
+    for (std::size_t i = 0; lightManager && i < mParts->lights.size(); ++i)
+    {
+        LightInfo light = model.GetLight(i);
+        const Math::Matrix43f* bone = model.GetBoneMatrix(model.FindBone(light.name), mParts->pose);
+        Math::Matrix43f place = Matrix43::FromQuaternionTranslation(light.orientation, light.position) *
+                                (bone ? *bone * world : world);
+        light.position = place.row[3];
+        light.orientation = MathPrim::QuaternionFromMatrix(Matrix43::Orthonormalize(place));
+        if (LightHandle& handle = mParts->lights[i]; handle)
+        {
+            lightManager->UpdateLight(handle, light);
+        }
+        else
+        {
+            handle = lightManager->AddLight(light);
+        }
+    }
+}
+
+void RenderModelInstance::RemoveModelLights()
+{
+    LightManager* lightManager = LightManager::Instance();
+    for (LightHandle& handle : mParts->lights)
+    {
+        if (handle && lightManager)
+        {
+            lightManager->RemoveLight(handle);
+        }
+        handle = {};
+    }
+}
+
+void RenderModelInstance::ApplyDisplayOverrides()
+{
+    for (const auto& [id, override] : mDisplayOverrides)
+    {
+        mIsMeshDirty = override->Apply() || mIsMeshDirty;
+    }
+}
+
+void RenderModelInstance::RestoreDisplayOverrides()
+{
+    for (const auto& [id, override] : std::views::reverse(mDisplayOverrides))
+    {
+        override->Restore();
+    }
+}
+
+void RenderModelInstance::Render()
+{
+    LightManager* lightManager = LightManager::Instance();
+    sp::Device* variantDevice = mMeshVariant ? sp::Device::Instance() : nullptr;
+    if (!mParts->hasShownParts)
+    {
+        RefreshMeshInstance();
+    }
+    ApplyDisplayOverrides();
+    UpdateMeshInstance();
+    if (lightManager)
+    {
+        lightManager->SetCurrentLitObject(mParts->litObject);
+    }
+    if (variantDevice)
+    {
+        variantDevice->PushShaderOverride(mMeshVariant);
+    }
+    if (mParts->meshInstance)
+    {
+        GetModel().Display(*mParts->meshInstance);
+    }
+    if (variantDevice)
+    {
+        variantDevice->PopShaderOverride();
+    }
+    if (lightManager)
+    {
+        lightManager->ClearCurrentLitObject();
+    }
+    RestoreDisplayOverrides();
+}
+
+int RenderModelInstance::TriggerEvent(const Math::Matrix43f* transform, dca::Key event, bool allowsLooping,
+                                      float timeOffset)
+{
+    const int previous = mEventSerial;
+    const int handle = mEventSerial = GetNextTriggerHandle(previous); // now: the action may trigger others
+    const dca::Context::TriggerScope trigger(*mContext, handle, allowsLooping, transform);
+    if (GetModel().GetActions().TriggerAction(event, *mContext, &GetData(), timeOffset))
+    {
+        return handle;
+    }
+    mEventSerial = previous;
+    return 0;
+}
+
+void RenderModelInstance::StopAction(int handle)
+{
+    if (handle != 0)
+    {
+        mContext->StopAction(handle);
+    }
+}
+
+void RenderModelInstance::GetMarkerTransform(int marker, Math::Matrix43f& out) const
+{
+    mParts->markers.GetMarkerTransform(marker, mParts->pose, out);
+}
+
+void RenderModelInstance::GetBoneTransforms(std::vector<Math::Matrix43f>& out) const
+{
+    const Skeleton* skeleton = GetModel().GetSkeleton();
+    out.resize(skeleton ? skeleton->GetBoneCount() : 0);
+    for (std::size_t i = 0; i < out.size(); ++i)
+    {
+        const Math::Matrix43f* bone = GetModel().GetBoneMatrix(int(i), mParts->pose);
+        out[i] = bone ? *bone : Math::Identity43;
+    }
+}
+
+bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, Dictionary::Key* bone,
+                                       bool perTriangle)
+{
+    return mParts->meshInstance &&
+           GetModel().IntersectRay(mParts->pose, mParts->visibleParts, *mParts->meshInstance, ray, hit, bone,
+                                   perTriangle);
+}
+
+bool RenderModelInstance::IntersectSphere(const MathPrim::Spheref& sphere, Math::Vector3f& contact)
+{
+    return mParts->meshInstance && GetModel().IntersectSphere(mParts->pose, mParts->visibleParts,
+                                                              *mParts->meshInstance, sphere, contact);
+}
+
+void RenderModelInstance::AddModelOverride(std::int32_t id, std::unique_ptr<ModelOverride> override)
+{
+    if (override)
+    {
+        mModelOverrides[id] = std::move(override);
+        MarkAnimationChanged();
+    }
+}
+
+void RenderModelInstance::RemoveModelOverride(std::int32_t id)
+{
+    if (mModelOverrides.erase(id) > 0)
+    {
+        MarkAnimationChanged();
+    }
+}
+
+void RenderModelInstance::AddDisplayOverride(std::int32_t id, std::unique_ptr<DisplayOverride> override)
+{
+    if (override)
+    {
+        mDisplayOverrides[id] = std::move(override);
+        mIsMeshDirty = true;
+    }
+}
+
+void RenderModelInstance::RemoveDisplayOverride(std::int32_t id)
+{
+    mIsMeshDirty = mDisplayOverrides.erase(id) > 0 || mIsMeshDirty;
+}
+
+RenderModelInstance::DisplayOverride* RenderModelInstance::GetDisplayOverride(std::int32_t id) const
+{
+    const auto found = mDisplayOverrides.find(id);
+    return found == mDisplayOverrides.end() ? nullptr : found->second.get();
+}
+
+void RenderModelInstance::SetMeshVariant(const char* name)
+{
+    const Dictionary::Key variant = name && *name ? KeyOf(name) : Dictionary::Key::INVALID;
+    if (std::exchange(mMeshVariant, variant) != variant)
+    {
+        FindVariantSupport();
+    }
+}
+
+void RenderModelInstance::FindVariantSupport()
+{
+    const Mesh* root = mMeshVariant ? GetModel().GetRootMesh() : nullptr;
+    mIsVariantSupported = false;
+    for (std::uint32_t i = 0; root && i < root->GetMaterialCount() && !mIsVariantSupported; ++i)
+    {
+        const Material* material = root->GetMaterial(i);
+        const sp::ShaderSource* shader = material ? material->GetShader().GetSource() : nullptr;
+        mIsVariantSupported =
+            shader && std::ranges::count(shader->options, mMeshVariant, &sp::ShaderSource::Option::name) > 0;
+    }
+}
+
+bool RenderModelInstance::AttachTo(RenderModelInstance* parent, Dictionary::Key metaRig)
+{
+    const MetaRig* rig = parent ? parent->GetModel().FindMetaRig(metaRig) : nullptr;
+    for (const RenderModelInstance* above = parent; above && rig; above = above->GetAttachmentParent())
+    {
+        rig = above == this ? nullptr : rig;
+    }
+    if (!rig)
+    {
+        return false;
+    }
+    Detach();
+    mAttachment = std::make_unique<Attachment>(Attachment{parent, rig});
+    parent->mChildren.push_back(this);
+
+    const RunTimeStruct::Layout& layout = GetModel().GetPoseLayout();
+    const RunTimeStruct::TypeInfo* matrix = RunTimeStruct::GetTypeInfo_Math_Matrix43f();
+    FillMask(mAttachment->ownMembers, std::uint32_t(layout.GetMemberCount()), true);
+    for (const MetaRig::Entry& entry : rig->entries)
+    {
+        if (const int member = layout.GetMemberIndex(entry.rigPoseKey); member >= 0)
+        {
+            mAttachment->ownMembers.Set(std::uint32_t(member), false);
+            mAttachment->copier.AddRef({entry.bonePoseKey, 1, matrix}, {entry.rigPoseKey, 1, matrix});
+        }
+    }
+
+    parent->MarkAnimationChanged();
+    parent->UpdatePose({}, rig->members, true, false);
+    parent->UpdateMeshInstance();
+    UpdatePose(true);
+    UpdateMeshInstance();
+    RefreshBounds();
+    return true;
+}
+
+void RenderModelInstance::Detach()
+{
+    if (mAttachment)
+    {
+        std::erase(mAttachment->parent->mChildren, this);
+        mAttachment.reset();
+        MarkAnimationChanged();
+    }
+}
+}

@@ -24,6 +24,7 @@
 #include "kits/panel/ScreenManager.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/StandardFeatures.h"
+#include "renderanim/startup/Init.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "text/FontTypefaceWin.h"
@@ -285,7 +286,9 @@ void StartupSteps::RegisterDevices(GameApp& app)
     Add(
         list, "Graphics", [=] { return graphics->Load(); }, [=] { graphics->Unload(); });
     Add(list, "LiveNetwork", NoLoad, NoUnload);
-    AddMissing(list, "Render Anim");
+    Add(
+        list, "Render Anim", [] { return Check(ra::Init::Setup("Data:"), "ra::Init::Setup( \"Data:\" )"); },
+        ra::Init::Shutdown);
     Add(list, "Inventory", EntryLoadVoid([] { Inv::Setup(true); }), Inv::Shutdown);
     Add(
         list, "UI System",

@@ -10,6 +10,7 @@
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/SimulationController.h"
+#include "renderanim/FrameHooks.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
@@ -69,6 +70,10 @@ void GameVisImp::MakeView()
 
 void GameVisImp::PreUpdate()
 {
+    if (ra::FrameHooks* hooks = ra::GetFrameHooks())
+    {
+        hooks->RunFrameHooksUntimed();
+    }
     if (mView)
     {
         DebugRender::OnFrame();
@@ -95,6 +100,11 @@ float GameVisImp::AdvanceClock(float seconds)
 void GameVisImp::Update(bool isDrawn, float seconds)
 {
     ShaderStats::Instance().Update(seconds);
+    ra::FrameHooks* hooks = ra::GetFrameHooks();
+    if (hooks)
+    {
+        hooks->SubmitFrameStatistics();
+    }
     Viz::Manager* manager = Viz::Manager::Get();
     if (!mView || !mWorld->GetWorld() || !manager)
     {
@@ -123,6 +133,10 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     }
     manager->Traverse(visualStep);
     UpdateCamera(0); // what it follows has moved
+    if (hooks)
+    {
+        hooks->RunFrameHooks(visualStep);
+    }
 }
 
 void GameVisImp::UpdateCamera(float seconds)

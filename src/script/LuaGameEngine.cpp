@@ -5,6 +5,7 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
+#include "renderanim/anim/Pose.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
@@ -183,6 +184,7 @@ void LuaGameEngine::BindResources(LuaConfig& state)
 {
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     Bind(state, "sp_dumpresources", DumpResources);
+    Bind(state, "ee_bigheadmode", [] { ra::SetBigHeadMode(!ra::GetBigHeadMode()); });
     Bind(state, "texture_statsdump", ra::LogTextureUsage);
     Bind(state, "reload_property_group", [](const char* name) {
         RequireOwnSimulation("reload_property_group");

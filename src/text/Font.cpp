@@ -57,7 +57,7 @@ void EndRender()
 void DrawLayout(std::u16string_view text, const TextLayoutStyle& style)
 {
     FontDB* fonts = FontDB::Instance();
-    TextCache::Entry* entry = fonts ? fonts->LayOut(text, style) : nullptr;
+    TextCache::Entry* entry = fonts && !style.fontName.empty() ? fonts->LayOut(text, style) : nullptr;
     if (!entry)
     {
         return;
@@ -75,7 +75,8 @@ void DrawTextInRect(const MathPrim::Rect2f& rect, std::u16string_view text, std:
                     MathPrim::PackedColour colour)
 {
     TextLayoutStyle style;
-    style.fontName = fontName;
+    const FontTypeface* typeface = FontDB::Instance() ? FontDB::Instance()->FindTypeface(fontName) : nullptr;
+    style.fontName = fontName.empty() && typeface ? typeface->GetName() : fontName;
     style.positionBox = style.layoutBox = rect;
     style.textTop = style.textBottom = colour;
     DrawLayout(text, style);
@@ -90,7 +91,7 @@ MathPrim::Rect2f LayoutText(std::u16string_view text, const TextLayoutStyle& sty
 bool HitTestCharacter(std::u16string_view text, const TextLayoutStyle& style, float x, float y,
                       uint32_t& character)
 {
-    const TextLayout* layout = Measure(text, style);
+    const TextLayout* layout = style.fontName.empty() ? nullptr : Measure(text, style);
     return layout && layout->FindNearest(x, y, character);
 }
 
@@ -103,7 +104,7 @@ bool HitTestRange(std::u16string_view text, uint32_t first, uint32_t count, floa
 
 uint32_t CountLines(std::u16string_view text, const TextLayoutStyle& style)
 {
-    const TextLayout* layout = Measure(text, style);
+    const TextLayout* layout = style.fontName.empty() ? nullptr : Measure(text, style);
     return layout ? layout->GetLineCount() : 0;
 }
 
@@ -121,7 +122,7 @@ float GetCaretScroll(std::u16string_view text, const TextLayoutStyle& style)
 
 float GetLineHeight(const TextLayoutStyle& style, float lines)
 {
-    const float height = GetFontHeight(style.fontName);
+    const float height = style.fontName.empty() ? 0 : GetFontHeight(style.fontName);
     return height > 0 ? (height + style.spacingAbove + style.spacingBelow) * lines : 0;
 }
 

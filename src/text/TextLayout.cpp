@@ -45,6 +45,7 @@ public:
     struct Pair
     {
         PackedColour top, bottom;
+        bool operator==(const Pair&) const = default;
     };
 
     explicit Colours(const TextLayoutStyle& style)
@@ -123,14 +124,9 @@ void TextLayout::ReadGlyphs(std::u16string_view text, FontTypeface& typeface)
     }
 }
 
-void TextLayout::AddLine(uint32_t first, uint32_t end, bool broken)
+void TextLayout::AddLine(uint32_t first, uint32_t end)
 {
-    uint32_t shown = end;
-    while (broken && shown > first && IsBlank(mGlyphs[shown - 1].character))
-    {
-        --shown;
-    }
-    mLines.push_back({.first = first, .count = end - first, .shown = shown - first, .broken = broken});
+    mLines.push_back({.first = first, .count = end - first});
 }
 
 void TextLayout::SplitLines()
@@ -141,13 +137,13 @@ void TextLayout::SplitLines()
     {
         if (mGlyphs[i].character == u'\n')
         {
-            AddLine(start, i, false);
+            AddLine(start, i);
             start = i + 1;
         }
     }
     if (start < end)
     {
-        AddLine(start, end, false);
+        AddLine(start, end);
     }
 }
 
@@ -160,7 +156,7 @@ void TextLayout::WrapLines(uint32_t limit)
     {
         if (mGlyphs[i].character == u'\n')
         {
-            AddLine(start, i, false);
+            AddLine(start, i);
             start = ++i;
             sum = 0;
             continue;
@@ -172,13 +168,13 @@ void TextLayout::WrapLines(uint32_t limit)
             continue;
         }
         const uint32_t next = FindBreak(start, i);
-        AddLine(start, next, true);
+        AddLine(start, next);
         i = start = next;
         sum = 0;
     }
     if (sum > 0)
     {
-        AddLine(start, end, false);
+        AddLine(start, end);
     }
 }
 
@@ -237,7 +233,7 @@ void TextLayout::PlaceLine(const TextLayoutStyle& style, float available, Line& 
 {
     float used = 0;
     int blanks = 0;
-    for (uint32_t i = line.first; i < line.first + line.shown; ++i)
+    for (uint32_t i = line.first; i < line.first + line.count; ++i)
     {
         used += float(mGlyphs[i].advance);
         blanks += IsBlank(mGlyphs[i].character);
@@ -257,7 +253,7 @@ void TextLayout::PlaceLine(const TextLayoutStyle& style, float available, Line& 
         break;
     case TextAlign::Justify:
     {
-        if (blanks > 0 && (line.broken || style.wrap == TextWrap::None))
+        if (blanks > 0)
         {
             line.gap = free / float(blanks);
         }
@@ -312,9 +308,7 @@ MathPrim::Rect2f TextLayout::GetBounds() const
     for (const Line& line : mLines)
     {
         float end = line.x;
-        VisitCells(line, [&](uint32_t i, const Glyph&, float, float cellEnd) {
-            end = i < line.first + line.shown ? cellEnd : end;
-        });
+        VisitCells(line, [&](uint32_t, const Glyph&, float, float cellEnd) { end = cellEnd; });
         left = std::min(left, line.x);
         right = std::max(right, end);
     }
@@ -404,6 +398,8 @@ void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vect
         {
             continue;
         }
+        std::optional<Colours::Pair> unshaded; // letters of a line in the same colours are shaded as its first
+        Colours::Pair shaded{};
         VisitCells(line, [&](uint32_t i, const Glyph& glyph, float penX, float) {
             if (!glyph.letter || glyph.letter->metrics.width <= 0 || glyph.letter->metrics.height <= 0)
             {
@@ -423,11 +419,11 @@ void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vect
             {
                 return;
             }
-            Colours::Pair colour = colours.Get(i);
-            if (shift)
+            constexpr PackedColour Alpha = 0xFF000000;
+            const Colours::Pair colour = shift ? Colours::Pair{style.textTop & Alpha, style.textBottom & Alpha} : colours.Get(i);
+            if (std::exchange(unshaded, colour) != colour)
             {
-                constexpr PackedColour Alpha = 0xFF000000;
-                colour = {colour.top & Alpha, colour.bottom & Alpha};
+                shaded = {Shade(colour.top, colour.bottom, y0), Shade(colour.top, colour.bottom, y1)};
             }
             quads.push_back({.x0 = (left + x0 * width) / mWidth,
                              .x1 = (left + x1 * width) / mWidth,
@@ -438,8 +434,8 @@ void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vect
                              .v0 = letter.v0 + y0 * letter.dv,
                              .v1 = letter.v0 + y1 * letter.dv,
                              .page = letter.page,
-                             .top = Shade(colour.top, colour.bottom, y0),
-                             .bottom = Shade(colour.top, colour.bottom, y1)});
+                             .top = shaded.top,
+                             .bottom = shaded.bottom});
         });
     }
 }

@@ -55,8 +55,6 @@ private:
     struct Line
     {
         uint32_t first = 0, count = 0;
-        uint32_t shown = 0;  // without the blanks at which it was broken
-        bool broken = false; // because the next word had no room
         float x = 0, y = 0;
         float gap = 0; // added to each blank
     };
@@ -73,7 +71,7 @@ private:
     void SplitLines();
     void WrapLines(uint32_t limit);
     uint32_t FindBreak(uint32_t lineStart, uint32_t overflowing) const;
-    void AddLine(uint32_t first, uint32_t end, bool broken);
+    void AddLine(uint32_t first, uint32_t end);
     void PlaceLines(const TextLayoutStyle&);
     void PlaceLine(const TextLayoutStyle&, float available, Line&);
 

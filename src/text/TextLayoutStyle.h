@@ -18,7 +18,7 @@ enum class TextAlign : int32_t
     Left,
     Right,
     Centre,
-    Justify // both edges; the last line of a wrapped paragraph stays left
+    Justify // both edges, by widening the blanks
 };
 
 enum class TextVerticalAlign : int32_t
@@ -50,7 +50,7 @@ struct TextLayoutStyle
 
     bool operator==(const TextLayoutStyle&) const = default;
 
-    std::string fontName;         // empty: the default typeface
+    std::string fontName;         // empty: the default typeface when measuring, else none
     MathPrim::Rect2f positionBox; // the text begins at its top left corner and is cut off at its edges
     MathPrim::Rect2f layoutBox;   // its size is that in which the text is wrapped and aligned
     TextWrap wrap = TextWrap::None;

@@ -129,10 +129,9 @@ TEST_F(TextLayoutTest, Aligns)
     };
     const Case cases[] = {
         {TextAlign::Left, TextVerticalAlign::Top, "100 120 / 100 ", 100},
-        {TextAlign::Right, TextVerticalAlign::Bottom, "115 135 / 135 ",
-         260}, // the blank at the break is not seen
-        {TextAlign::Centre, TextVerticalAlign::Centre, "107 127 / 117 ", 180},
-        {TextAlign::Justify, TextVerticalAlign::Top, "100 135 / 100 ", 100}, // the last line stays as it is
+        {TextAlign::Right, TextVerticalAlign::Bottom, "105 125 / 135 ", 260}, // the blank at the break counts
+        {TextAlign::Centre, TextVerticalAlign::Centre, "102 122 / 117 ", 180},
+        {TextAlign::Justify, TextVerticalAlign::Top, "100 122 / 100 ", 100},
     };
     for (const Case& test : cases)
     {

@@ -1,7 +1,7 @@
 #include "kits/tone/Patch.h"
 
 #include "kits/fault/Fault.h"
-#include "kits/fault/Rand.h"
+#include "kits/tone/SoundRandom.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -76,7 +76,7 @@ const std::shared_ptr<const Clip>& Patch::PickClip() const
 {
     const std::size_t count = clips.size();
     const bool hasLast = mLastPick < count && count > 1;
-    std::size_t pick = std::size_t(Crt::Rand()) % (hasLast ? count - 1 : count);
+    std::size_t pick = std::size_t(GetSoundRandom().GetMax(int(hasLast ? count - 1 : count)));
     if (hasLast && pick >= mLastPick)
         ++pick;
     mLastPick = pick;

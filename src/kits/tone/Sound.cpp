@@ -1,6 +1,6 @@
 #include "kits/tone/Sound.h"
 
-#include "kits/fault/Rand.h"
+#include "kits/tone/SoundRandom.h"
 
 namespace tonekit
 {
@@ -12,7 +12,7 @@ Sound::Sound(std::shared_ptr<const Patch> from) : patch(std::move(from))
 void Sound::Start(double now, double delay, double fadeIn)
 {
     clip = patch->PickClip();
-    mStartPitch = std::lerp(patch->lowestPitch, patch->highestPitch, float(Crt::Rand()) / Crt::RandMax);
+    mStartPitch = std::lerp(patch->lowestPitch, patch->highestPitch, GetSoundRandom().GetUnitInclusive());
     mPitch = mStartPitch;
     playing = true;
     mTime = -delay;

@@ -11,6 +11,7 @@
 #include "kits/draw/Texture.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/light/LightmapTexture.h"
+#include "renderanim/light/LightProbeGrid.h"
 
 using ra::LightInfo;
 

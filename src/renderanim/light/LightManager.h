@@ -20,6 +20,8 @@ class Texture;
 
 namespace ra
 {
+class LightProbeGrid;
+
 /// The pictures of the shadows around point lights.
 class PointLightShadows
 {
@@ -28,14 +30,6 @@ public:
     virtual uint32_t CubeMapCount() const = 0; // 0: such lights throw no shadows
     virtual sp::Texture* CubeTexture(uint32_t index) const = 0;
     virtual sp::Texture* FallbackTexture() const = 0; // where a light has no picture of its own
-};
-
-/// A grid of light from all around, measured over the ground. Its coefficients join each lit object's own.
-class HarmonicsSource
-{
-public:
-    virtual ~HarmonicsSource() = default;
-    virtual void GetHarmonics(const Math::Vector3f& place, Math::Vector3f (&out)[9]) const = 0;
 };
 }
 
@@ -121,7 +115,7 @@ public:
 
     // Both may be null; the caller keeps them.
     void SetPointLightShadows(const ra::PointLightShadows* shadows);
-    void SetHarmonicsSource(const ra::HarmonicsSource* source) { mHarmonicsSource = source; }
+    void SetHarmonicsSource(const ra::LightProbeGrid* source) { mHarmonicsSource = source; }
 
 private:
     using LitObject = ra::LitObject;
@@ -188,7 +182,7 @@ private:
     MathPrim::Frustum mFrustum;
 
     const ra::PointLightShadows* mShadows = nullptr;
-    const ra::HarmonicsSource* mHarmonicsSource = nullptr;
+    const ra::LightProbeGrid* mHarmonicsSource = nullptr;
     std::vector<LightHandle> mShadowed;
     bool mHaveLightsChanged = true;
     uint32_t mShadowedFrame = 0; // when the list was made

@@ -4,6 +4,7 @@
 #include "gameui/BasicMessageBox.h"
 #include "gameui/GameLoadScreen.h"
 #include "gameui/GenericPopup.h"
+#include "gameui/GuiVizObject.h"
 #include "gameui/LoadGamePopup.h"
 #include "gameui/MessageBoxPopup.h"
 #include "gameui/OptionsPopup.h"
@@ -17,6 +18,7 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "kits/world/SimTerrain.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/MatchChat.h"
@@ -26,6 +28,7 @@
 #include "renderanim/PlayerColours.h"
 #include "scene/FogOfWar.h"
 #include "ui/CursorManager.h"
+#include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
 
 namespace
@@ -155,6 +158,7 @@ void GameUI::Init()
     mMinimap = std::make_unique<GameMap>(scenario);
     mTacticalMap = std::make_unique<GameMap>(scenario);
     mDialogs = std::make_unique<Dialogs>(*this);
+    UI::ScreenManager::i()->LoadScreen("AutosavePopup");
     mColours->Load(mMatch.GetInfo().players.size());
     ApplyColours();
 
@@ -169,6 +173,10 @@ void GameUI::Init()
     context.terrainAnimator = view.terrainAnimator;
     context.campaign = CampaignServices::Get().GetInterface();
     GetHud().Init(mMatch.GetLocalPlayer(), &context);
+    SimTerrainBounds ground;
+    mMatch.GetGameWorld()->GetTerrain()->GetBounds(ground);
+    GuiVizFactory::Install(
+        {{ground.minX, ground.minY, ground.minZ}, {ground.maxX, ground.maxY, ground.maxZ}});
     mIsReady = true;
 }
 

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "gamevis/CameraShakeCommand.h"
 #include "gamevis/GameSimVis.h"
 #include "gamevis/GameVisImp.h"
 #include "gamevis/MatchCamera.h"
@@ -62,12 +63,18 @@ struct Visuals
 
 std::unique_ptr<Visuals> visuals;
 std::unique_ptr<GameSimVis> simVis;
+int shakeCommand = 0; // its registration
 
 bool StartSteering()
 {
     MatchCamera& camera = *MatchCamera::Get();
     GameObj& match = *GameObj::Get();
     camera.Start(*match.GetGameWorld());
+    if (dca::CommandBPDatabase* commands = dca::CommandBPDatabase::Instance())
+    {
+        shakeCommand = commands->RegisterFunction(CameraShakeCommand::Name,
+                                                  std::make_unique<CameraShakeCommand>(camera.man));
+    }
     simVis = std::make_unique<GameSimVis>();
     match.SetView({.gameCamera = camera.steering.get(),
                    .camera = camera.steering.get(),
@@ -88,6 +95,10 @@ bool StartLocalOcclusion()
 void StopSteering()
 {
     simVis.reset();
+    if (dca::CommandBPDatabase* commands = dca::CommandBPDatabase::Instance())
+    {
+        commands->UnregisterFunction(CameraShakeCommand::Name, shakeCommand);
+    }
     MatchCamera::Get()->Stop();
 }
 }

@@ -1,4 +1,5 @@
 #include "match/MatchUI.h"
+#include "kits/fault/Assert.h"
 
 namespace
 {
@@ -12,5 +13,6 @@ void MatchUI::Register(Factory factory)
 
 std::unique_ptr<MatchUI> MatchUI::Create(GameObj& match)
 {
-    return uiFactory ? uiFactory(match) : std::make_unique<MatchUI>();
+    Assert(uiFactory);
+    return uiFactory(match);
 }

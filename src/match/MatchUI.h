@@ -13,9 +13,6 @@ class UIInterface;
 
 /// The screens of one match as the match itself sees them: load screen, dialogs, banners, and the way to the
 /// HUD. Texts are wanted for the call only.
-///
-/// Whoever makes the screens derives from this. Without anybody a match runs without an interface and waits
-/// for no key.
 class MatchUI
 {
 public:
@@ -29,66 +26,61 @@ public:
 
     // The load screen. It lives from Show to Dismiss, and may come again for a counterattack.
 
-    virtual void ShowLoadScreen() {}
-    virtual void SetLoadProgress(float /*fraction*/) {}
-    virtual void ShowWaitingForPeers() {}
+    virtual void ShowLoadScreen() = 0;
+    virtual void SetLoadProgress(float fraction) = 0;
+    virtual void ShowWaitingForPeers() = 0;
 
     /// The player may begin.
-    virtual void SetLoaded() {}
+    virtual void SetLoaded() = 0;
 
     /// Until the player begins; false where nobody is asked.
-    virtual bool IsWaitingForPlayer() const { return false; }
+    virtual bool IsWaitingForPlayer() const = 0;
 
     /// What was whispered while loading goes to the chat.
-    virtual void DismissLoadScreen() {}
+    virtual void DismissLoadScreen() = 0;
 
     // The match.
 
     /// When the world, its players and the camera are there.
-    virtual void Init() {}
-    virtual void Shutdown() {}
+    virtual void Init() = 0;
+    virtual void Shutdown() = 0;
 
     /// From Init to Shutdown. Outside, banners and boxes don't show.
-    virtual bool IsReady() const { return false; }
-    virtual void Update(float /*seconds*/) {}
-    virtual void OnLocalPlayerChanged(std::uint32_t /*simPlayerId*/) {}
+    virtual bool IsReady() const = 0;
+    virtual void Update(float seconds) = 0;
+    virtual void OnLocalPlayerChanged(std::uint32_t simPlayerId) = 0;
 
-    virtual void ShowPauseMenu() {}
+    virtual void ShowPauseMenu() = 0;
 
     /// Calls count: the HUD gets its input back when the last one that took it away gives it back.
-    virtual void EnableInput(bool /*disable*/) {}
-    virtual void SetTutorialMode(bool) {}
+    virtual void EnableInput(bool disable) = 0;
+    virtual void SetTutorialMode(bool) = 0;
 
     /// One of the six sections of the tutorial's menu, from 0. tick: the picture that marks it; "" for none.
-    virtual void SetTutorialButton(int /*section*/, bool /*isEnabled*/, const LocString& /*text*/,
-                                   const LocString& /*help*/, const char* /*tick*/,
-                                   const LuaConfig::RefFunction& /*onPressed*/)
-    {}
+    virtual void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
+                                   const char* tick, const LuaConfig::RefFunction& onPressed) = 0;
 
     /// A banner that stays until it is hidden.
-    virtual void ShowHudMessage(const char16_t*) {}
-    virtual void HideHudMessage(const char16_t*) {}
+    virtual void ShowHudMessage(const char16_t*) = 0;
+    virtual void HideHudMessage(const char16_t*) = 0;
 
     /// A line that goes by itself.
-    virtual void ShowMessageText(const char16_t*) {}
+    virtual void ShowMessageText(const char16_t*) = 0;
 
     /// False when there is no box to show it. onClosed may be empty.
-    virtual bool ShowMessageBox(const LocString& /*title*/, const LocString& /*text*/, Buttons,
-                                std::function<void()> /*onClosed*/)
-    {
-        return false;
-    }
+    virtual bool ShowMessageBox(const LocString& title, const LocString& text, Buttons,
+                                std::function<void()> onClosed) = 0;
 
     /// The local player may now vote against a player who holds up everybody.
-    virtual void AddPlayerToVoteOn(StationId /*from*/, StationId /*lagging*/) {}
-    virtual void RefreshLagVotes() {}
+    virtual void AddPlayerToVoteOn(StationId from, StationId lagging) = 0;
+    virtual void RefreshLagVotes() = 0;
 
     /// What the HUD holds; null without an interface.
-    virtual UIInterface* GetInterface() { return nullptr; }
+    virtual UIInterface* GetInterface() = 0;
 
     using Factory = std::unique_ptr<MatchUI> (*)(GameObj&);
 
-    /// Null: matches have no interface.
+    /// Before the first match is made.
     static void Register(Factory factory);
     static std::unique_ptr<MatchUI> Create(GameObj& match); // never null
 };

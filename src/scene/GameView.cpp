@@ -17,7 +17,7 @@
 #include "world/GEWorld.h"
 
 bool GameView::ambientEffects = true;
-bool GameView::designerSplats = true;
+bool GameView::designerSplats = false;
 bool GameView::showOccluderBoxes = false;
 bool GameView::wireframe[2] = {};
 bool GameView::overdraw[2] = {};

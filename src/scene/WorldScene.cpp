@@ -1,5 +1,7 @@
 #include "scene/WorldScene.h"
 
+#include "kits/calc/Geometry.h"
+#include "kits/core/DebugRender.h"
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Technique.h"
 #include "kits/world/SimTerrain.h"
@@ -119,5 +121,12 @@ void WorldScene::DrawObjects()
         const sp::TechniqueScope lines(device, wireframe, GameView::wireframe[isGround]);
         const sp::TechniqueScope layers(device, overdraw, GameView::overdraw[isGround]);
         objects[i]->Render(mView);
+        if (GameView::showOccluderBoxes)
+        {
+            constexpr const char* display = "OccCullOBB";
+            const auto box = OBB::FromMinMax(objects[i]->box.min, objects[i]->box.max);
+            DebugRender::SetDisplay(display, true);
+            DebugRender::Draw(DebugRender::MakeCube(box, Math::Identity43, 0xFFFFFF00), display);
+        }
     }
 }

@@ -1,6 +1,7 @@
 // What missions and developers do with the picture of the world.
 
 #include "app/GameAppData.h"
+#include "dca/ActionDatabase.h"
 #include "kits/calc/Camera.h"
 #include "kits/core/Inv.h"
 #include "kits/fault/Fault.h"
@@ -142,6 +143,10 @@ void ReloadTextures()
     for (unsigned i = 0; i < Inv::Warehouse::GetResourcesCount(type.GetTypeName()); ++i)
     {
         Inv::Warehouse::Reload(Inv::Warehouse::GetResource(type.GetTypeName(), i), type);
+    }
+    if (const dca::ActionDatabase* actions = dca::ActionDatabase::Instance())
+    {
+        actions->PrecacheAll();
     }
 }
 

@@ -398,7 +398,8 @@ void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vect
         {
             continue;
         }
-        std::optional<Colours::Pair> unshaded; // letters of a line in the same colours are shaded as its first
+        std::optional<Colours::Pair>
+            unshaded; // letters of a line in the same colours are shaded as its first
         Colours::Pair shaded{};
         VisitCells(line, [&](uint32_t i, const Glyph& glyph, float penX, float) {
             if (!glyph.letter || glyph.letter->metrics.width <= 0 || glyph.letter->metrics.height <= 0)
@@ -420,7 +421,8 @@ void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vect
                 return;
             }
             constexpr PackedColour Alpha = 0xFF000000;
-            const Colours::Pair colour = shift ? Colours::Pair{style.textTop & Alpha, style.textBottom & Alpha} : colours.Get(i);
+            const Colours::Pair colour =
+                shift ? Colours::Pair{style.textTop & Alpha, style.textBottom & Alpha} : colours.Get(i);
             if (std::exchange(unshaded, colour) != colour)
             {
                 shaded = {Shade(colour.top, colour.bottom, y0), Shade(colour.top, colour.bottom, y1)};

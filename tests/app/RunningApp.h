@@ -19,6 +19,7 @@
 #include "kits/pack/ModInterface.h"
 #include "match/campaign/CampaignDesc.h"
 #include "mods/halvorn/Library.h"
+#include "tests/match/NullMatchUI.h"
 
 /// Notes what the application asks of the menus.
 class NotedFrontEnd final : public FrontEnd
@@ -90,6 +91,7 @@ public:
     explicit RunningApp(std::initializer_list<const char*> options = {})
     {
         Plat::ResetForTest();
+        NullMatchUI::Register();
         std::filesystem::current_path(ProgramRun::GetProgramFolder());
         for (const char* option : {"nosound", "forceactive", "multiple_instances"})
         {

@@ -10,6 +10,7 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
 #include "match/GameObj.h"
+#include "tests/match/NullMatchUI.h"
 #include "world/WorldManager.h"
 
 class RunningMatch
@@ -24,7 +25,7 @@ public:
         EXPECT_TRUE(PlayerProfileMan::Get()->SelectProfile(u"Anton", "OstraHvn"));
         run.frontEnd.startTypes.clear();
     }
-    ~RunningMatch() { MatchUI::Register(nullptr); }
+    ~RunningMatch() { NullMatchUI::Register(); }
 
     GameObj& GetMatch() const { return *GameAppData::Get()->gameObj; }
     GameInfo& GetInfo() const { return GameAppData::Get()->gameInfo; }

@@ -16,6 +16,7 @@
 #include "mods/halvorn/Hud.h"
 #include "renderanim/image/Image.h"
 #include "tests/match/DemoMatch.h"
+#include "tests/match/NullMatchUI.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "ui/RenderProxyImp.h"
@@ -64,7 +65,7 @@ public:
     ~SeenMatch()
     {
         game.ShutdownGameObj(false);
-        MatchUI::Register(nullptr);
+        NullMatchUI::Register();
         MatchChat::Register(nullptr);
         GameVis::Register(nullptr);
         GameObjLoader::Clear();

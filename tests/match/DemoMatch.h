@@ -8,6 +8,7 @@
 #include "match/GameObj.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/MatchEnd.h"
+#include "tests/match/NullMatchUI.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -54,6 +55,7 @@ public:
     DemoMatch()
     {
         TestGame::Get();
+        NullMatchUI::Register();
         Plat::Options::Set("pressanykey");
         SetUp();
     }

@@ -12,6 +12,7 @@
 #include "match/lockstep/P2PNetworkSynchronization.h"
 #include "match/lockstep/SyncMessages.h"
 #include "match/peers/GameObjChat.h"
+#include "tests/match/NullMatchUI.h"
 
 namespace
 {
@@ -88,7 +89,7 @@ private:
 };
 
 /// Notes whom the player may vote on.
-class NotedUI : public MatchUI
+class NotedUI : public NullMatchUI
 {
 public:
     void AddPlayerToVoteOn(StationId, StationId station) override { lagging.push_back(station); }
@@ -138,7 +139,7 @@ public:
     ~PeerMatch()
     {
         game.ShutdownGameObj(false);
-        MatchUI::Register(nullptr);
+        NullMatchUI::Register();
         MatchChat::Register(nullptr);
     }
 

@@ -1,9 +1,9 @@
 #include "kits/tone/Patch.h"
 
 #include "kits/fault/Fault.h"
-#include "kits/tone/SoundRandom.h"
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
+#include "kits/tone/SoundRandom.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 

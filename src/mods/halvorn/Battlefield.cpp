@@ -229,7 +229,7 @@ void Battlefield::SelectDrawn(const Plat::InputEvent& event)
         mContext.hitTest->PickRect(rect, entities);
     else if (Entity* entity = Pick(mEnd.x, mEnd.y))
     {
-        if (event.clicks > 1)
+        if (event.clicks > 1 || SystemConfig::GetSetting("SquadControl") == 1)
         {
             SelectAlike(*entity, add);
             return;

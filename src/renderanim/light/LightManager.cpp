@@ -10,8 +10,8 @@
 #include "kits/draw/Shader.h"
 #include "kits/draw/Texture.h"
 #include "kits/fault/Fault.h"
-#include "renderanim/light/LightmapTexture.h"
 #include "renderanim/light/LightProbeGrid.h"
+#include "renderanim/light/LightmapTexture.h"
 
 using ra::LightInfo;
 

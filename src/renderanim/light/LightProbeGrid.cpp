@@ -22,7 +22,8 @@ PlaceInCell FindProbeCell(float value, float low, float high, int cells)
 }
 }
 
-LightProbeGrid::LightProbeGrid(const MathPrim::Rect2f& bounds, int cellsX, int cellsZ, std::vector<Probe> probes)
+LightProbeGrid::LightProbeGrid(const MathPrim::Rect2f& bounds, int cellsX, int cellsZ,
+                               std::vector<Probe> probes)
     : mBounds(bounds), mCellsX(cellsX), mCellsZ(cellsZ), mProbes(std::move(probes))
 {
     Assert(cellsX > 0 && cellsZ > 0 && mProbes.size() == size_t(cellsX + 1) * size_t(cellsZ + 1));
@@ -36,7 +37,8 @@ void LightProbeGrid::GetHarmonics(const Math::Vector3f& place, Math::Vector3f (&
     const Probe* far = near + mCellsX + 1;
     for (size_t i = 0; i < std::size(out); ++i)
     {
-        out[i] = (near[0][i] * (1 - u) + near[1][i] * u) * (1 - v) + (far[0][i] * (1 - u) + far[1][i] * u) * v;
+        out[i] =
+            (near[0][i] * (1 - u) + near[1][i] * u) * (1 - v) + (far[0][i] * (1 - u) + far[1][i] * u) * v;
     }
 }
 }

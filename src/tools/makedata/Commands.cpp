@@ -9,6 +9,8 @@ std::span<const Command> GetCommands()
         {"movies", "what moves behind the main menu", MakeMovies},
         {"maps", "the scenarios", MakeMaps},
         {"actions", "what objects do when they shoot, walk and die", MakeActions},
+        {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},
+        {"sheet", "RECIPE [MERGED...]: draws the model's views and animations into Sheets", DrawSheet},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

@@ -26,4 +26,6 @@ void MakeSounds(Arguments);
 void MakeMovies(Arguments);
 void MakeMaps(Arguments);
 void MakeActions(Arguments);
+void MakeModels(Arguments names);
+void DrawSheet(Arguments names);
 void CheckData(Arguments);

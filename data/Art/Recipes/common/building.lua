@@ -1,0 +1,130 @@
+-- Parts of houses, and what is left of them. Windows and doors look towards +z from their own origin.
+include "common/props"
+
+local lichen = blotches { size = 0.7, octaves = 4, cover = 0.22, soft = 0.14, colour = 0x6E7044, other = 0x4A5230, opacity = 0.6 }
+TILES = {
+    fill { colour = 0x2A1A14 },
+    bricks { size = { 0.26, 0.34, 1 }, stagger = 0, joint = 0.022, slope = 1.5, arch = 1.6, colour = 0x7A4432, other = 0xA06648, raise = 0.018, shine = 0.3 },
+    grain { size = 1.4, vary = 0.16 }, lichen,
+}
+SLATES = {
+    fill { colour = 0x1A1C20 },
+    bricks { size = { 0.32, 0.25, 1 }, joint = 0.02, slope = 2, colour = 0x4A525C, other = 0x737A82, raise = 0.01, shine = 0.8 },
+    grain { size = 1.4, vary = 0.14 }, lichen,
+}
+function corrugated(colour)
+    return {
+        fill { colour = colour, shade = -0.4, shine = 0.7 },
+        bricks { size = { 1.1, 1.8, 1 }, stagger = 0, joint = 0.02, colour = colour, vary = 0.12, upright = true },
+        bricks { size = { 0.16, 99, 1 }, joint = 0.07, arch = 3, shade = 0.14, raise = 0.006, upright = true },
+        blotches { size = { 0.9, 0.9, 0.3 }, octaves = 4, cover = 0.2, soft = 0.2, colour = 0x74482C, opacity = 0.75, shine = 0 },
+    }
+end
+TIMBER = wood(0x4A3626, 2)
+CHARRED = { fill { colour = 0x221C18 }, grain { size = 0.1, vary = 0.4, raise = 0.01 } }
+
+local glass = { fill { colour = 0x1C262E, other = 0x36444E, shine = 1 } }
+local frame = painted(0xD8D2C0)
+local sill = { fill { colour = 0x9A9486 }, grain { size = 0.1, vary = 0.12 }, edges(0.03) }
+
+function window(t)
+    local w, h = t.width or 0.8, t.height or 1.05
+    return with(t, { detail = 1.3,
+        box { size = { w, h, 0.06 }, paint = { glass, fill { edge = { 0.055, 0.065 }, colour = 0xD8D2C0, raise = 0.02, shine = 0.2 } } },
+        box { size = { 0.045, h, 0.09 }, paint = frame, last = 1 },
+        box { size = { w, 0.04, 0.085 }, at = { 0, h * 0.15, 0 }, paint = frame, last = 1 },
+        box { size = { w + 0.2, 0.08, 0.24 }, at = { 0, -h / 2 - 0.04, 0 }, paint = sill },
+        box { size = { w + 0.3, 0.16, 0.1 }, at = { 0, h / 2 + 0.08, 0 }, paint = t.lintel or TIMBER },
+        t.shutters and box { size = { w / 2, h, 0.04 }, at = { w * 0.76, 0, 0.07 }, turn = { 0, -9, 0 }, mirror = true,
+                             paint = { planks(t.shutters, 0.13, true), fill { edge = { 0.04, 0.05 }, shade = -0.15, raise = 0.01 } } } or {},
+    })
+end
+
+function door(t)
+    return with(t, { detail = 1.3,
+        box { size = { 1, 2, 0.06 }, at = { 0, 1, 0 }, paint = planks(t.colour, 0.17, true) },
+        box { size = { 0.15, 2.05, 0.18 }, at = { 0.57, 1.02, 0 }, mirror = true, paint = t.lintel or TIMBER },
+        box { size = { 1.5, 0.2, 0.2 }, at = { 0, 2.12, 0 }, paint = t.lintel or TIMBER },
+        box { size = { 0.6, 0.05, 0.09 }, at = { -0.2, 0.45, 0 }, copies = { 2, at = { 0, 1.1, 0 } }, paint = STEEL, last = 0 },
+        box { size = { 1.5, 1.2, 0.7 }, at = { 0, -0.6, 0.3 }, bevel = 0.04, paint = sill, detail = 0.6 },
+    })
+end
+
+function chimney(t)
+    return with(t, {
+        box { size = { 0.62, t.height, 0.8 }, at = { 0, -t.height / 2, 0 } },
+        box { size = { 0.76, 0.14, 0.94 }, paint = sill },
+        lathe { sides = 7, at = { 0, 0.05, -0.18 }, copies = { 2, at = { 0, 0, 0.36 } }, profile = { { 0.13, 0 }, { 0.1, 0.36 } },
+                paint = { fill { colour = 0x8A5036 }, fill { up = { 0.9, 0.8 }, colour = 0x0E0C0A } } },
+    })
+end
+
+-- Two slopes with their ridge along z, which sags a little.
+function roof(t)
+    local run, rise = t.width / 2, t.ridge - t.eaves
+    local length, pitch = math.sqrt(run * run + rise * rise) + 0.45, math.deg(math.atan2(rise, run))
+    local function sag(i) return i == 2 and 0.08 or 0 end
+    local function z(i) return (i - 2) * (t.length / 2 + 0.3) end
+    return with(t, {
+        stack { at = { 0, t.ridge + 0.16, 0 }, turn = { 0, 0, -pitch }, mirror = true, rings = each(3, function(i)
+            return { { 0, -sag(i), z(i) }, { length, -sag(i) / 2, z(i) }, { length, -0.1 - sag(i) / 2, z(i) }, { 0, -0.1 - sag(i), z(i) } }
+        end) },
+        loft { sides = 6, radius = 0.13, path = each(3, function(i) return { 0, t.ridge + 0.12 - sag(i) * 0.7, z(i) * 1.01 } end),
+               paint = { fill { colour = t.crest, shade = -0.4 }, bricks { size = { 9, 0.4, 1 }, stagger = 0, joint = 0.03, colour = t.crest, vary = 0.15, raise = 0.015 } } },
+        { at = { 0, t.ridge + 0.16, 0 }, turn = { 0, 0, -pitch }, mirror = true,
+          box { size = { length, 0.2, 0.06 }, at = { length / 2, -0.09, z(1) }, copies = { 2, at = { 0, 0, 2 * z(3) } }, paint = wood(0x4A3626, 1) } },
+    })
+end
+
+-- Walls up to the ridge, as one block.
+function walls(t)
+    local x = t.width / 2
+    return extrusion(with({ turn = { 0, 90, 0 }, outline = { { -x, t.base }, { x, t.base }, { x, t.eaves }, { 0, t.ridge }, { -x, t.eaves } } },
+                          t, { width = t.length }))
+end
+
+-- Broken walls around a heap, and what is left of the rafters.
+function ruin(t)
+    local function wall(length, height, turn, at)
+        local outline = { { length / 2, -1 }, { -length / 2, -1 } }
+        for i = 0, 11 do
+            local fromEnd = math.abs(i / 5.5 - 1)
+            local y = height * (0.36 + 0.62 * fromEnd ^ 2 * (i < 6 and 1 or 0.55)) + about(0.35)
+            outline[#outline + 1] = { (i / 11 - 0.5) * length + (i % 11 > 0 and about(0.2) or 0), y }
+        end
+        return extrusion { width = 0.35, outline = outline, turn = { 0, turn, 0 }, at = at, paint = t.paint }
+    end
+    local x, z = t.width / 2 - 0.2, t.length / 2 - 0.2
+    local heap = { fill { colour = 0x3A342C }, cells { size = { 0.34, 0.16, 0.22 }, joint = 0.02, colour = 0x6A6052, other = t.debris, raise = 0.05 },
+                   blotches { size = 0.8, cover = 0.4, soft = 0.25, colour = 0x7A7266, opacity = 0.8 } }
+    return { rubble = true, detail = 0.55,
+        wall(t.length, t.eaves, 0, { x, 0, 0 }), wall(t.length, t.eaves * 0.8, 180, { -x, 0, 0 }),
+        wall(t.width - 0.4, t.eaves * 1.3, 90, { 0, 0, z }), wall(t.width - 0.4, t.eaves, -90, { 0, 0, -z }),
+        each(6, function(i)
+            return rock { size = { between(2.4, 3.4), between(1.6, 2.8), between(2.6, 3.6) }, cuts = 0, rough = 0.7, cells = 3, smooth = 80, seed = i,
+                          paint = heap, at = { (i % 2 - 0.5) * x + about(0.6), 0, (math.floor((i + 1) / 2) - 2) * z * 0.65 + about(0.4) } }
+        end),
+        each(22, function(i)
+            local at = { sin(i * 47) * x * between(1.05, 1.45), 0.03, cos(i * 47) * z * between(1.05, 1.35) }
+            return box { size = { between(0.3, 0.8), between(0.2, 0.35), between(0.25, 0.5) }, top = 0.8, at = at,
+                         turn = { about(25), about(180), about(25) }, paint = t.paint }
+        end),
+        each(7, function()
+            local from = { about(x), 0.4, about(z) }
+            return beam { from = from, to = add(from, heading(about(180), between(12, 50)), between(1.8, 3)), thick = 0.16, paint = CHARRED }
+        end),
+    }
+end
+
+function building(t)
+    return with({
+        atlas = { size = 1024, reach = 1.3, shade = 0.7 },
+        weather = weather(0.7),
+        wreck = { when = DESTROYED, unless = ALIVE, paint = SOOT },
+        levels = { { from = 70, smallest = 0.08 }, { from = 130, smallest = 0.2 } },
+        properties = { material = "stone" },
+        variables = { Health = { 0, 1, 1 } },
+        states = { Posture = POSTURES },
+        events = { "Hit", "Death" },
+    }, t)
+end

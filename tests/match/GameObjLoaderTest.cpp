@@ -107,8 +107,10 @@ TEST(BlueprintPrecache, ListsModelsThatTheArmiesOfTheMatchCanGet)
     )lua");
     BlueprintPrecache::Request request;
     ASSERT_TRUE(request.Read("data:game\\test_precache.lua"));
-    EXPECT_EQ(BlueprintPrecache::ListModels(request, MakeSkirmish()),
-              (std::vector<std::string>{"art\\models\\halvorn\\rifleman", "art\\models\\halvorn\\tank",
-                                        "art\\models\\horn", "art\\models\\flag"}));
+    EXPECT_EQ(
+        BlueprintPrecache::ListModels(request, MakeSkirmish()),
+        (std::vector<std::string>{"art\\models\\halvorn\\rifleman", "art\\models\\halvorn\\rifleman_axis",
+                                  "art\\models\\halvorn\\tank", "art\\models\\halvorn\\tank_axis",
+                                  "art\\models\\horn", "art\\models\\flag"}));
     EXPECT_FALSE(request.Read("data:game\\missing.lua"));
 }

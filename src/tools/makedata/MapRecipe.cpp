@@ -37,7 +37,8 @@ bool IsNear(std::span<const Math::Vector2f> places, const Math::Vector2f& place,
 
 /// Pairs of places on opposite sides, away from everything that needs its room.
 std::vector<Math::Vector2f> Scatter(const MapRecipe& map, size_t count, uint32_t seed, float distance,
-                                    float fromRiver, float fromRoad)
+                                    float fromRiver, float fromRoad,
+                                    const std::function<bool(const Math::Vector2f&)>& suits)
 {
     std::vector<Math::Vector2f> places;
     constexpr float room = MapRecipe::Size - 2 * MapRecipe::SafeMargin;
@@ -50,7 +51,7 @@ std::vector<Math::Vector2f> Scatter(const MapRecipe& map, size_t count, uint32_t
         if (!IsNear(places, place, distance) && !IsNear(map.GetSupplyPoints(), place, 14) &&
             !IsNear(map.GetHouses(), place, 12) && !IsNear(map.GetStarts(), place, 34) &&
             map.GetRiverDistance(place.x, place.y) > fromRiver &&
-            map.GetRoadDistance(place.x, place.y) > fromRoad)
+            map.GetRoadDistance(place.x, place.y) > fromRoad && suits(place))
         {
             places.push_back(place);
             places.push_back({-place.x, -place.y});
@@ -138,7 +139,7 @@ std::span<const Math::Vector2f> MapRecipe::GetSupplyPoints() const
 
 std::vector<Math::Vector2f> MapRecipe::GetRocks() const
 {
-    return Scatter(*this, 30, 101, 9, RiverHalfWidth + 6, 7);
+    return Scatter(*this, 30, 101, 9, RiverHalfWidth + 6, 7, [](const Math::Vector2f&) { return true; });
 }
 
 std::span<const Math::Vector2f> MapRecipe::GetHouses() const
@@ -149,5 +150,10 @@ std::span<const Math::Vector2f> MapRecipe::GetHouses() const
 
 std::vector<Math::Vector2f> MapRecipe::GetTrees() const
 {
-    return Scatter(*this, 120, 211, 5, RiverHalfWidth + 8, 8);
+    // in groves, with open ground between them to fight on
+    const std::vector<Math::Vector2f> rocks = GetRocks();
+    return Scatter(*this, 140, 211, 4.5f, RiverHalfWidth + 8, 8, [&](const Math::Vector2f& place) {
+        return GetEvenNoise(place.x * 0.045f, place.y * 0.045f, seed + 9, 1) > 0.56f &&
+               !IsNear(rocks, place, 5);
+    });
 }

@@ -15,6 +15,7 @@
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/GroundKinds.h"
 #include "tools/makedata/MapRecipe.h"
+#include "tools/makedata/Paint.h"
 #include "tools/makedata/Water.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -173,16 +174,19 @@ std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
     return terrain;
 }
 
-void Place(World& world, const char* blueprint, std::span<const Math::Vector2f> places)
+/// The kinds take turns by pairs: places come in pairs from opposite halves of the map.
+void Place(World& world, std::initializer_list<const char*> kinds, std::span<const Math::Vector2f> places)
 {
-    PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(blueprint);
-    for (const Math::Vector2f& place : places)
+    for (size_t i = 0; i < places.size(); ++i)
     {
+        const std::string blueprint = std::string("ebps\\halvorn\\") + kinds.begin()[i / 2 % kinds.size()];
         // as if thrown there: nothing that stands beside each other looks the same way
-        const Math::Vector2f front = Flat::Normalised({place.y - 31, place.x + 17}, {0, 1});
-        if (!world.SpawnEntity(group, nullptr, place, front))
+        const Math::Vector2f front = Flat::Normalised(
+            {Paint::Noise(float(i), 0, 1) - 0.5f, Paint::Noise(float(i), 0, 2) - 0.5f}, {0, 1});
+        if (!world.SpawnEntity(PropertyBagGroupManager::Instance()->GetGroup(blueprint.c_str()), nullptr,
+                               places[i], front))
         {
-            throw std::runtime_error(std::string("there is no ") + blueprint);
+            throw std::runtime_error("there is no " + blueprint);
         }
     }
 }
@@ -231,9 +235,10 @@ void WriteMap(const MapRecipe& map)
         world.GetPlayerManager().AddPlayer(
             ModInterface::i()->SimInterface()->CreatePlayerObject(Player::Base_PlayerID + i));
     }
-    Place(world, "ebps\\halvorn\\point", map.GetSupplyPoints());
-    Place(world, "ebps\\halvorn\\house", map.GetHouses());
-    Place(world, "ebps\\halvorn\\rock", map.GetRocks());
+    Place(world, {"point"}, map.GetSupplyPoints());
+    Place(world, {"house", "farmhouse"}, map.GetHouses());
+    Place(world, {"rock", "rock_split", "rock_flat"}, map.GetRocks());
+    Place(world, {"oak", "spruce", "oak", "birch", "spruce"}, map.GetTrees());
     PlaceMarkers(world, map);
     scene.SetWaypoints(std::make_unique<WaypointManager>());
 

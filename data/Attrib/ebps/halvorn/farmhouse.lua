@@ -1,0 +1,2 @@
+base = "ebps\\halvorn\\house"
+Bags = { EntityExtInfo = { modelName = "halvorn/farmhouse" } }

@@ -1,0 +1,4 @@
+Bags = {
+    EntityExtInfo = { modelName = "halvorn/oak" },
+    SimTemplateBag = { radius = 0.5, category = 5 },
+}

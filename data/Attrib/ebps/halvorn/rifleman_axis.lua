@@ -1,0 +1,2 @@
+base = "ebps\\halvorn\\rifleman"
+Bags = { EntityExtInfo = { modelName = "halvorn/rifleman_axis" } }

@@ -1,0 +1,2 @@
+base = "ebps\\halvorn\\rock"
+Bags = { EntityExtInfo = { modelName = "halvorn/rock_flat" } }

@@ -1,0 +1,2 @@
+base = "ebps\\halvorn\\tank"
+Bags = { EntityExtInfo = { modelName = "halvorn/tank_axis" } }

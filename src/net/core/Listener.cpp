@@ -50,7 +50,7 @@ public:
         const std::size_t count = listeners.size(); // who comes now hears the next event
         for (std::size_t i = 0; i < count; ++i)
         {
-            if (listeners[i])
+            if (listeners[i] && listeners[i]->mMachine == GetSelectedMachine())
             {
                 listeners[i]->Receive(event);
             }

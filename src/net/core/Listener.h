@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "net/core/Event.h"
+#include "net/core/Machine.h"
 
 /// Whoever wants to hear of the network derives from one of the listeners below: it hears from its
 /// construction to its destruction. Listeners may come and go, and further events be sent, while an event is
@@ -31,6 +32,8 @@ private:
     friend class ListenerRegistry;
 
     virtual void Receive(const Event& event) = 0;
+
+    const int mMachine = GetSelectedMachine();
 };
 
 class EventListener : public Listener

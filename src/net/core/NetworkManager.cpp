@@ -4,39 +4,44 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/link/GameSettings.h"
+#include "net/core/Machine.h"
 
 namespace Net
 {
 
-static NetworkManager* sManager = nullptr;
+static NetworkManager*& TheManager()
+{
+    static NetworkManager* managers[MaxMachines] = {};
+    return managers[GetSelectedMachine()];
+}
 
 NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory)
 {
-    if (sManager)
+    if (TheManager())
     {
         return nullptr;
     }
     dbTimeStampedTracefAux("NetworkManager::Create - creating network manager");
-    sManager = new NetworkManager(settings); // features ask for it while they are made
+    TheManager() = new NetworkManager(settings); // features ask for it while they are made
     if (factory)
     {
-        sManager->MakeFeatures(*factory);
+        TheManager()->MakeFeatures(*factory);
     }
-    return sManager;
+    return TheManager();
 }
 
 NetworkManager* NetworkManager::Get()
 {
-    return sManager;
+    return TheManager();
 }
 
 void NetworkManager::Destroy()
 {
-    if (sManager)
+    if (TheManager())
     {
         dbTimeStampedTracefAux("NetworkManager::Destroy - destroying network manager");
-        delete sManager; // features ask for it until they are gone
-        sManager = nullptr;
+        delete TheManager(); // features ask for it until they are gone
+        TheManager() = nullptr;
     }
 }
 

@@ -155,7 +155,8 @@ public:
     /// Fetches the service's list anew. The local network's keeps itself fresh.
     virtual bool RefreshAdvertisements() = 0;
 
-    // The number of the job.
+    // The number of the job. A game of the local network that has a url and no match id is the one which that
+    // host shows.
     virtual int Join(const AdvertisementInfo& game) = 0;
     virtual int JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password) = 0;
 

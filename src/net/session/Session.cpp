@@ -266,6 +266,15 @@ std::uint64_t Session::GetSessionID() const
     return mSessionId;
 }
 
+void Session::LearnSessionID(std::uint64_t sessionId)
+{
+    ScopedLock lock;
+    if (mSessionId == AnySession)
+    {
+        mSessionId = sessionId;
+    }
+}
+
 bool Session::IsHost() const
 {
     ScopedLock lock;

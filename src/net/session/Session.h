@@ -36,6 +36,9 @@ public:
         Connected
     };
 
+    /// For who knows only the host's address: whichever session he shows to the local network.
+    static constexpr std::uint64_t AnySession = ~std::uint64_t(0);
+
     /// Decides who may join.
     class ConnectionCallback : public SessionMemoryPool
     {
@@ -60,6 +63,9 @@ public:
     /// latest.
     bool Connect(std::uint64_t sessionId, const std::string& hostUrl,
                  std::vector<std::string> publicAddresses, ByteVector customData);
+
+    /// After connecting to AnySession; until then everything goes through the host. Otherwise nothing.
+    void LearnSessionID(std::uint64_t sessionId);
 
     /// Leaves. The session is over when the event of this machine's own peer has been taken.
     void Disconnect(const SessionOperationInfo& reason);

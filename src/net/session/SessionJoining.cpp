@@ -83,7 +83,7 @@ bool Session::MayApply(const Address& from, std::uint64_t sessionId)
                      from.ToString());
         return false;
     }
-    if (sessionId != mSessionId)
+    if (sessionId != mSessionId && !(sessionId == AnySession && mIsVisible))
     {
         TraceBounded("Session - rcv'd Join request from %s to sid %llX, didnt match our sid %llX",
                      from.ToString(), sessionId, mSessionId);

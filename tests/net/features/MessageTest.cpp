@@ -15,7 +15,7 @@
 #include "net/core/MemoryNetwork.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/WinTransport.h"
-#include "net/features/StandardFeatures.h"
+#include "net/StandardFeatures.h"
 #include "net/session/Session.h"
 #include "net/session/SessionManager.h"
 

@@ -1,0 +1,152 @@
+#include "net/StandardFeatures.h"
+
+#include "kits/host/Options.h"
+#include "net/core/NetworkManager.h"
+#include "net/core/WinTransport.h"
+#include "net/features/MessageInternal.h"
+#include "net/features/account/AccountInternal.h"
+#include "net/features/account/AccountManagementInternal.h"
+#include "net/features/account/AchievementInternal.h"
+#include "net/features/account/ChatInternal.h"
+#include "net/features/account/LeaderboardInternal.h"
+#include "net/features/account/NewsInternal.h"
+#include "net/features/account/RelationshipInternal.h"
+#include "net/features/account/VoiceInternal.h"
+#include "net/features/lobby/AdvertisementInternal.h"
+#include "net/features/lobby/MatchInternal.h"
+#include "net/online/ServiceLayer.h"
+#include "net/session/SessionManager.h"
+
+namespace Net
+{
+
+namespace
+{
+
+/// Sessions that work within the network manager's update.
+class SessionsOnMainThread : public SessionManager, public AsyncJob
+{
+public:
+    using SessionManager::operator new;
+    using SessionManager::operator delete;
+
+    explicit SessionsOnMainThread(std::unique_ptr<Wire> wire)
+        : SessionManager(std::move(wire), Ticks::ByCaller), AsyncJob("SessionManager")
+    {}
+
+    bool Step() override
+    {
+        PollOnce();
+        return true;
+    }
+};
+
+// What has been made so far.
+
+NetworkManager& Manager()
+{
+    return *NetworkManager::Get();
+}
+
+ServiceLayer& Services()
+{
+    return static_cast<ServiceLayer&>(*Manager().GetService());
+}
+
+AccountInternal& Account()
+{
+    return static_cast<AccountInternal&>(*Manager().GetAccountInterface());
+}
+
+}
+
+StandardFeatures::StandardFeatures() : mServices(std::make_unique<ServiceLayer>()) {}
+
+StandardFeatures::StandardFeatures(std::unique_ptr<Wire> wire, std::unique_ptr<ServiceLayer> services)
+    : mWire(std::move(wire)), mServices(std::move(services))
+{}
+
+StandardFeatures::~StandardFeatures() = default;
+
+std::unique_ptr<ServiceInterface> StandardFeatures::CreateService()
+{
+    return std::move(mServices);
+}
+
+Feature<AccountInterface> StandardFeatures::CreateAccount()
+{
+    return std::make_unique<AccountInternal>(Services(), Manager().GetDatastore());
+}
+
+Feature<NewsInterface> StandardFeatures::CreateNews()
+{
+    return std::make_unique<NewsInternal>(*Services().news, Account(), Manager().GetDatastore());
+}
+
+Feature<ChatInterface> StandardFeatures::CreateChat()
+{
+    return std::make_unique<ChatInternal>(*Services().chat, Account());
+}
+
+Feature<RelationshipInterface> StandardFeatures::CreateRelationship()
+{
+    return std::make_unique<RelationshipInternal>(*Services().relationship, Account());
+}
+
+Feature<LeaderboardInterface> StandardFeatures::CreateLeaderboard()
+{
+    return std::make_unique<LeaderboardInternal>(*Services().leaderboard, Account());
+}
+
+Feature<AchievementInterface> StandardFeatures::CreateAchievement()
+{
+    return std::make_unique<AchievementInternal>();
+}
+
+Feature<AdvertisementInterface> StandardFeatures::CreateAdvertisement()
+{
+    return std::make_unique<AdvertisementInternal>(*Services().advertisement, Account(),
+                                                   static_cast<ChatInternal&>(*Manager().GetChatInterface()),
+                                                   Manager().GetDatastore());
+}
+
+Feature<MessageInterface> StandardFeatures::CreateMessage()
+{
+    return std::make_unique<MessageInternal>();
+}
+
+Feature<AccountManagementInterface> StandardFeatures::CreateAccountManagement()
+{
+    return std::make_unique<AccountManagementInternal>(Services(), Manager().GetDatastore());
+}
+
+Feature<SessionManager> StandardFeatures::CreateSessionManager()
+{
+    if (mWire)
+    {
+        return std::make_unique<SessionsOnMainThread>(std::move(mWire));
+    }
+    int port = 0;
+    Plat::Options::Get("port", port);
+    auto wire = std::make_unique<WinTransport>(static_cast<std::uint16_t>(port));
+    if (!Plat::Options::Exist("nosessionthread"))
+    {
+        return std::make_unique<SessionManager>(std::move(wire));
+    }
+    return std::make_unique<SessionsOnMainThread>(std::move(wire));
+}
+
+Feature<MatchInterface> StandardFeatures::CreateMatch()
+{
+    return std::make_unique<MatchInternal>(MatchInternal::Neighbours{
+        Services(), *Manager().GetSessionManager(), Account(), *Manager().GetLeaderboardInterface(),
+        static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface()),
+        static_cast<MessageInternal&>(*Manager().GetMessageInterface())});
+}
+
+Feature<VoiceInterface> StandardFeatures::CreateVoice()
+{
+    return std::make_unique<VoiceInternal>(*Services().voice);
+}
+
+}

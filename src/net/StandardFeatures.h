@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+
+#include "net/core/Features.h"
+
+namespace Net
+{
+
+class ServiceLayer;
+class Wire;
+
+/// What the game has of the network: hand it to NetworkManager::Create.
+class StandardFeatures : public CreateAccessor
+{
+public:
+    /// Sessions run over UDP, on a thread of their own. Options: "port" for what game traffic shall run over,
+    /// and "nosessionthread".
+    StandardFeatures();
+    /// Sessions run over this wire, within the network manager's update.
+    StandardFeatures(std::unique_ptr<Wire> wire, std::unique_ptr<ServiceLayer> services);
+    ~StandardFeatures() override;
+
+    std::unique_ptr<ServiceInterface> CreateService() override;
+    Feature<AccountInterface> CreateAccount() override;
+    Feature<NewsInterface> CreateNews() override;
+    Feature<ChatInterface> CreateChat() override;
+    Feature<RelationshipInterface> CreateRelationship() override;
+    Feature<LeaderboardInterface> CreateLeaderboard() override;
+    Feature<AchievementInterface> CreateAchievement() override;
+    Feature<AdvertisementInterface> CreateAdvertisement() override;
+    Feature<MessageInterface> CreateMessage() override;
+    Feature<AccountManagementInterface> CreateAccountManagement() override;
+    Feature<SessionManager> CreateSessionManager() override;
+    Feature<MatchInterface> CreateMatch() override;
+    Feature<VoiceInterface> CreateVoice() override;
+
+private:
+    // Until the network manager has them.
+    std::unique_ptr<Wire> mWire;
+    std::unique_ptr<ServiceLayer> mServices;
+};
+
+}

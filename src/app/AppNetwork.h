@@ -3,9 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <vector>
 
-#include "kits/world/Player.h"
 #include "match/MatchPeers.h"
 #include "match/lockstep/SynchronizationInterface.h"
 
@@ -14,27 +12,11 @@ class GameObj;
 namespace Net
 {
 class StatsInterface;
+struct MatchResults;
+struct ModInfo;
 }
 
-/// The outcome of a match as it is told to the online service.
-struct MatchResults
-{
-    struct Player
-    {
-        std::uint64_t profileId = 0;
-        PlayerResult result = PlayerResult::Playing;
-        std::uint8_t team = 0, race = 0;
-        std::uint32_t simPlayerId = 0;
-    };
-
-    std::uint32_t scoreRecord = 0; // of the mod
-    std::vector<Player> players;
-};
-
-/// What the application asks of the network.
-///
-/// Whoever brings the network derives from this and registers itself. As long as nobody has, there is none:
-/// the neutral answers below.
+/// What the application asks of the network, while there is a network manager.
 class AppNetwork
 {
 public:
@@ -54,37 +36,35 @@ public:
 
     virtual ~AppNetwork() = default;
 
-    /// Sends and receives what waits.
+    /// Once a frame, after the network manager's.
     virtual void Update() {}
 
     // The online service.
 
-    virtual Service GetService() const { return Service::Offline; }
-    virtual void Login(const std::u16string& /*name*/, const std::u16string& /*password*/) {}
-    virtual std::uint64_t GetUserId() const { return 0; } // 0: nobody is logged in
+    virtual Service GetService() const = 0;
+    virtual void Connect() = 0;
+    virtual void Login(const std::u16string& name, const std::u16string& passwordHash) = 0;
+    virtual std::uint64_t GetUserId() const = 0; // 0: no profile is selected
 
     /// What other machines compare before they join.
-    struct VersionInfo
-    {
-        std::string modName, build, modVersion;
-        std::uint32_t application = 0, dataChecksum = 0, simulationChecksum = 0;
-        bool isDeveloper = false;
-    };
-    virtual void SetVersionInfo(const VersionInfo&) {}
+    virtual void SetVersionInfo(const Net::ModInfo& version) = 0;
 
     /// Null without statistics.
-    virtual Net::StatsInterface* GetStatistics() { return nullptr; }
+    virtual Net::StatsInterface* GetStatistics() = 0;
 
     // The match that the lobby has set up.
 
     /// Without a synchronisation there is no such match.
-    virtual Match JoinMatch(GameObj&) { return {}; }
+    virtual Match JoinMatch(GameObj& match) = 0;
+    /// After the end of every match, networked or not.
+    virtual void LeaveMatch() = 0;
 
-    /// It was found in the local network and not through the service.
-    virtual bool IsLocalNetworkMatch() const { return false; }
-    virtual void ReportResults(const MatchResults&) {}
+    virtual bool IsMatchHost() const = 0;
+    /// The online service doesn't know it.
+    virtual bool IsLocalNetworkMatch() const = 0;
+    virtual void ReportResults(const Net::MatchResults& results) = 0;
 
-    /// Not owned. Null brings the neutral answers back.
+    /// For tests; not owned. Null brings the FeatureNetwork back.
     static void Register(AppNetwork* network);
     static AppNetwork& Get();
 };

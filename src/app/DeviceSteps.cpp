@@ -1,3 +1,4 @@
+#include "app/FeatureNetwork.h"
 #include "app/GameApp.h"
 #include "app/GraphicsStart.h"
 #include "app/ImeDrawing.h"
@@ -19,11 +20,8 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/host/System.h"
-#include "kits/link/GameSettings.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
-#include "net/core/NetworkManager.h"
-#include "net/features/StandardFeatures.h"
 #include "renderanim/startup/Init.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
@@ -215,15 +213,6 @@ bool StartConsole(Console::ShownFunction onShown)
     }
     return true;
 }
-
-void StartNetwork()
-{
-    Net::NetworkManager::Settings settings;
-    settings.game = GetGameSettings();
-    Utf8ToWide(AppConfigFiles::Get()->language, settings.language);
-    settings.downloadProgram = u"OstraDownloader/OstraDownloader.exe";
-    Net::NetworkManager::Create(settings, std::make_unique<Net::StandardFeatures>());
-}
 }
 
 bool StartupSteps::StartCommands()
@@ -266,7 +255,7 @@ void StartupSteps::RegisterDevices(GameApp& app)
         NoUnload);
     Add(list, "Unique Check", IsOnlyInstance, NoUnload);
     Add(list, "Parental Control", IsAllowedByParents, NoUnload);
-    Add(list, "NetworkGlobal", EntryLoadVoid(StartNetwork), Net::NetworkManager::Destroy);
+    Add(list, "NetworkGlobal", EntryLoadVoid(FeatureNetwork::Start), FeatureNetwork::Stop);
 
     const auto lua = std::make_shared<GlobalLuaState>(data.devMode);
     Add(list, "App Lua", EntryLoadVoid([=] { lua->Start(); }), GlobalLuaState::Stop);

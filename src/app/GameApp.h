@@ -95,6 +95,9 @@ public:
     /// Loads the saved game that the option "load" names, at the first start of the menus.
     CommandLineLoad LoadFromCommandLine();
 
+    /// Tries to reach the online service, once per run.
+    void StartNetworkDuringLoad();
+
     /// Logs in once per run, if the player wants that.
     void InitOnlineLogin();
 
@@ -123,6 +126,7 @@ public:
     std::u16string GetPlayerName() const override;
     std::string GetBuildVersion() const override;
     const char* GetBuildNumber() const override { return BuildInfo::Number; }
+    std::optional<bool> IsMatchHost() const override;
     void ReportStats() override;
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
     bool IsUiShown() const override { return mData->renderUi; }

@@ -10,7 +10,22 @@
 #include "kits/vault/FilePath.h"
 #include "match/AppData.h"
 #include "match/campaign/CampaignState.h"
+#include "net/core/NetworkManager.h"
 #include "world/WorldManager.h"
+
+void GameApp::StartNetworkDuringLoad()
+{
+    if (!std::exchange(mData->networkStartedDuringLoad, true) &&
+        AppNetwork::Get().GetService() == AppNetwork::Service::Offline)
+    {
+        AppNetwork::Get().Connect();
+    }
+}
+
+std::optional<bool> GameApp::IsMatchHost() const
+{
+    return Net::NetworkManager::Get() ? std::optional(AppNetwork::Get().IsMatchHost()) : std::nullopt;
+}
 
 void GameApp::InitOnlineLogin()
 {

@@ -22,6 +22,7 @@
 #include "kits/vault/FilePath.h"
 #include "kits/world/World.h"
 #include "match/campaign/CampaignManager.h"
+#include "net/features/MatchInterface.h"
 #include "net/features/StatsInterface.h"
 
 namespace
@@ -236,7 +237,7 @@ public:
     /// Nobody can say any more who would have won: the service decides.
     bool IsForced() const { return mIsForced; }
 
-    MatchResults results;
+    Net::MatchResults results;
 
 private:
     PlayerResult GetResult(const GameInfo::PlayerSlot& slot) const
@@ -302,7 +303,7 @@ private:
             return;
         }
         trace(Fault::Format("result:%d:%s", int(result), GetResultName(result)));
-        results.players.push_back({slot.profileId, result, std::uint8_t(slot.team),
+        results.players.push_back({UserId(slot.profileId), std::int32_t(result), std::uint8_t(slot.team),
                                    std::uint8_t(slot.raceIndex), slot.simPlayerId});
     }
 
@@ -483,20 +484,20 @@ void StatsReports::ReportMatch(GameAppData& data)
 void StatsReports::ReportVersionInfo(const GameAppData& data)
 {
     const ModInterface& mod = *ModInterface::i();
-    AppNetwork::VersionInfo version;
+    Net::ModInfo version;
     version.modName = ToUtf8(mod.ActiveMod()->uiName);
-    version.build = std::to_string(applicationVersion);
-    version.modVersion = mod.ModInfo();
+    version.modVersion = std::to_string(applicationVersion);
+    version.modDllFile = mod.ModInfo();
     Crt::StrLower(version.modName);
-    Crt::StrLower(version.modVersion);
-    version.application = applicationVersion;
-    version.dataChecksum = ModInterface::i()->SetupGet()->GetChecksum();
-    version.simulationChecksum = CalculateFileCrc();
-    version.isDeveloper = data.devMode;
+    Crt::StrLower(version.modDllFile);
+    version.appBinaryCRC = applicationVersion;
+    version.dataCRC = ModInterface::i()->SetupGet()->GetChecksum();
+    version.modDllCRC = CalculateFileCrc();
+    version.isDevMode = data.devMode;
     AppNetwork::Get().SetVersionInfo(version);
-    dbTimeStampedTracefAux("CRC & Version Info : %08x:%08x:%08x %s:%s:%s %d", version.application,
-                           version.dataChecksum, version.simulationChecksum, version.modName, version.build,
-                           version.modVersion, version.isDeveloper);
+    dbTimeStampedTracefAux("CRC & Version Info : %08x:%08x:%08x %s:%s:%s %d", version.appBinaryCRC,
+                           version.dataCRC, version.modDllCRC, version.modName, version.modVersion,
+                           version.modDllFile, version.isDevMode);
 }
 
 std::uint32_t StatsReports::CalculateFileCrc()

@@ -292,7 +292,6 @@ void GameApp::TransitionNetworkQuit()
         dbTimeStampedTracefAux("Calling disconnect...");
         peers->SendDepartureNotice(Departure::Left);
         peers->Disconnect();
-        AppNetwork::Get().Update();
     }
     EndRecordings();
     LeaveMatch(false);
@@ -309,6 +308,7 @@ void GameApp::EndRecordings()
 void GameApp::LeaveMatch(bool keepCampaign)
 {
     mData->gameObj->ShutdownGameObj(keepCampaign);
+    AppNetwork::Get().LeaveMatch();
     ApplyPendingDeviceReset();
     mData->state = GameAppData::InNeither;
 }

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/AppNetwork.h"
+#include "app/FeatureNetwork.h"
 #include "app/StatsReports.h"
 #include "kits/pack/SimInterface.h"
 #include "net/features/StatsInterface.h"
@@ -82,7 +82,7 @@ private:
     std::vector<std::string> mTables, mColumns;
 };
 
-class Reports : public testing::Test, protected AppNetwork
+class Reports : public testing::Test, protected FeatureNetwork
 {
 protected:
     Reports()
@@ -123,9 +123,10 @@ protected:
     std::string TakeResults()
     {
         std::string text;
-        for (const MatchResults::Player& player : reported.players)
+        for (const Net::MatchResults::Player& player : reported.players)
         {
-            text += std::to_string(player.profileId) + ":" + std::to_string(int(player.result)) + " ";
+            text +=
+                std::to_string(std::uint64_t(player.user)) + ":" + std::to_string(int(player.result)) + " ";
         }
         reported = {};
         return text;
@@ -135,13 +136,13 @@ protected:
     std::uint64_t GetUserId() const override { return 100; }
     Net::StatsInterface* GetStatistics() override { return &stats; }
     bool IsLocalNetworkMatch() const override { return isLocal; }
-    void ReportResults(const MatchResults& results) override { reported = results; }
+    void ReportResults(const Net::MatchResults& results) override { reported = results; }
 
     RunningApp run;
     GameInfo& info = GameAppData::Get()->gameInfo;
     Player* players[3] = {};
     NotedStats stats;
-    MatchResults reported;
+    Net::MatchResults reported;
     Service service = Service::Connected;
     bool isLocal = false;
 };

@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/AppNetwork.h"
+#include "app/FeatureNetwork.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
 #include "world/WorldManager.h"
@@ -109,7 +109,7 @@ TEST_F(MenusAndMatches, EditionsAreKnownInAnyLetterCase)
 
 TEST_F(MenusAndMatches, ThePlayerLogsInOncePerRunWhenHeWantsThat)
 {
-    struct Network : AppNetwork
+    struct Network : FeatureNetwork
     {
         void Login(const std::u16string& name, const std::u16string& password) override
         {

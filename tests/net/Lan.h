@@ -35,8 +35,8 @@ template<class T> class Heard : public std::vector<T>, private EventListener
     }
 };
 
-/// Machines with all network features on one local network, with a clock that the test moves. Whatever names a
-/// machine also selects it.
+/// Machines with all network features on one local network, with a clock that the test moves. Whatever names
+/// a machine also selects it.
 class Lan
 {
 public:
@@ -62,7 +62,8 @@ public:
     }
 
     /// A machine that has run before finds its files again.
-    NetworkManager& Start(int index, std::unique_ptr<ServiceLayer> services = std::make_unique<ServiceLayer>())
+    NetworkManager& Start(int index,
+                          std::unique_ptr<ServiceLayer> services = std::make_unique<ServiceLayer>())
     {
         mMachines.resize(std::max(mMachines.size(), std::size_t(index) + 1));
         std::unique_ptr<Wire> wire = network.AddMachine();
@@ -70,7 +71,8 @@ public:
         SelectMachine(index);
         NetworkManager::Settings settings;
         settings.cacheFolder = folder + std::to_string(index) + "_";
-        return *NetworkManager::Create(settings, std::make_unique<StandardFeatures>(std::move(wire), std::move(services)));
+        return *NetworkManager::Create(
+            settings, std::make_unique<StandardFeatures>(std::move(wire), std::move(services)));
     }
 
     void Stop(int index)
@@ -165,8 +167,9 @@ public:
     void Host(std::uint32_t seats, const std::u16string& password = {})
     {
         constexpr auto service = AdvertisementInfo::Service::LocalNetwork;
-        password.empty() ? Games(0).Host(service, u"Game", 0, u"map", seats, "settings")
-                         : Games(0).HostWithPassword(service, u"Game", 0, u"map", seats, "settings", password);
+        password.empty()
+            ? Games(0).Host(service, u"Game", 0, u"map", seats, "settings")
+            : Games(0).HostWithPassword(service, u"Game", 0, u"map", seats, "settings", password);
         Run(0.5f);
         ASSERT_TRUE(Lobby(0).IsConnected());
     }

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "app/AppNetwork.h"
+#include "app/FeatureNetwork.h"
 #include "match/SessionLink.h"
 
 struct GameInfo;
@@ -13,7 +13,7 @@ struct GameInfo;
 /// A networked match without a lobby: one machine hosts, the others join at its address or, on the same
 /// network, by the match's name; everybody introduces his player, and the host begins when he likes. It is
 /// the application's network while it lives.
-class DirectMatch final : public AppNetwork
+class DirectMatch final : public FeatureNetwork
 {
 public:
     struct Player

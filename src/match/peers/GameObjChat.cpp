@@ -7,6 +7,8 @@
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/ChatInterface.h"
 
 namespace
 {
@@ -36,6 +38,13 @@ std::u16string Cut(const std::u16string& text)
     std::size_t length = std::min(text.size(), MaxLine);
     const bool splitsPair = length < text.size() && length > 0 && (text[length - 1] & 0xFC00) == 0xD800;
     return text.substr(0, length - splitsPair);
+}
+
+std::u16string Filter(const std::u16string& text)
+{
+    const Net::NetworkManager* network = Net::NetworkManager::Get();
+    const Net::ChatInterface* chat = network ? network->GetChatInterface() : nullptr;
+    return chat && chat->IsProfanityFilterOn() ? chat->FilterText(text) : text;
 }
 
 bool IsDead(std::uint32_t simPlayerId)
@@ -146,7 +155,7 @@ void GameObjChat::OnMessage(StationId station, PeerLink::Payload payload)
 void GameObjChat::AddPlayerLine(std::int32_t sender, const std::u16string& name, bool team,
                                 const std::u16string& text)
 {
-    Add({name, sender, sender ? FromPlayer : FromNobody, sender && team ? ToTeam : ToAll, Cut(text)});
+    Add({name, sender, sender ? FromPlayer : FromNobody, sender && team ? ToTeam : ToAll, Filter(Cut(text))});
 }
 
 void GameObjChat::AddSystemLine(const std::u16string& text)

@@ -94,9 +94,11 @@ public:
 };
 
 AccountInternal::AccountInternal(ServiceLayer& services, Datastore& datastore)
-    : mService(*services.login), mStore(datastore),
-      mNames([&](Cache::Batch batch) { return services.account->CreateGetUserNameAsync(mNames, std::move(batch)); }),
-      mIds([&](Cache::Batch batch) { return services.account->CreateGetUserIDAsync(mIds, std::move(batch)); }),
+    : mService(*services.login), mStore(datastore), mNames([&](Cache::Batch batch) {
+          return services.account->CreateGetUserNameAsync(mNames, std::move(batch));
+      }),
+      mIds(
+          [&](Cache::Batch batch) { return services.account->CreateGetUserIDAsync(mIds, std::move(batch)); }),
       mStatuses([&](Cache::Batch batch) {
           return services.account->CreateGetUserStatusAsync(mStatuses, std::move(batch));
       })
@@ -180,8 +182,9 @@ void AccountInternal::OnLinkSeize()
 {
     if (IsLoggedIn(LocalController))
     {
-        dbTimeStampedTracefAux("OnLinkSeize: Account %s has logged on elsewhere, forcing logout of controller#%d",
-                               mLogin->account.name, LocalController);
+        dbTimeStampedTracefAux(
+            "OnLinkSeize: Account %s has logged on elsewhere, forcing logout of controller#%d",
+            mLogin->account.name, LocalController);
         DispatchEvent(AccountUsedRemotelyEvent(*mLogin));
         Logout(LocalController);
     }
@@ -195,7 +198,8 @@ void AccountInternal::Login(int controller, const std::u16string& name, const st
     StartLogin(controller, name, password, false);
 }
 
-void AccountInternal::LoginWithPasswordHash(int controller, const std::u16string& name, const std::u16string& hash)
+void AccountInternal::LoginWithPasswordHash(int controller, const std::u16string& name,
+                                            const std::u16string& hash)
 {
     StartLogin(controller, name, hash, true);
 }
@@ -204,7 +208,8 @@ void AccountInternal::StartLogin(int controller, const std::u16string& name, con
                                  bool isHashed)
 {
     mIsAutomatic = false;
-    const LoginResult request{controller, LoginResult::Code::NoAnswer, {name, password, isHashed, {}, false}, false};
+    const LoginResult request{
+        controller, LoginResult::Code::NoAnswer, {name, password, isHashed, {}, false}, false};
     if (IsConnected())
     {
         if (!mStore.IsOfflineAccount(name))
@@ -394,7 +399,8 @@ bool AccountInternal::IsLoggingIn() const
 
 bool AccountInternal::IsSelectingProfile(int controller) const
 {
-    return IsAnyRequest<SelectProfileAsync>([=](const auto& job) { return job.GetController() == controller; });
+    return IsAnyRequest<SelectProfileAsync>(
+        [=](const auto& job) { return job.GetController() == controller; });
 }
 
 bool AccountInternal::IsLoggingOut(int controller) const

@@ -21,7 +21,8 @@ public:
 
     void Connect() override { StartConnect(false); }
     void Login(int controller, const std::u16string& name, const std::u16string& password) override;
-    void LoginWithPasswordHash(int controller, const std::u16string& name, const std::u16string& hash) override;
+    void LoginWithPasswordHash(int controller, const std::u16string& name,
+                               const std::u16string& hash) override;
     void SelectProfile(int controller, const std::u16string& name) override;
     void Logout(int controller) override;
     void Disconnect() override;
@@ -32,7 +33,10 @@ public:
     bool IsLoggingIn() const override;
     bool IsSelectingProfile(int controller) const override;
     bool IsLoggedIn(int controller) const override;
-    bool HasSelectedProfile(int controller) const override { return controller == LocalController && mProfile; }
+    bool HasSelectedProfile(int controller) const override
+    {
+        return controller == LocalController && mProfile;
+    }
     bool IsLoggingOut(int controller) const override;
 
     bool GetStoredAccounts(std::vector<AccountUsers>& accounts) const override;
@@ -69,7 +73,8 @@ private:
     class OfflineSelectProfileAsync;
     class OfflineLogoutAsync;
 
-    void StartLogin(int controller, const std::u16string& name, const std::u16string& password, bool isHashed);
+    void StartLogin(int controller, const std::u16string& name, const std::u16string& password,
+                    bool isHashed);
     void StartOnlineLogin(const LoginResult& request);
     void StartOnlineSelection(const ProfileSelection& request);
     void LogInAgain();

@@ -29,7 +29,8 @@ bool AchievementInternal::GetAchievements(UserId, std::vector<Achievement>& achi
     return false;
 }
 
-void AchievementInternal::GrantAchievement(std::uint32_t controller, std::uint32_t achievement, std::uint32_t value)
+void AchievementInternal::GrantAchievement(std::uint32_t controller, std::uint32_t achievement,
+                                           std::uint32_t value)
 {
     StartRequest(std::make_unique<GrantAchievementAsync>(controller, achievement, value));
 }

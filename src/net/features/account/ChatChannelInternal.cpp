@@ -8,7 +8,8 @@
 namespace Net
 {
 
-ChatChannelInternal::ChatChannelInternal(ChatService& service, const ChatChannelInfo& listed) : mService(&service)
+ChatChannelInternal::ChatChannelInternal(ChatService& service, const ChatChannelInfo& listed)
+    : mService(&service)
 {
     mInfo.id = listed.id;
     Update(listed);
@@ -53,8 +54,9 @@ int ChatChannelInternal::Rejoin()
 
 int ChatChannelInternal::StartJoin(bool isRejoin)
 {
-    return StartRequest(mService->CreateJoinChannelAsync(mInfo.id, isRejoin),
-                        JoinChannelEvent(mInfo.id, NoChatChannel, isRejoin, JoinChannelEvent::Result::NoChannel));
+    return StartRequest(
+        mService->CreateJoinChannelAsync(mInfo.id, isRejoin),
+        JoinChannelEvent(mInfo.id, NoChatChannel, isRejoin, JoinChannelEvent::Result::NoChannel));
 }
 
 int ChatChannelInternal::LeaveChannel()
@@ -90,7 +92,8 @@ void ChatChannelInternal::AddMember(const NamedUserID& member)
 
 bool ChatChannelInternal::RemoveMember(UserId user)
 {
-    const bool wasMember = std::erase_if(mMembers, [user](const NamedUserID& one) { return one.id == user; }) > 0;
+    const bool wasMember =
+        std::erase_if(mMembers, [user](const NamedUserID& one) { return one.id == user; }) > 0;
     CountMembers();
     return wasMember;
 }

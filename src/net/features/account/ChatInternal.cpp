@@ -23,8 +23,8 @@ class SendWhispersAsyncJob : public AsyncJob
 public:
     SendWhispersAsyncJob(ChatService& service, std::vector<UserId> users, ChatLine line,
                          std::unique_ptr<Event> completion)
-        : AsyncJob("SendWhispersAsyncJob"), mService(service), mUsers(std::move(users)), mLine(std::move(line)),
-          mCompletion(std::move(completion))
+        : AsyncJob("SendWhispersAsyncJob"), mService(service), mUsers(std::move(users)),
+          mLine(std::move(line)), mCompletion(std::move(completion))
     {}
 
     bool Step() override
@@ -47,7 +47,8 @@ private:
         constexpr std::size_t LongestInLog = 127;
         if (mLine.text.size() > LongestInLog)
         {
-            dbTimeStampedTracefAux("Sending encoded message %u bytes, to UserID %s", mLine.text.size(), FormatID(user));
+            dbTimeStampedTracefAux("Sending encoded message %u bytes, to UserID %s", mLine.text.size(),
+                                   FormatID(user));
         }
         else
         {
@@ -68,8 +69,9 @@ private:
 
 ChatInternal::ChatInternal(ChatService& service, AccountInternal& account)
     : mService(service), mAccount(account),
-      mCache([this](const std::vector<ChatChannelInfo>& listed) { UpdateChannels(listed); },
-             [this](Cache::Batch batch) { return mService.CreateChatChannelsAsync(mCache, std::move(batch)); })
+      mCache(
+          [this](const std::vector<ChatChannelInfo>& listed) { UpdateChannels(listed); },
+          [this](Cache::Batch batch) { return mService.CreateChatChannelsAsync(mCache, std::move(batch)); })
 {}
 
 // Channels
@@ -220,8 +222,8 @@ void ChatInternal::OnUserLeft(std::uint32_t id, const NamedUserID& member)
     if (!channel || !channel->RemoveMember(member.id))
     {
         const auto number = static_cast<std::uint64_t>(member.id);
-        dbTimeStampedTracefAux("Asked to remove user %08x:%08x :%s that doesn't exist", std::uint32_t(number >> 32),
-                               std::uint32_t(number), member.name);
+        dbTimeStampedTracefAux("Asked to remove user %08x:%08x :%s that doesn't exist",
+                               std::uint32_t(number >> 32), std::uint32_t(number), member.name);
         return;
     }
     DispatchEvent(UserLeftChannelEvent(member, id));
@@ -256,7 +258,8 @@ std::u16string ChatInternal::FilterText(const std::u16string& text) const
         const auto begin = std::find_if(end, filtered.end(), Crt::IsWAlnum);
         end = std::find_if_not(begin, filtered.end(), Crt::IsWAlnum);
         const std::u16string_view word(begin, end);
-        if (std::ranges::any_of(mFilterWords, [word](const auto& bad) { return Crt::WcsICmp(word, bad) == 0; }))
+        if (std::ranges::any_of(mFilterWords,
+                                [word](const auto& bad) { return Crt::WcsICmp(word, bad) == 0; }))
         {
             std::fill(begin, end, u'*');
         }
@@ -304,7 +307,8 @@ void ChatInternal::SendWhisper(UserId user, const std::u16string& name, const st
     }
     if (!line.text.empty())
     {
-        StartRequest(mService.CreateSendWhisperAsync(line), WhisperSentEvent(line, WhisperSentEvent::Result::CallFailed));
+        StartRequest(mService.CreateSendWhisperAsync(line),
+                     WhisperSentEvent(line, WhisperSentEvent::Result::CallFailed));
     }
 }
 

@@ -12,8 +12,11 @@ namespace Net
 
 LeaderboardInternal::LeaderboardInternal(LeaderboardService& service, AccountInterface& account)
     : AsyncJob("LeaderboardInternal"), mService(service), mAccount(account),
-      mUsers([this](Cache::Batch batch) { return mService.CreateGetUserStatsAsync(mUsers, std::move(batch)); }),
-      mParties([this](Cache::Batch batch) { return mService.CreateGetPartyStatsAsync(mParties, std::move(batch)); }),
+      mUsers(
+          [this](Cache::Batch batch) { return mService.CreateGetUserStatsAsync(mUsers, std::move(batch)); }),
+      mParties([this](Cache::Batch batch) {
+          return mService.CreateGetPartyStatsAsync(mParties, std::move(batch));
+      }),
       mPartiesOfUsers(mParties, [this](Cache::Batch batch) {
           return mService.CreateGetPartyStatsByUserIDAsync(mPartiesOfUsers, std::move(batch));
       })
@@ -52,7 +55,8 @@ bool LeaderboardInternal::GetPartyStatsForUser(UserId user, std::vector<PartySta
     return true;
 }
 
-void LeaderboardInternal::RNT_StatsUpdate(WinLossRecord record, std::uint32_t winningTeam, std::uint32_t ownTeam)
+void LeaderboardInternal::RNT_StatsUpdate(WinLossRecord record, std::uint32_t winningTeam,
+                                          std::uint32_t ownTeam)
 {
     const bool hasWon = winningTeam == ownTeam;
     mAccount.GetUserName(record.user, record.name);
@@ -83,12 +87,14 @@ void LeaderboardInternal::RequestLeaderboard(std::uint64_t request, const Leader
     mRequests[request].pending = query;
 }
 
-void LeaderboardInternal::RequestLeaderboardNearUser(std::uint64_t request, const LeaderboardNearUserQuery& query)
+void LeaderboardInternal::RequestLeaderboardNearUser(std::uint64_t request,
+                                                     const LeaderboardNearUserQuery& query)
 {
     mRequests[request].pending = query;
 }
 
-void LeaderboardInternal::RequestLeaderboardForUsers(std::uint64_t request, const LeaderboardForUsersQuery& query)
+void LeaderboardInternal::RequestLeaderboardForUsers(std::uint64_t request,
+                                                     const LeaderboardForUsersQuery& query)
 {
     mRequests[request].pending = query;
 }
@@ -99,10 +105,12 @@ bool LeaderboardInternal::Step()
     const std::int64_t now = GetSteadySeconds();
     for (auto& [id, request] : mRequests)
     {
-        if (request.pending && !request.isInFlight && (!request.lastSend || now - *request.lastSend > QuietSeconds))
+        if (request.pending && !request.isInFlight &&
+            (!request.lastSend || now - *request.lastSend > QuietSeconds))
         {
             request.lastSend = now;
-            request.isInFlight = std::visit([&, key = id](const auto& query) { return Send(key, query); }, *request.pending);
+            request.isInFlight =
+                std::visit([&, key = id](const auto& query) { return Send(key, query); }, *request.pending);
             request.pending.reset();
         }
     }
@@ -123,12 +131,14 @@ bool LeaderboardInternal::Send(std::uint64_t request, const LeaderboardQuery& qu
 
 bool LeaderboardInternal::Send(std::uint64_t request, const LeaderboardNearUserQuery& query)
 {
-    return StartQuery<GetLeaderboardNearUserEvent>(request, mService.CreateLeaderboardNearUserAsync(request, query));
+    return StartQuery<GetLeaderboardNearUserEvent>(request,
+                                                   mService.CreateLeaderboardNearUserAsync(request, query));
 }
 
 bool LeaderboardInternal::Send(std::uint64_t request, const LeaderboardForUsersQuery& query)
 {
-    return StartQuery<GetLeaderboardForUsersEvent>(request, mService.CreateLeaderboardForUsersAsync(request, query));
+    return StartQuery<GetLeaderboardForUsersEvent>(request,
+                                                   mService.CreateLeaderboardForUsersAsync(request, query));
 }
 
 bool LeaderboardInternal::TakeAnswer(std::uint64_t id)

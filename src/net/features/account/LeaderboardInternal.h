@@ -49,7 +49,8 @@ public:
 private:
     struct LeaderboardRequest
     {
-        std::optional<std::variant<LeaderboardQuery, LeaderboardNearUserQuery, LeaderboardForUsersQuery>> pending;
+        std::optional<std::variant<LeaderboardQuery, LeaderboardNearUserQuery, LeaderboardForUsersQuery>>
+            pending;
         bool isInFlight = false;
         std::optional<std::int64_t> lastSend; // seconds
     };

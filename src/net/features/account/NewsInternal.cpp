@@ -8,8 +8,10 @@ namespace Net
 
 NewsInternal::NewsInternal(NewsService& service, const AccountInterface& account, Datastore& datastore)
     : mAccount(account),
-      mNews(datastore, [&](Cache::Batch batch) { return service.CreateGetNewsAsync(mNews, std::move(batch)); }),
-      mTips(datastore, [&](Cache::Batch batch) { return service.CreateGetTipsAsync(mTips, std::move(batch)); }),
+      mNews(datastore,
+            [&](Cache::Batch batch) { return service.CreateGetNewsAsync(mNews, std::move(batch)); }),
+      mTips(datastore,
+            [&](Cache::Batch batch) { return service.CreateGetTipsAsync(mTips, std::move(batch)); }),
       mStats([&](Cache::Batch batch) { return service.CreateGetOnlineStatsAsync(mStats, std::move(batch)); })
 {}
 

@@ -8,8 +8,9 @@ namespace Net
 {
 
 RelationshipInternal::RelationshipInternal(RelationshipService& service, AccountInterface& account)
-    : mService(service), mAccount(account),
-      mCache([this](Cache::Batch batch) { return mService.CreateGetRelationshipAsync(mCache, std::move(batch)); })
+    : mService(service), mAccount(account), mCache([this](Cache::Batch batch) {
+          return mService.CreateGetRelationshipAsync(mCache, std::move(batch));
+      })
 {}
 
 UserId RelationshipInternal::GetOwner(int controller) const
@@ -120,42 +121,46 @@ void RelationshipInternal::AddFriendByName(int controller, const std::u16string&
         AddFriend(controller, other.id);
         return;
     }
-    Request<AddFriendEvent>(controller, other, [&](UserId owner) { return mService.CreateAddFriendAsync(owner, other); });
+    Request<AddFriendEvent>(controller, other,
+                            [&](UserId owner) { return mService.CreateAddFriendAsync(owner, other); });
 }
 
 void RelationshipInternal::AddFriend(int controller, UserId user)
 {
     Relationship known;
-    if (GetRelationship(GetOwner(controller), user, known) && known.type == Relationship::Type::RequestReceived)
+    if (GetRelationship(GetOwner(controller), user, known) &&
+        known.type == Relationship::Type::RequestReceived)
     {
         AcceptFriend(controller, user);
         return;
     }
     const NamedUserID other{user, {}};
-    Request<AddFriendEvent>(controller, other, [&](UserId owner) { return mService.CreateAddFriendAsync(owner, other); });
+    Request<AddFriendEvent>(controller, other,
+                            [&](UserId owner) { return mService.CreateAddFriendAsync(owner, other); });
 }
 
 void RelationshipInternal::AcceptFriend(int controller, UserId user)
 {
-    Change<AcceptFriendEvent>(controller, user,
-                              [&](UserId owner) { return mService.CreateAcceptFriendAsync(owner, user, true); });
+    Change<AcceptFriendEvent>(
+        controller, user, [&](UserId owner) { return mService.CreateAcceptFriendAsync(owner, user, true); });
 }
 
 void RelationshipInternal::DeclineFriend(int controller, UserId user)
 {
-    Change<DeclineFriendEvent>(controller, user,
-                               [&](UserId owner) { return mService.CreateAcceptFriendAsync(owner, user, false); });
+    Change<DeclineFriendEvent>(
+        controller, user, [&](UserId owner) { return mService.CreateAcceptFriendAsync(owner, user, false); });
 }
 
 void RelationshipInternal::Ignore(int controller, UserId user)
 {
-    Change<IgnoreEvent>(controller, user, [&](UserId owner) { return mService.CreateIgnoreAsync(owner, user); });
+    Change<IgnoreEvent>(controller, user,
+                        [&](UserId owner) { return mService.CreateIgnoreAsync(owner, user); });
 }
 
 void RelationshipInternal::ClearRelationship(int controller, UserId user)
 {
-    Change<ClearRelationshipEvent>(controller, user,
-                                   [&](UserId owner) { return mService.CreateClearRelationshipAsync(owner, user); });
+    Change<ClearRelationshipEvent>(
+        controller, user, [&](UserId owner) { return mService.CreateClearRelationshipAsync(owner, user); });
 }
 
 bool RelationshipInternal::SetPresence(int controller, std::int32_t presence)

@@ -15,8 +15,10 @@ public:
     RelationshipInternal(RelationshipService& service, AccountInterface& account);
 
     bool GetRelationships(int controller, std::vector<Relationship>& list) override;
-    bool GetRelationshipsOfType(int controller, Relationship::Type type, std::vector<Relationship>& list) override;
-    bool GetRelationshipsOfTypeFor(UserId owner, Relationship::Type type, std::vector<Relationship>& list) override;
+    bool GetRelationshipsOfType(int controller, Relationship::Type type,
+                                std::vector<Relationship>& list) override;
+    bool GetRelationshipsOfTypeFor(UserId owner, Relationship::Type type,
+                                   std::vector<Relationship>& list) override;
     bool GetRelationship(UserId owner, UserId other, Relationship& relationship) override;
     bool GetPresence(UserId owner, UserId other, std::int32_t& presence) override;
 

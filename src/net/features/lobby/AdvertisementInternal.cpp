@@ -30,7 +30,8 @@ AdvertisementInternal::AdvertisementInternal(AdvertisementService& service, Acco
                    [this](Cache::Batch batch) {
                        return mService.Create_FindAdvertisementsAsync(mOnlineGames, std::move(batch));
                    }),
-      mPings(datastore, [this](Cache::Batch batch) { return mService.CreateGetPingAsync(mPings, std::move(batch)); })
+      mPings(datastore,
+             [this](Cache::Batch batch) { return mService.CreateGetPingAsync(mPings, std::move(batch)); })
 {}
 
 bool AdvertisementInternal::Step()
@@ -152,7 +153,8 @@ void AdvertisementInternal::RequestPlayerPings(const std::vector<AdvertisementIn
     {
         for (const SlotInfo& slot : game->slots)
         {
-            started += slot.user != UserId::None && !IsLocalUserID(slot.user) && mPings.Lookup(slot.user).isQueued;
+            started +=
+                slot.user != UserId::None && !IsLocalUserID(slot.user) && mPings.Lookup(slot.user).isQueued;
         }
     }
 }
@@ -163,7 +165,8 @@ bool AdvertisementInternal::FindAdvertisement(std::uint64_t matchId, Advertiseme
     {
         std::vector<AdvertisementInfo> games;
         GetAdvertisements(source, games);
-        if (const auto found = std::ranges::find(games, matchId, &AdvertisementInfo::matchId); found != games.end())
+        if (const auto found = std::ranges::find(games, matchId, &AdvertisementInfo::matchId);
+            found != games.end())
         {
             game = std::move(*found);
             return true;
@@ -195,9 +198,9 @@ int AdvertisementInternal::JoinWithPassword(const AdvertisementInfo& game, const
     return StartRequest(std::make_unique<JoinAsync>(mService, mAccount, *mLobby, game, password));
 }
 
-static MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
-                              const std::u16string& text, std::uint32_t maxPlayers, const std::string& key,
-                              const std::u16string* password)
+static MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16string& name,
+                              std::uint8_t matchType, const std::u16string& text, std::uint32_t maxPlayers,
+                              const std::string& key, const std::u16string* password)
 {
     MatchInfo match;
     match.service = service;
@@ -230,8 +233,8 @@ void AdvertisementInternal::HostAutomatchGame(std::uint64_t matchId, std::uint8_
                                               const std::u16string& text, std::uint32_t maxPlayers,
                                               const std::string& key, const std::u16string& password)
 {
-    MatchInfo match =
-        DescribeGame(AdvertisementInfo::Service::Online, u"AUTOMATCH", matchType, text, maxPlayers, key, &password);
+    MatchInfo match = DescribeGame(AdvertisementInfo::Service::Online, u"AUTOMATCH", matchType, text,
+                                   maxPlayers, key, &password);
     match.matchId = matchId;
     match.isAutomatch = true;
     StartHost(std::move(match));
@@ -241,7 +244,8 @@ void AdvertisementInternal::HostQuickMatchGame(std::uint8_t matchType, const std
                                                const std::u16string& password, const std::string& key)
 {
     constexpr std::uint32_t Seats = 8;
-    HostWithPassword(AdvertisementInfo::Service::Online, u"QUICKMATCH", matchType, text, Seats, key, password);
+    HostWithPassword(AdvertisementInfo::Service::Online, u"QUICKMATCH", matchType, text, Seats, key,
+                     password);
 }
 
 void AdvertisementInternal::StartHost(MatchInfo match)
@@ -349,7 +353,8 @@ bool AdvertisementInternal::OnHostNotificationMessage(UserId sender, const std::
     AdvertisementInfo game;
     if (!reader.ReadU32(kind) || !game.Read(reader))
     {
-        dbTimeStampedTracefAux("AdvertisementInternal - corrupt host notice of %s rejected", FormatID(sender));
+        dbTimeStampedTracefAux("AdvertisementInternal - corrupt host notice of %s rejected",
+                               FormatID(sender));
         return true;
     }
     mOnlineGames.UpdateAdvertisement(game);

@@ -38,9 +38,9 @@ public:
     int JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password) override;
     void Host(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
               const std::u16string& text, std::uint32_t maxPlayers, const std::string& key) override;
-    void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
-                          const std::u16string& text, std::uint32_t maxPlayers, const std::string& key,
-                          const std::u16string& password) override;
+    void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
+                          std::uint8_t matchType, const std::u16string& text, std::uint32_t maxPlayers,
+                          const std::string& key, const std::u16string& password) override;
 
     bool Step() override;
 
@@ -48,8 +48,8 @@ public:
 
     void HostAutomatchGame(std::uint64_t matchId, std::uint8_t matchType, const std::u16string& text,
                            std::uint32_t maxPlayers, const std::string& key, const std::u16string& password);
-    void HostQuickMatchGame(std::uint8_t matchType, const std::u16string& text, const std::u16string& password,
-                            const std::string& key);
+    void HostQuickMatchGame(std::uint8_t matchType, const std::u16string& text,
+                            const std::u16string& password, const std::string& key);
     /// The service's list is to have this game when it is fetched next.
     void RequestAdvertisement(std::uint64_t matchId);
 

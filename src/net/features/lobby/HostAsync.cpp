@@ -10,9 +10,10 @@
 namespace Net
 {
 
-HostAsync::HostAsync(AdvertisementService& service, AdvertisementInternal& advertisements, MatchInternal& lobby,
-                     MatchInfo match)
-    : AsyncJob(Name), mService(service), mAdvertisements(advertisements), mLobby(lobby), mMatch(std::move(match))
+HostAsync::HostAsync(AdvertisementService& service, AdvertisementInternal& advertisements,
+                     MatchInternal& lobby, MatchInfo match)
+    : AsyncJob(Name), mService(service), mAdvertisements(advertisements), mLobby(lobby),
+      mMatch(std::move(match))
 {}
 
 bool HostAsync::Step()
@@ -61,7 +62,8 @@ HostAsync::Outcome HostAsync::Begin()
     {
         return obstacle;
     }
-    mMatch.slots.assign(static_cast<std::size_t>(std::max(static_cast<std::int32_t>(mMatch.maxPlayers), 0)), {});
+    mMatch.slots.assign(static_cast<std::size_t>(std::max(static_cast<std::int32_t>(mMatch.maxPlayers), 0)),
+                        {});
     mMatch.NumberSlots();
     mLobby.CreateMatchInfo(std::move(mMatch));
     const MatchInfo& match = *mLobby.GetDescription();
@@ -70,7 +72,8 @@ HostAsync::Outcome HostAsync::Begin()
         dbTimeStampedTracefAux("host failure - Not logged in");
         return HostEvent::Result::NotLoggedIn;
     }
-    dbTimeStampedTracefAux(AdvertisementService::IsUnlisted(match) ? "starting LAN hosting" : "starting online hosting");
+    dbTimeStampedTracefAux(AdvertisementService::IsUnlisted(match) ? "starting LAN hosting"
+                                                                   : "starting online hosting");
     StartRequest(mService.CreateHostAsync(match, mListed));
     mPhase = &HostAsync::OpenSession;
     return std::nullopt;

@@ -47,10 +47,13 @@ JoinAsync::Outcome JoinAsync::FindObstacle()
         JoinEvent::Result result;
         const char* text;
     } obstacles[] = {
-        {mLobby.IsDisconnecting(), JoinEvent::R_Disconnecting, "join failure - in the middle of a disconnect"},
+        {mLobby.IsDisconnecting(), JoinEvent::R_Disconnecting,
+         "join failure - in the middle of a disconnect"},
         {IsRequestRunning(Name, this), JoinEvent::R_JoinInProgress, "Join process already running"},
-        {!mAccount.HasSelectedProfile(LocalController), JoinEvent::R_NotLoggedIn, "Not logged in, join failure"},
-        {IsRequestRunning(HostAsync::Name), JoinEvent::R_Hosting, "join failure - host operation in progress"},
+        {!mAccount.HasSelectedProfile(LocalController), JoinEvent::R_NotLoggedIn,
+         "Not logged in, join failure"},
+        {IsRequestRunning(HostAsync::Name), JoinEvent::R_Hosting,
+         "join failure - host operation in progress"},
         {mLobby.GetSession().GetState() == Session::State::Connected, JoinEvent::R_InMatch,
          "join failure - already in a match"}};
     for (const auto& obstacle : obstacles)
@@ -151,7 +154,8 @@ JoinAsync::Outcome JoinAsync::AwaitHost()
     }
     if (GetSteadySeconds() - mWaitStart > HostResponseSeconds)
     {
-        dbTimeStampedTracefAux("%s : Host did not acknowledge our join. We might as well have failed, bailing out.", Name);
+        dbTimeStampedTracefAux(
+            "%s : Host did not acknowledge our join. We might as well have failed, bailing out.", Name);
         mLobby.GetSession().Disconnect({MatchCode::Local, "JoinTimeout"});
         return JoinEvent::R_HostResponseTimeout;
     }
@@ -169,7 +173,8 @@ void JoinAsync::Complete(JoinEvent::Result result)
     {
         mGame.matchId = mLobby.GetDescription()->matchId; // who joins by address learns it only now
     }
-    dbTimeStampedTracefAux("JoinAsync - completed with JoinResult = %d:%s", result, JoinEvent::GetResultName(result));
+    dbTimeStampedTracefAux("JoinAsync - completed with JoinResult = %d:%s", result,
+                           JoinEvent::GetResultName(result));
     // The listeners find the lobby connected or idle, and can go on at once.
     NetworkManager::Get()->GetOnlineDriver().Remove(this);
 

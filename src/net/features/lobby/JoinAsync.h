@@ -20,8 +20,8 @@ class JoinAsync : public AsyncJob
 public:
     static constexpr char Name[] = "JoinAsync";
 
-    JoinAsync(AdvertisementService& service, AccountInterface& account, MatchInternal& lobby, AdvertisementInfo game,
-              std::u16string password);
+    JoinAsync(AdvertisementService& service, AccountInterface& account, MatchInternal& lobby,
+              AdvertisementInfo game, std::u16string password);
 
     bool Step() override;
 

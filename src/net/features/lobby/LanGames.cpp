@@ -26,7 +26,8 @@ bool LanGames::Add(const SessionFoundEvent& found)
     game.url = found.address;
     game.service = AdvertisementInfo::Service::LocalNetwork;
 
-    const auto old = std::ranges::find(mRecords, game.matchId, [](const Record& one) { return one.game.matchId; });
+    const auto old =
+        std::ranges::find(mRecords, game.matchId, [](const Record& one) { return one.game.matchId; });
     if (old != mRecords.end())
     {
         const bool hasChanged = old->bytes != record.bytes || old->game.url != game.url;
@@ -44,8 +45,8 @@ bool LanGames::Add(const SessionFoundEvent& found)
 bool LanGames::ExpireOne()
 {
     const std::int64_t now = Plat::Time::GetSeconds();
-    const auto silent =
-        std::ranges::find_if(mRecords, [now](const Record& record) { return now - record.arrival > LanGameLifetime; });
+    const auto silent = std::ranges::find_if(
+        mRecords, [now](const Record& record) { return now - record.arrival > LanGameLifetime; });
     if (silent == mRecords.end())
     {
         return false;

@@ -167,7 +167,8 @@ void MatchInternal::FillPings(AdvertisementInfo& game)
         if (slot.ping == SlotInfo::Unreachable && IsMeasured(pingToHost) && IsMeasured(slot.hostPing) &&
             slot.user != game.host)
         {
-            slot.ping = static_cast<std::uint16_t>(std::min(pingToHost + slot.hostPing, SlotInfo::Unreachable - 1));
+            slot.ping =
+                static_cast<std::uint16_t>(std::min(pingToHost + slot.hostPing, SlotInfo::Unreachable - 1));
             slot.isPingEstimated = true;
         }
     }
@@ -252,8 +253,8 @@ void MatchInternal::AnnounceChange()
 {
     if (IsHost() && IsSessionAlive() && !mMatch->stations.empty())
     {
-        mMessages.SendToAll(MatchMessage::Channel,
-                            MatchMessage::Make(MatchMessage::Kind::Description, static_cast<MatchInfo&>(*mMatch)));
+        mMessages.SendToAll(MatchMessage::Channel, MatchMessage::Make(MatchMessage::Kind::Description,
+                                                                      static_cast<MatchInfo&>(*mMatch)));
         mMatch->removedPlayers.clear();
     }
     FillPings(*mMatch);
@@ -263,8 +264,9 @@ void MatchInternal::AnnounceChange()
 
 void MatchInternal::RemoveDanglingStations()
 {
-    const auto dangling = std::ranges::find_if(
-        mMatch->stations, [this](const StationInfo& station) { return !std::ranges::count(mPeers, station.id); });
+    const auto dangling = std::ranges::find_if(mMatch->stations, [this](const StationInfo& station) {
+        return !std::ranges::count(mPeers, station.id);
+    });
     if (dangling != mMatch->stations.end())
     {
         dbTimeStampedTracefAux(
@@ -323,7 +325,8 @@ void MatchInternal::SetMatchState(AdvertisementInfo::State state)
     Publish();
     if (AdvertisementService::IsUnlisted(*mMatch))
     {
-        dbTimeStampedTracefAux("MatchInternal::SetMatchState - state %d not an online game, no server call necessary", state);
+        dbTimeStampedTracefAux(
+            "MatchInternal::SetMatchState - state %d not an online game, no server call necessary", state);
     }
     else if (state == AdvertisementInfo::State::Started)
     {
@@ -373,8 +376,9 @@ bool MatchInternal::ReportMatchResults(int controller, const MatchResults& resul
     UserInfo user;
     if (!mAccount.GetLocalUser(controller, user))
     {
-        dbTimeStampedTracefAux("MatchInternal::ReportMatchResults: Call to accountInterface.GetLocalUser returned "
-                               "false. Check value of index given");
+        dbTimeStampedTracefAux(
+            "MatchInternal::ReportMatchResults: Call to accountInterface.GetLocalUser returned "
+            "false. Check value of index given");
         return false;
     }
     return StartRequest(mServices.match->CreateReportResultsAsync(mMatch->matchId, user.id, results)) >= 0;

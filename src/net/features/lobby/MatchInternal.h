@@ -129,7 +129,10 @@ private:
 
     // MatchInternal.cpp: the description
     bool IsSessionConnected() { return mSession.GetState() == Session::State::Connected; }
-    bool IsSessionAlive() { return IsSessionConnected() || mSession.GetState() == Session::State::Connecting; }
+    bool IsSessionAlive()
+    {
+        return IsSessionConnected() || mSession.GetState() == Session::State::Connecting;
+    }
     bool HostsMatch() { return mMatch && IsHost(); }
     StationId GetLocalStationID() const { return StationId(mSession.GetLocalPeerID()); }
     StationId GetHostStationID() const { return StationId(mSession.GetHostPeerID()); }

@@ -94,14 +94,14 @@ void MatchInternal::OnMessageEvent(const MessageEvent& event)
     };
     if (IsFromHostOnly(kind) && event.sender != host)
     {
-        dbTimeStampedTracefAux("Rejecting packet type %d from bogus host %I64X %s (real host is %I64X %s)", number,
-                               event.sender, nameOf(event.sender), host, nameOf(host));
+        dbTimeStampedTracefAux("Rejecting packet type %d from bogus host %I64X %s (real host is %I64X %s)",
+                               number, event.sender, nameOf(event.sender), host, nameOf(host));
     }
     else if (IsToHostOnly(kind) && local != host)
     {
         dbTimeStampedTracefAux(
-            "Rejecting packet type %d to host (real host is %I64X %s) - we're %08x:%08x %s and not the host", number,
-            host, nameOf(host), 0, local, nameOf(local));
+            "Rejecting packet type %d to host (real host is %I64X %s) - we're %08x:%08x %s and not the host",
+            number, host, nameOf(host), 0, local, nameOf(local));
     }
     else if (event.sender == local)
     {
@@ -128,18 +128,26 @@ void MatchInternal::Handle(StationId sender, MatchMessage::Kind kind, ByteReader
     };
     switch (kind)
     {
-    case Kind::Description: return OnDescription(reader);
-    case Kind::Chat: return take(Chat(), "Corrupt ChatMessage rejected.");
-    case Kind::PlayerReadyRequest: return take(PlayerReadyRequest(), "corrupt PlayerReadyRequest rejected");
-    case Kind::PlayerSlotRequest: return take(PlayerSlotRequest(), "corrupt PlayerSlotRequest rejected");
-    case Kind::Swap: return take(SwapRequest(), "corrupt PlayerSlotRequest rejected");
-    case Kind::MatchInfoAck: return take(MatchInfoAck(), "corrupt MatchInfoAck rejected");
+    case Kind::Description:
+        return OnDescription(reader);
+    case Kind::Chat:
+        return take(Chat(), "Corrupt ChatMessage rejected.");
+    case Kind::PlayerReadyRequest:
+        return take(PlayerReadyRequest(), "corrupt PlayerReadyRequest rejected");
+    case Kind::PlayerSlotRequest:
+        return take(PlayerSlotRequest(), "corrupt PlayerSlotRequest rejected");
+    case Kind::Swap:
+        return take(SwapRequest(), "corrupt PlayerSlotRequest rejected");
+    case Kind::MatchInfoAck:
+        return take(MatchInfoAck(), "corrupt MatchInfoAck rejected");
     case Kind::SwapReplyToHost:
         return take(SwapReplyToHost(), "corrupt OnMMT_PlayerSwapSlotReply_To_Host rejected");
     case Kind::SwapReplyToPlayer:
         return take(SwapReplyToPlayer(), "corrupt OnMMT_PlayerSwapSlotReply_To_Player rejected");
-    case Kind::StationValue: return take(StationValue(), "corrupt station value rejected");
-    case Kind::HostNotice: return;
+    case Kind::StationValue:
+        return take(StationValue(), "corrupt station value rejected");
+    case Kind::HostNotice:
+        return;
     }
     dbTimeStampedTracefAux("Rejecting packet of unknown type %d", kind);
 }
@@ -150,7 +158,8 @@ bool MatchInternal::SpeaksFor(StationId sender, UserId user)
     const StationInfo* station = mMatch->FindStationOf(user);
     if (!station || station->id != sender)
     {
-        dbTimeStampedTracefAux("Rejecting packet of station %s in the name of user %s", FormatID(sender), FormatID(user));
+        dbTimeStampedTracefAux("Rejecting packet of station %s in the name of user %s", FormatID(sender),
+                               FormatID(user));
         return false;
     }
     return true;
@@ -170,11 +179,13 @@ void MatchInternal::OnDescription(ByteReader& reader)
     mMatch->service = previous.service; // no host turns a game of the local network into one of the service
     mSession.LearnSessionID(mMatch->matchId);
     MarkStations();
-    SendToHost(Make(MatchMessage::Kind::MatchInfoAck, MatchMessage::MatchInfoAck{GetLocalStationID(), changeNumber}));
+    SendToHost(Make(MatchMessage::Kind::MatchInfoAck,
+                    MatchMessage::MatchInfoAck{GetLocalStationID(), changeNumber}));
 
     const bool hasLeftSetup =
         previous.state == AdvertisementInfo::State::Setup && mMatch->state != AdvertisementInfo::State::Setup;
-    if (hasLeftSetup && mMatch->state == AdvertisementInfo::State::Started && !AdvertisementService::IsUnlisted(*mMatch))
+    if (hasLeftSetup && mMatch->state == AdvertisementInfo::State::Started &&
+        !AdvertisementService::IsUnlisted(*mMatch))
     {
         StartRequest(mServices.advertisement->CreateUpdateStateAsync(*mMatch));
     }
@@ -237,8 +248,8 @@ void MatchInternal::On(StationId sender, const MatchMessage::PlayerSlotRequest& 
     }
     const SlotInfo* current = mMatch->FindSlot(request.user);
     const SlotInfo* target = request.slot < mMatch->slots.size() ? &mMatch->slots[request.slot] : nullptr;
-    if (current && target && current->IsAssignable() && target->IsAssignable() && target->user != UserId::None &&
-        target->user != request.user)
+    if (current && target && current->IsAssignable() && target->IsAssignable() &&
+        target->user != UserId::None && target->user != request.user)
     {
         StartSwap(*current, *target, request.preferences);
         return;
@@ -253,7 +264,8 @@ void MatchInternal::On(StationId sender, const MatchMessage::PlayerSlotRequest& 
 void MatchInternal::On(StationId, const SwapRequest& request)
 {
     dbTimeStampedTracefAux("Received swap slot request from %s", request.sourceName);
-    if (std::ranges::none_of(GetMatchmakers(), [&](Matchmaker* one) { return one->OnSwapSlotRequest(request); }))
+    if (std::ranges::none_of(GetMatchmakers(),
+                             [&](Matchmaker* one) { return one->OnSwapSlotRequest(request); }))
     {
         DispatchEvent(SwapSlotRequestEvent(request));
     }
@@ -264,17 +276,20 @@ void MatchInternal::On(StationId sender, const MatchMessage::MatchInfoAck& ack)
     StationInfo* station = mMatch->FindStation(sender);
     if (!station)
     {
-        dbTimeStampedTracefAux("Unknown Station %s acknowledged matchinfo change #%d", FormatID(sender), ack.changeNumber);
+        dbTimeStampedTracefAux("Unknown Station %s acknowledged matchinfo change #%d", FormatID(sender),
+                               ack.changeNumber);
         return;
     }
-    dbTimeStampedTracefAux("Station %s acknowledged matchinfo change #%d", FormatID(sender), ack.changeNumber);
+    dbTimeStampedTracefAux("Station %s acknowledged matchinfo change #%d", FormatID(sender),
+                           ack.changeNumber);
     station->acknowledgedChange = ack.changeNumber;
     DispatchEvent(MatchInfoAckEvent(sender, ack.changeNumber));
 }
 
 void MatchInternal::On(StationId sender, const MatchMessage::SwapReplyToHost& reply)
 {
-    dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Host: got reply of %u to request %u", reply.reply, reply.id);
+    dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Host: got reply of %u to request %u", reply.reply,
+                           reply.id);
     const auto pending = std::ranges::find(mMatch->swaps, reply.id, &SwapRequest::id);
     if (pending == mMatch->swaps.end())
     {
@@ -316,7 +331,8 @@ void MatchInternal::On(StationId sender, const MatchMessage::SwapReplyToHost& re
 
 void MatchInternal::On(StationId, const MatchMessage::SwapReplyToPlayer& reply)
 {
-    dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Player: got reply of %u to request %u", reply.reply, reply.id);
+    dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Player: got reply of %u to request %u", reply.reply,
+                           reply.id);
     DispatchEvent(SwapSlotReplyEvent(reply.reply, reply.request, reply.preferences));
 }
 

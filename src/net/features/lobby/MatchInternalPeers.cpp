@@ -31,12 +31,13 @@ void MatchInternal::CreateMatchInfo(MatchInfo match)
 
 void MatchInternal::OnJoinAdvertisementSuccess()
 {
-    dbTimeStampedTracefAux("OnJoinAdvertisementSuccess - joined online match, server leave notification required");
+    dbTimeStampedTracefAux(
+        "OnJoinAdvertisementSuccess - joined online match, server leave notification required");
     mMatch->mustLeaveService = true;
 }
 
-bool MatchInternal::CreatePeerAddInfo(const std::u16string& password, const std::vector<JoinPingResult>& pings,
-                                      ByteVector& bytes)
+bool MatchInternal::CreatePeerAddInfo(const std::u16string& password,
+                                      const std::vector<JoinPingResult>& pings, ByteVector& bytes)
 {
     std::vector<UserInfo> users;
     mAccount.GetLocalUsers(users);
@@ -69,7 +70,8 @@ bool MatchInternal::CreatePeerAddInfo(const std::u16string& password, const std:
 
 // Coming
 
-bool MatchInternal::JoinValidator::ValidateCustomData(const ByteVector& customData, SessionOperationInfo& refusal)
+bool MatchInternal::JoinValidator::ValidateCustomData(const ByteVector& customData,
+                                                      SessionOperationInfo& refusal)
 {
     dbTimeStampedTracefAux("ValidateCustomData: called with %d bytes of custom data", customData.size());
     JoinData data;
@@ -230,7 +232,8 @@ void MatchInternal::KickStation(StationId id, std::uint32_t reason, const std::s
     const StationInfo* found = mMatch->FindStation(id);
     if (!found || found->isLocal)
     {
-        dbTimeStampedTracefAux("Ignoring attempt to kick %s station %s", found ? "local" : "unknown", FormatID(id));
+        dbTimeStampedTracefAux("Ignoring attempt to kick %s station %s", found ? "local" : "unknown",
+                               FormatID(id));
         return;
     }
     const StationInfo station = *found;
@@ -269,7 +272,8 @@ void MatchInternal::OnPeerRemoved(StationId id, const SessionOperationInfo& reas
 {
     if (std::erase(mPeers, id) == 0)
     {
-        dbTimeStampedTracefAux("peer %s not found in peer list, could be host migration or failed connect", FormatID(id));
+        dbTimeStampedTracefAux("peer %s not found in peer list, could be host migration or failed connect",
+                               FormatID(id));
     }
     if (mMatch)
     {
@@ -305,7 +309,8 @@ void MatchInternal::LeaveMatchInternal()
     }
     else
     {
-        dbTimeStampedTracefAux("LeaveMatchInternal - no action taken, needLeave=%d, service=%d", 0, mMatch->service);
+        dbTimeStampedTracefAux("LeaveMatchInternal - no action taken, needLeave=%d, service=%d", 0,
+                               mMatch->service);
     }
 }
 
@@ -385,17 +390,20 @@ void MatchInternal::OnHostMigration(const PeerHostMigrationEvent& event)
 {
     if (!IsSessionConnected())
     {
-        dbTimeStampedTracefAux("MatchInternal::OnHostMigration - Got a queued migration event out of game, ignoring");
+        dbTimeStampedTracefAux(
+            "MatchInternal::OnHostMigration - Got a queued migration event out of game, ignoring");
         return;
     }
     if (IsDisconnecting())
     {
-        dbTimeStampedTracefAux("MatchInternal::OnHostMigration - Got a queued migration event while disconnecting, ignoring");
+        dbTimeStampedTracefAux(
+            "MatchInternal::OnHostMigration - Got a queued migration event while disconnecting, ignoring");
         return;
     }
     if (event.previousHost.isLocal)
     {
-        dbTimeStampedTracefAux("MatchInternal::OnHostMigration - Somebody is claiming we're no longer host, how can this be");
+        dbTimeStampedTracefAux(
+            "MatchInternal::OnHostMigration - Somebody is claiming we're no longer host, how can this be");
     }
     const auto newHost = StationId(event.newHost.id);
     if (mSession.IsHost() && !TakeOverHosting(GetLocalStationID()))
@@ -419,7 +427,8 @@ void MatchInternal::OnHostMigration(const PeerHostMigrationEvent& event)
 
 bool MatchInternal::TakeOverHosting(StationId local)
 {
-    dbTimeStampedTracefAux("MatchInternal::OnHostMigration - Hosting has migrated to us, updating match info");
+    dbTimeStampedTracefAux(
+        "MatchInternal::OnHostMigration - Hosting has migrated to us, updating match info");
     if (!mMatch)
     {
         dbTimeStampedTracefAux("MatchInternal::OnHostMigration - no match info, disconnecting");

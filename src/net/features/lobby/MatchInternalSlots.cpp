@@ -39,10 +39,12 @@ SlotInfo* MatchInternal::FindFreeSlot(UserId user)
 {
     std::vector<SlotInfo>& slots = mMatch->slots;
     const auto smallest = std::ranges::min_element(slots, {}, [&](const SlotInfo& slot) {
-        return std::ranges::count_if(slots, [&](const SlotInfo& one) { return one.team == slot.team && one.IsOccupied(); });
+        return std::ranges::count_if(
+            slots, [&](const SlotInfo& one) { return one.team == slot.team && one.IsOccupied(); });
     });
-    auto found = std::ranges::find_if(
-        slots, [&](const SlotInfo& slot) { return slot.team == smallest->team && IsAssignableTo(slot, user); });
+    auto found = std::ranges::find_if(slots, [&](const SlotInfo& slot) {
+        return slot.team == smallest->team && IsAssignableTo(slot, user);
+    });
     if (found == slots.end())
     {
         found = std::ranges::find_if(slots, [&](const SlotInfo& slot) { return IsAssignableTo(slot, user); });
@@ -80,7 +82,8 @@ void MatchInternal::Assign(SlotInfo& slot, PlayerInfo* player, const SlotPrefere
 void MatchInternal::PlacePlayer(PlayerInfo& player)
 {
     SlotInfo* current = mMatch->FindSlot(player.user);
-    SlotInfo* requested = player.requestedSlot < mMatch->slots.size() ? &mMatch->slots[player.requestedSlot] : nullptr;
+    SlotInfo* requested =
+        player.requestedSlot < mMatch->slots.size() ? &mMatch->slots[player.requestedSlot] : nullptr;
     const bool moves = requested && IsAssignableTo(*requested, player.user);
     if (current && !moves && current->IsAssignable())
     {
@@ -111,7 +114,8 @@ void MatchInternal::SeatHost()
     }
     for (const SlotInfo::Type type : {SlotInfo::Type::Computer, SlotInfo::Type::Human})
     {
-        if (const auto slot = std::ranges::find(mMatch->slots, type, &SlotInfo::type); slot != mMatch->slots.end())
+        if (const auto slot = std::ranges::find(mMatch->slots, type, &SlotInfo::type);
+            slot != mMatch->slots.end())
         {
             PlayerInfo& player = host->players.front();
             slot->type = SlotInfo::Type::Human;
@@ -174,8 +178,9 @@ void MatchInternal::SetMaxPlayers(std::uint32_t count)
     Publish();
 }
 
-SlotInfo::Type MatchInternal::SetSlot(std::uint32_t index, SlotInfo::Type type, std::uint8_t team, std::uint8_t side,
-                                      std::uint8_t army, std::uint8_t rankLevel, const ByteVector* customData)
+SlotInfo::Type MatchInternal::SetSlot(std::uint32_t index, SlotInfo::Type type, std::uint8_t team,
+                                      std::uint8_t side, std::uint8_t army, std::uint8_t rankLevel,
+                                      const ByteVector* customData)
 {
     if (!mMatch || index >= mMatch->slots.size())
     {
@@ -249,7 +254,8 @@ void MatchInternal::RemoveSwapRequestsOf(UserId user)
     });
 }
 
-void MatchInternal::StartSwap(const SlotInfo& source, const SlotInfo& target, const SlotPreferences& preferences)
+void MatchInternal::StartSwap(const SlotInfo& source, const SlotInfo& target,
+                              const SlotPreferences& preferences)
 {
     const SwapRequest request{++mLastSwapId, source.index, source.user, source.name,
                               preferences,   target.index, target.user, target.name};
@@ -258,7 +264,8 @@ void MatchInternal::StartSwap(const SlotInfo& source, const SlotInfo& target, co
             return pending.sourceUser == source.user && pending.targetUser == target.user;
         }))
     {
-        dbTimeStampedTracefAux("Ignoring duplicate swap request for source = %s, target = %s", source.name, target.name);
+        dbTimeStampedTracefAux("Ignoring duplicate swap request for source = %s, target = %s", source.name,
+                               target.name);
     }
     else if (const StationInfo* station = mMatch->FindStationOf(target.user))
     {
@@ -279,7 +286,8 @@ bool MatchInternal::ExecuteSwap(const SwapRequest& request, const SlotPreference
                                                                                   : nullptr;
     if (obstacle)
     {
-        dbTimeStampedTracefAux("Cant swap source = %s, target = %s - %s", request.sourceName, request.targetName, obstacle);
+        dbTimeStampedTracefAux("Cant swap source = %s, target = %s - %s", request.sourceName,
+                               request.targetName, obstacle);
         return false;
     }
     dbTimeStampedTracefAux("Swapping source = %s, target = %s", request.sourceName, request.targetName);

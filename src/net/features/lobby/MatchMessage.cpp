@@ -44,8 +44,8 @@ bool IsFromHostOnly(Kind kind)
 
 bool IsToHostOnly(Kind kind)
 {
-    return kind == Kind::PlayerReadyRequest || kind == Kind::PlayerSlotRequest || kind == Kind::MatchInfoAck ||
-           kind == Kind::SwapReplyToHost || kind == Kind::StationValue;
+    return kind == Kind::PlayerReadyRequest || kind == Kind::PlayerSlotRequest ||
+           kind == Kind::MatchInfoAck || kind == Kind::SwapReplyToHost || kind == Kind::StationValue;
 }
 
 bool IsSound(const MatchInfo& description)
@@ -57,7 +57,9 @@ bool IsSound(const MatchInfo& description)
         return std::uint64_t(station.id) <= UINT8_MAX && stations.insert(station.id).second &&
                std::ranges::all_of(station.players, isNewPlayer);
     };
-    const auto isNewSeat = [&](const SlotInfo& slot) { return slot.user == UserId::None || seated.insert(slot.user).second; };
+    const auto isNewSeat = [&](const SlotInfo& slot) {
+        return slot.user == UserId::None || seated.insert(slot.user).second;
+    };
     return description.slots.size() <= MaxSeats && std::ranges::all_of(description.stations, isNewStation) &&
            std::ranges::all_of(description.slots, isNewSeat);
 }
@@ -114,7 +116,8 @@ bool SwapReplyToHost::Read(ByteReader& reader)
 
 bool SwapReplyToPlayer::Write(ByteWriter& writer) const
 {
-    return writer.WriteU32(id) && WriteEnum(writer, reply) && request.Write(writer) && preferences.Write(writer);
+    return writer.WriteU32(id) && WriteEnum(writer, reply) && request.Write(writer) &&
+           preferences.Write(writer);
 }
 
 bool SwapReplyToPlayer::Read(ByteReader& reader)

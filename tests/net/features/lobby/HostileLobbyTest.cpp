@@ -28,7 +28,10 @@ template<class Record> ByteVector BytesOf(const Record& record)
 class HostileLobby : public testing::Test
 {
 protected:
-    void Send(int from, const ByteVector& message) { lan.At(from).GetMessageInterface()->SendToAll(Channel, message); }
+    void Send(int from, const ByteVector& message)
+    {
+        lan.At(from).GetMessageInterface()->SendToAll(Channel, message);
+    }
 
     /// Cut short, or with a few bytes changed.
     ByteVector Damage(ByteVector bytes)
@@ -60,7 +63,8 @@ TEST_F(HostileLobby, AStationSpeaksOnlyForItself)
     MatchInfo forged = before;
     forged.name = u"Taken over";
     for (const ByteVector& message :
-         {Make(Kind::Description, forged), Make(Kind::Chat, Chat{victim, MatchChatKind::Everybody, u"I give up"}),
+         {Make(Kind::Description, forged),
+          Make(Kind::Chat, Chat{victim, MatchChatKind::Everybody, u"I give up"}),
           Make(Kind::PlayerReadyRequest, PlayerReadyRequest{victim, true}),
           Make(Kind::PlayerSlotRequest, PlayerSlotRequest{victim, 3, {}}),
           Make(Kind::PlayerSlotRequest, PlayerSlotRequest{own, 3, {0, 0, 0, ByteVector(40000)}}),
@@ -83,15 +87,16 @@ TEST_F(HostileLobby, DamagedMessagesDoNoHarm)
     const SwapRequest swap{1, 1, user, u"a", wish, 2, lan.User(2), u"b"};
     MatchInfo description = lan.Match(0);
     description.removedPlayers.push_back({"", StationId(2), user, u"a", {}, 0, "", false});
-    const ByteVector samples[] = {Make(Kind::Description, description),
-                                  Make(Kind::Chat, Chat{user, MatchChatKind::Team, u"text"}),
-                                  Make(Kind::PlayerReadyRequest, PlayerReadyRequest{user, true}),
-                                  Make(Kind::PlayerSlotRequest, PlayerSlotRequest{user, 2, wish}),
-                                  Make(Kind::Swap, swap),
-                                  Make(Kind::MatchInfoAck, MatchInfoAck{StationId(2), 5}),
-                                  Make(Kind::SwapReplyToHost, SwapReplyToHost{1, SwapReply::Accept, wish}),
-                                  Make(Kind::SwapReplyToPlayer, SwapReplyToPlayer{1, SwapReply::Accept, swap, wish}),
-                                  Make(Kind::StationValue, StationValue{1})};
+    const ByteVector samples[] = {
+        Make(Kind::Description, description),
+        Make(Kind::Chat, Chat{user, MatchChatKind::Team, u"text"}),
+        Make(Kind::PlayerReadyRequest, PlayerReadyRequest{user, true}),
+        Make(Kind::PlayerSlotRequest, PlayerSlotRequest{user, 2, wish}),
+        Make(Kind::Swap, swap),
+        Make(Kind::MatchInfoAck, MatchInfoAck{StationId(2), 5}),
+        Make(Kind::SwapReplyToHost, SwapReplyToHost{1, SwapReply::Accept, wish}),
+        Make(Kind::SwapReplyToPlayer, SwapReplyToPlayer{1, SwapReply::Accept, swap, wish}),
+        Make(Kind::StationValue, StationValue{1})};
     for (int round = 0; round < 150; ++round)
     {
         for (const ByteVector& sample : samples)

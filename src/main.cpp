@@ -3,6 +3,7 @@
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "gameui/GameUI.h"
+#include "gamevis/MatchEffects.h"
 #include "gamevis/MatchPicture.h"
 #include "kits/fault/Crash.h"
 #include "kits/pack/ModInterface.h"
@@ -19,6 +20,7 @@ int main()
     Dirt::TerrainIO::Register();
     GameUI::Register();
     MatchPicture::Register();
+    MatchEffects::Register();
     GameObjChat::Register();
     GameLua::RegisterLibraries();
 

@@ -11,6 +11,7 @@
 #include "app/console/LuaWatcher.h"
 #include "dca/ActionDatabase.h"
 #include "dca/CommandDatabase.h"
+#include "fx/FXManager.h"
 #include "kits/calc/Text.h"
 #include "kits/core/DebugRender.h"
 #include "kits/core/Inv.h"
@@ -312,7 +313,18 @@ void StartupSteps::RegisterDevices(GameApp& app)
         list, "Cursor",
         [] { return Check(Cursor::Setup(Cursor::MODE_Platform), "Cursor::Setup( Cursor::MODE_Platform )"); },
         CursorManager::Shutdown);
-    AddMissing(list, "Special FX");
+    Add(
+        list, "Special FX",
+        [] {
+            if (!Check(FXManager::Initialize(),
+                       "FXManager::Initialize( \"Data:ART\\FX\\\", false, bFXLogging, NULL )"))
+            {
+                return false;
+            }
+            FXManager::Instance()->SetSpawningEnabled(!Plat::Options::Exist("nofx"));
+            return true;
+        },
+        FXManager::ShutDown);
     Add(list, "IME Input", ImeDrawing::Load, ImeDrawing::Unload);
     Add(list, "Statgraph", EntryLoadVoid([&data] {
             data.statGraphRenderer = std::make_unique<StatGraphRenderer>();

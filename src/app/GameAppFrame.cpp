@@ -6,6 +6,7 @@
 #include "app/ImeDrawing.h"
 #include "app/console/Console.h"
 #include "app/console/LuaWatcher.h"
+#include "fx/FXManager.h"
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
@@ -68,6 +69,10 @@ bool GameApp::Update()
         sections.rendering = statistics.Time([&] { RenderFrame(frameTime); });
         mData->renderedFrames += mData->renderUi;
         statistics.SubmitRendering(sections);
+        if (FXManager* effects = FXManager::Instance())
+        {
+            effects->ReportStats();
+        }
     }
     else
     {

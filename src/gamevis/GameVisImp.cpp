@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "fx/FXManager.h"
+#include "fx/FXVizObject.h"
 #include "gamevis/MatchCamera.h"
 #include "gamevis/NightFlares.h"
 #include "kits/core/DebugRender.h"
@@ -26,10 +28,18 @@ GameVisImp::GameVisImp(GameObj& match) : mMatch(match)
     mSettings =
         SystemConfig::RegisterCallback(this, {names.GetKey("Shadows"), names.GetKey("PostProcessing"),
                                               names.GetKey("Reflections"), names.GetKey("RainDetail")});
+    if (FXManager* effects = FXManager::Instance())
+    {
+        effects->CreateStatChannels();
+    }
 }
 
 GameVisImp::~GameVisImp()
 {
+    if (FXManager* effects = FXManager::Instance())
+    {
+        effects->DestroyStatChannels();
+    }
     SystemConfig::UnregisterCallback(mSettings);
 }
 
@@ -73,6 +83,11 @@ void GameVisImp::PreUpdate()
     if (ra::FrameHooks* hooks = ra::GetFrameHooks())
     {
         hooks->RunFrameHooksUntimed();
+    }
+    if (FXManager* effects = FXManager::Instance())
+    {
+        effects->BeginFrame();
+        FXVizObject::drawsAmbient = GameView::ambientEffects;
     }
     if (mView)
     {
@@ -147,12 +162,16 @@ void GameVisImp::UpdateCamera(float seconds)
         return;
     }
     camera->man.Update(seconds);
+    const auto row = [camera](int i) {
+        const Math::Vector4f& r = camera->man.transform.row[i];
+        return Math::Vector3f{r.x, r.y, r.z};
+    };
+    if (FXManager* effects = FXManager::Instance())
+    {
+        effects->GetObjectManager().SetCameraPosition(row(3));
+    }
     if (tonekit::initialized())
     {
-        const auto row = [camera](int i) {
-            const Math::Vector4f& r = camera->man.transform.row[i];
-            return Math::Vector3f{r.x, r.y, r.z};
-        };
         tonekit::Listener ears;
         ears.setPosition(row(3));
         ears.setOrientation(row(2), row(1));

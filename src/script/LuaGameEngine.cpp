@@ -128,6 +128,7 @@ bool LuaGameEngine::RegisterFunctions(LuaConfig& state)
     BindResources(state);
     BindShadows(state);
     BindReflections(state);
+    BindEffects(state);
     return true;
 }
 

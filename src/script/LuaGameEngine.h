@@ -15,6 +15,11 @@
 ///   reload_property_group(name)                            of units, weapons and so on; not in shared
 ///   matches
 ///
+/// Effects:
+///   fx_toggle(), fx_refresh()                              off and on; loads their files anew
+///   fx_logenable([on]), fx_dump(), fx_dumpTextures()       counts them by type; writes into the log folder
+///   fx_usedebugshader(on)                                  shows how many layers they draw
+///
 /// Shadows and reflections; each toggles when it gets no argument:
 ///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])
 ///   shadowmap_display_position(x, y), shadowmap_display_size(share)      in shares of the screen
@@ -33,4 +38,5 @@ private:
     void BindResources(LuaConfig& state);
     void BindShadows(LuaConfig& state);
     void BindReflections(LuaConfig& state);
+    void BindEffects(LuaConfig& state);
 };

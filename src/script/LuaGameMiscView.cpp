@@ -2,7 +2,9 @@
 
 #include "app/GameAppData.h"
 #include "dca/ActionDatabase.h"
+#include "fx/FXManager.h"
 #include "kits/calc/Camera.h"
+#include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/HostInterfaces.h"
@@ -179,6 +181,12 @@ void LuaGameMisc::BindView(LuaConfig& state)
               }));
     BindMatch(state, "Misc_DisableNightFlares",
               OnPicture(+[](GameVis& picture) { picture.DisableNightFlares(); }));
+    BindMatch(state, "Misc_SpawnEffect", [](GameObj&, const char* name, float x, float y, float z) {
+        if (FXManager* effects = FXManager::Instance(); effects && name)
+        {
+            effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
+        }
+    });
     BindMatch(state, "Misc_SetAmbientFXVisibility",
               OnView(+[](GameView& view, bool on) { view.SetAmbientEffectsVisible(on); }));
     BindMatch(state, "Game_LoadAtmosphere", LoadAtmosphere);

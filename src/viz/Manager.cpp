@@ -217,7 +217,7 @@ void Manager::DestroyObject(Object* object)
 {
     const std::lock_guard lock(mQueueMutex);
     Slot* slot = FindSlot(object);
-    if (!slot || slot->record.removed)
+    if (!slot || slot->record.removed || slot->isLeaving)
     {
         return;
     }
@@ -237,12 +237,6 @@ void Manager::DestroyObjectsOfFactory(Factory* factory)
         {
             objects.push_back(object);
         }
-    }
-    {
-        const std::lock_guard lock(mQueueMutex);
-        std::erase_if(mPending, [this, factory](Object* object) {
-            return FindSlot(object)->record.factory == factory;
-        });
     }
     RemoveObjects(objects);
 }
@@ -277,43 +271,55 @@ void Manager::Flush()
     mFreed.clear();
 }
 
+/// Each list is gone through once, however many leave.
 void Manager::RemoveObjects(std::vector<Object*>& objects)
 {
+    std::vector<int> leaving;
     for (Object* object : objects)
     {
-        Slot* slot = FindSlot(object);
-        if (!slot)
+        FindSlot(object)->isLeaving = true;
+        leaving.push_back(object->index);
+    }
+    ForgetLeaving();
+    for (const int index : leaving)
+    {
+        const Slot& slot = mSlots[size_t(index)];
+        if (!slot.isLeaving)
         {
             continue; // went with another one
         }
-        Factory* factory = slot->record.factory;
-        FreeSlot(object->index);
+        Object* object = slot.record.object;
+        Factory* factory = slot.record.factory;
+        FreeSlot(index);
         TellObservers([object](Observer& observer) { observer.OnObjectRemoved(*object); });
         object->NotifyDeletion();
         factory->DestroyObject(object);
     }
 }
 
+void Manager::ForgetLeaving()
+{
+    const auto isLeaving = [this](int index) { return mSlots[size_t(index)].isLeaving; };
+    const auto isLeavingObject = [&](const Object* object) { return isLeaving(object->index); };
+    for (View* view : mViews)
+    {
+        std::erase_if(view->mVisible, isLeavingObject);
+    }
+    std::erase_if(mForced, isLeaving);
+    std::erase_if(mSeen, isLeaving);
+    std::erase_if(mForEveryView, isLeaving);
+    std::erase_if(mLoaded, [&](const auto& entry) { return isLeavingObject(entry.second); });
+    const std::lock_guard lock(mQueueMutex);
+    std::erase_if(mQueued, isLeaving);
+    std::erase_if(mPending, isLeavingObject);
+}
+
 void Manager::FreeSlot(int index)
 {
     Slot& slot = mSlots[size_t(index)];
-    Object* object = slot.record.object;
     mObjects[slot.place] = mObjects.back();
     FindSlot(mObjects.back())->place = slot.place;
     mObjects.pop_back();
-    for (View* view : mViews)
-    {
-        std::erase(view->mVisible, object);
-    }
-    std::erase(mForced, index);
-    std::erase(mSeen, index);
-    std::erase(mForEveryView, index);
-    std::erase_if(mLoaded, [object](const auto& entry) { return entry.second == object; });
-    {
-        const std::lock_guard lock(mQueueMutex);
-        std::erase(mQueued, index);
-        std::erase(mPending, object);
-    }
     const std::lock_guard lock(mTreeMutex);
     slot = Slot();
     slot.record.removed = true;
@@ -349,7 +355,7 @@ void Manager::SetObjectVisible(Object* object, bool isVisible)
 void Manager::QueueUpdate(Object* object, uint8_t requests)
 {
     const std::lock_guard lock(mQueueMutex);
-    if (Slot* slot = FindSlot(object))
+    if (Slot* slot = FindSlot(object); slot && !slot->isLeaving)
     {
         slot->queued |= requests;
         if (!slot->isQueued)
@@ -363,7 +369,7 @@ void Manager::QueueUpdate(Object* object, uint8_t requests)
 void Manager::AddForcedUpdate(Object* object)
 {
     Slot* slot = FindSlot(object);
-    if (slot && !slot->isForced)
+    if (slot && !slot->isForced && !slot->isLeaving)
     {
         slot->isForced = true;
         mForced.push_back(object->index);
@@ -382,7 +388,7 @@ void Manager::RemoveForcedUpdate(Object* object)
 
 void Manager::AddToEveryView(Object* object)
 {
-    if (FindSlot(object))
+    if (const Slot* slot = FindSlot(object); slot && !slot->isLeaving)
     {
         mForEveryView.push_back(object->index);
     }

@@ -64,6 +64,7 @@ const Entry Entries[] = {
     {"occQuery", [](FixedState& state) { state.colourWrite = state.depthWrite = false; }},
     {"additive", [](FixedState& state) { state.blend = FixedState::Additive; }},
     {"premultiplied", [](FixedState& state) { state.blend = FixedState::Premultiplied; }},
+    {"multiply", [](FixedState& state) { state.blend = FixedState::Multiply; }},
     {"replace", [](FixedState& state) { state.blend = FixedState::Replace; }},
     {"nodepthwrite", [](FixedState& state) { state.depthWrite = false; }},
     {"decal",

@@ -425,6 +425,13 @@ void Atmosphere::ApplyShaderVariables()
     const Vector3f wind = GetWind();
     SetVariable("g_wind", sp::ParamVector4f, Math::Vector4f{wind.x, wind.y, wind.z, mGustPhase});
 
+    // Smoke has no one side to the sky: it gets the mean of the light from all around.
+    const Settings& sun = sunFollowsTimeOfDay ? mTimeOfDayResult : current;
+    const Vector3f around = s.ambient.empty() ? Vector3f{0, 0, 0} : s.ambient[0] * 0.28209478f;
+    SetVariable("fxlight_sunColour", sp::ParamVector3f, Unpack(sun.sunlightColour) * sun.sunlightIntensity);
+    SetVariable("fxlight_ambColour", sp::ParamVector3f,
+                around * (s.ambientFactor * (1 + 2 * mFlash / FlashSeconds)));
+
     const Vector3f soldier = Unpack(s.soldierColour) * s.soldierIntensity;
     const float soldierHeight = std::max(std::sin((s.soldierTimeOfDay - 6) / 12 * Math::Pi), 0.1f) * 60;
     SetVariable("g_solder_light_colour", sp::ParamVector4f,

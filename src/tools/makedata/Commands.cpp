@@ -7,6 +7,8 @@ std::span<const Command> GetCommands()
         {"grounds", "textures of ground and water, with gloss and bumps", MakeGrounds},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"movies", "what moves behind the main menu", MakeMovies},
+        {"effectpictures", "textures of smoke, fire and light", MakeEffectPictures},
+        {"effects", "NAME...: effect files from their texts in Art/FX", MakeEffects},
         {"maps", "the scenarios", MakeMaps},
         {"actions", "what objects do when they shoot, walk and die", MakeActions},
         {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},

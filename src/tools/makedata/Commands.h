@@ -24,6 +24,8 @@ void MakePictures(Arguments);
 void MakeGrounds(Arguments);
 void MakeSounds(Arguments);
 void MakeMovies(Arguments);
+void MakeEffectPictures(Arguments);
+void MakeEffects(Arguments);
 void MakeMaps(Arguments);
 void MakeActions(Arguments);
 void MakeModels(Arguments names);

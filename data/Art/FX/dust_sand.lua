@@ -1,0 +1,1 @@
+effect = TrackDust(0xCDBC98, 0.6, 11)

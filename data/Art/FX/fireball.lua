@@ -1,0 +1,16 @@
+-- What every explosion begins with.
+effect = Combo{
+    Burst(8, {
+        Emitter_Direction = "World Up", Emitter_Deviation = 170, Emitter_Volume = {0.8, 0.8, 0.8},
+        Particle_Speed = 7, Particle_Environment = Air{Drag = 0.55, Gravity = -0.12},
+        Particle_Fx = Flame{Duration = 0.5, Radius = Swelling(0.5, 1.35), DepthOffset = -1.2,
+                            Colour = {{0, 0xFFFFFFFF}, {0.3, 0xF0FFD8B0}, {0.6, 0xB0A85828}, {1, 0x00201410}},
+                            Shader = Covering "fire"},
+    }),
+    Glint{Duration = 0.13, Radius = {{0, 2}, {1, 3}}, DepthOffset = -2,
+          Colour = {{0, 0xFFFFFFFF}, {1, 0x00FFA050}}, Shader = Shining "flash"},
+    Glint{Duration = 0.4, Radius = 4, DepthOffset = -3, Colour = {{0, 0xB0FFB060}, {1, 0x00FF5010}},
+          Shader = Shining "glow"},
+    Light{Duration = 0.55, Radius = 13, Offset = {0, 2, 0}, Colour = {{0, 0xFFFFC880}, {1, 0xFFFF6820}},
+          Intensity_Multiplier = {{0, 3.2}, {0.3, 1.7}, {1, 0}}},
+}

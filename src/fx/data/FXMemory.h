@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+struct FXHandle;
+class FXObject;
+
+/// Memory of effect types and their curves. Nothing comes back by itself: all of it goes at once.
+struct FXAllocator
+{
+    static void* Allocate(std::size_t bytes); // null when there is none
+
+    /// No type and no curve may be alive.
+    static void Clear();
+};
+
+/// The blocks that live effects lie in. A block stays readable after its effect has gone, which is how a
+/// handle finds out. Any thread, but for Create and Destroy.
+class FXMemory
+{
+public:
+    static constexpr std::size_t ObjectSize = 368; // the largest class of live effects fits
+
+    /// So many blocks come in one piece; more are added one by one.
+    static void Create(std::uint32_t capacity);
+    static void Destroy(); // no effect may be alive
+
+    /// From so many live effects on Alloc refuses.
+    static void SetCeiling(std::uint32_t blocks);
+
+    static void* Alloc(); // null without a pool and at the ceiling
+    static void Free(void* block);
+
+    static FXHandle MakeHandle(FXObject* object);
+
+    /// A handle that no MakeHandle can have made is a fatal error.
+    static bool IsHandleValid(const FXHandle& handle);
+
+    static std::uint32_t GetBlockCount();
+    static std::uint32_t GetLiveCount();
+};

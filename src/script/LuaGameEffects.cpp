@@ -1,0 +1,53 @@
+#include "script/LuaGameEngine.h"
+
+#include "fx/FXManager.h"
+#include "kits/script/LuaState.h"
+
+namespace
+{
+/// A truth value, or anything else.
+struct StrictSwitch
+{
+    std::optional<bool> value;
+};
+
+/// Does nothing while there is no effect manager.
+template<class... Arguments> auto OnEffects(void (*function)(FXManager&, Arguments...))
+{
+    return [function](Arguments... arguments) {
+        if (FXManager* effects = FXManager::Instance())
+            function(*effects, arguments...);
+    };
+}
+}
+
+template<> struct LuaBinding::ParmTraits<StrictSwitch>
+{
+    static bool Pop(StrictSwitch& out, lua_State* L, int index)
+    {
+        if (lua_isboolean(L, index))
+            out.value = lua_toboolean(L, index) != 0;
+        return true;
+    }
+    static const char* GetTypeName() { return "any"; }
+};
+
+void LuaGameEngine::BindEffects(LuaConfig& state)
+{
+    Bind(state, "fx_dump", OnEffects(+[](FXManager& effects) { effects.DumpLog(); }));
+    Bind(state, "fx_logenable",
+         OnEffects(+[](FXManager& effects, StrictSwitch on) { effects.EnableLog(on.value.value_or(true)); }));
+    Bind(state, "fx_usedebugshader", OnEffects(+[](FXManager& effects, StrictSwitch on) {
+             effects.SetDebugShader(on.value.value_or(false));
+         }));
+    Bind(state, "fx_toggle", OnEffects(+[](FXManager& effects) {
+             if (effects.IsSpawningEnabled())
+                 effects.GetObjectManager().DestroyAll();
+             effects.SetSpawningEnabled(!effects.IsSpawningEnabled());
+         }));
+    Bind(state, "fx_refresh", OnEffects(+[](FXManager& effects) {
+             effects.Reset();
+             effects.TypeGetPrepared("badfx");
+         }));
+    Bind(state, "fx_dumpTextures", OnEffects(+[](FXManager& effects) { effects.DumpTextures(); }));
+}

@@ -1,0 +1,75 @@
+#include "fx/data/EffectFile.h"
+#include "fx/data/FXPropertyReader.h"
+#include "fx/data/FXRepository.h"
+#include "fx/render/FXTextures.h"
+#include "fx/types/FXClasses.h"
+#include "kits/script/LuaConfig.h"
+#include "kits/vault/FilePath.h"
+#include "tools/makedata/Commands.h"
+
+namespace
+{
+/// Effects as their texts describe them, so that none needs the file of another.
+class EffectTexts : public FXTypeSource
+{
+public:
+    FXBase* LoadType(const std::string& name) override
+    {
+        const auto [entry, isNew] = mEffects.try_emplace(name);
+        if (isNew)
+            entry->second = Read(name);
+        return entry->second.Get(); // null in a circle
+    }
+
+private:
+    FXPtr<FXBase> Read(const std::string& name)
+    {
+        const std::string path = fx::MakePath(name + ".lua");
+        LuaConfig text;
+        if (!LuaConfigSave::LoadLua(text, fx::MakePath("helpers.lua")) || !LuaConfigSave::LoadLua(text, path))
+            throw std::runtime_error("can't run " + path);
+        try
+        {
+            FXPtr<FXBase> effect = FXPropertyReader(text, *this).ReadObject("effect", nullptr);
+            effect->SetName(KeyOf(name));
+            return effect;
+        }
+        catch (const std::runtime_error& error)
+        {
+            throw std::runtime_error(path + ": " + error.what());
+        }
+    }
+
+    std::map<std::string, FXPtr<FXBase>> mEffects;
+};
+
+void MakeEffect(EffectTexts& texts, const std::string& name)
+{
+    RamStream written, again;
+    fx::WriteRootObject(written, *texts.LoadType(name));
+    written.SetPosition(0);
+    fx::WriteRootObject(again, *fx::ReadRootObject(written, texts));
+    const std::vector<uint8_t>& bytes = written.GetData();
+    if (again.GetData() != bytes)
+        throw std::runtime_error("the effect " + name + " reads back as another");
+
+    const std::string path = fx::MakePath(name + ".bfx");
+    const std::unique_ptr<ByteStream> file = FilePath::OpenStream(path, StreamWrite);
+    if (!file || file->Write(bytes.data(), bytes.size()) != bytes.size() || !file->Close())
+        throw std::runtime_error("can't write " + path);
+}
+}
+
+void MakeEffects(Arguments names)
+{
+    RegisterEffectClasses();
+    FXTextures textures;
+    textures.CreatePack(3);
+    EffectTexts texts;
+    for (const std::string& name : names)
+    {
+        MakeEffect(texts, name);
+        if (textures.TakeLoadError())
+            throw std::runtime_error("the effect " + name + " names a texture that is missing");
+    }
+}

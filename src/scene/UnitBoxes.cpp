@@ -295,7 +295,7 @@ public:
     {
         if (box)
         {
-            box->MoveTo(*transform, interpolate ? duration : 0);
+            box->MoveTo(*transform, interpolate ? duration * World::FrameSeconds : 0);
         }
     }
     bool GetTransform(Math::Matrix43f& out) const override

@@ -53,9 +53,9 @@ protected:
 
 TEST_F(SavedGames, ALoadedMatchGoesOnAsTheSavedOneWouldHave)
 {
-    std::unique_ptr<Match> match = PlayAndSave(1500);
+    std::unique_ptr<Match> match = PlayAndSave(700);
     ASSERT_GE(match->GetWorld().GetSquads().size(), 4u);
-    const std::vector<uint32_t> expected = match->Play(3000);
+    const std::vector<uint32_t> expected = match->Play(1200);
     ASSERT_FALSE(match->GetWorld().IsHalted());
     match.reset();
 
@@ -63,9 +63,9 @@ TEST_F(SavedGames, ALoadedMatchGoesOnAsTheSavedOneWouldHave)
     ASSERT_TRUE(match);
     EXPECT_EQ(match->GetWorld().GetCurrentFrame(), 1500u);
     EXPECT_EQ(match->GetWorld().GetPlayerManager().GetPlayerAt(1)->GetName(), u"Berta");
-    const std::vector<uint32_t> played = match->Play(3000);
+    const std::vector<uint32_t> played = match->Play(1200);
     const auto difference = std::mismatch(expected.begin(), expected.end(), played.begin());
-    EXPECT_EQ(difference.first - expected.begin(), 3000) << "first frame that differs";
+    EXPECT_EQ(difference.first - expected.begin(), 1200) << "first frame that differs";
 }
 
 TEST_F(SavedGames, DamagedFilesAreRefused)

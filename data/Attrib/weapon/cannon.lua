@@ -1,1 +1,10 @@
-Bags = { WeaponBag = { range = 40, damage = 80, reload = 3, accuracy = 0.8, fireAction = "cannon", craterRadius = 2 } }
+Bags = {
+    WeaponBag = {
+        range = 40, damage = 80, reload = 3, accuracy = 0.8, aimSeconds = 0.5, craterRadius = 2,
+        fireAction = "cannon",
+        hitAction = "hit_cannon",
+        armourAction = "hit_cannon_armour",
+        groundAction = "impact_cannon",
+        waterAction = "impact_cannon_water",
+    },
+}

@@ -2,6 +2,10 @@
 #include <cmath>
 #include <memory>
 
+#include "kits/calc/Exact.h"
+#include "kits/calc/Vector.h"
+#include "kits/vault/Chunky.h"
+#include "kits/world/Appearance.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
@@ -10,6 +14,7 @@ namespace
 {
 constexpr uint8_t ChasePeriod = 16;  // frames between two looks where the target went
 constexpr float ComfortRange = 0.9f; // goes this near before it stops, so that a step back changes nothing
+constexpr float TurretTolerance = 0.1f; // radians beside the target at which it still fires
 
 /// A shallow bowl.
 class CraterBrush : public SimDeformationBrush
@@ -39,9 +44,44 @@ void MakeCrater(World& world, Flat::Vec place, float radius)
     if (ground && radius > 0)
         delete ground->Deform(place, {radius * 2, radius * 2}, 0, CraterBrush(radius * 0.2f), false);
 }
+
+/// Into -pi to pi, from at most a turn outside.
+float WrapHalfTurn(float angle)
+{
+    return angle > Math::Pi ? angle - Math::TwoPi : angle < -Math::Pi ? angle + Math::TwoPi : angle;
 }
 
-CombatExt::CombatExt(const CombatBag& bag)
+uint16_t ToReloadFrames(float seconds)
+{
+    return uint16_t(std::clamp(seconds * float(World::FramesPerSecond), 1.0f, 60000.0f));
+}
+
+/// A hit lands on the side of the victim that faces the shooter, a miss beside or behind the victim.
+Shot Scatter(World& world, const WeaponBag& weapon, const Entity& shooter, const Entity& target)
+{
+    SimRandom& random = world.GetSimManager().GetRandom();
+    const bool hasHit = random.Unit() < weapon.accuracy;
+    const float aside = random.Unit() * 2 - 1;
+    const float beyond = random.Unit();
+
+    const Flat::Vec centre = Flat::Of(target.GetPosition());
+    const Flat::Vec along = Flat::Normalised(Flat::Sub(centre, Flat::Of(shooter.GetPosition())), {0, 1});
+    const Flat::Vec across{along.y, -along.x};
+    const float radius = target.GetRadius();
+    const auto at = [&](float ahead, float right)
+    { return Flat::Add(centre, Flat::Add(Flat::Scale(along, ahead), Flat::Scale(across, right))); };
+    if (hasHit)
+    {
+        const Flat::Vec place = at(-0.8f * radius, 0.35f * radius * aside);
+        const float height = target.GetBlueprint()->QueryBag<EntityExtInfo>().height * (0.3f + 0.35f * beyond);
+        return {&weapon, {place.x, target.GetPosition().y + height, place.y}, along, true};
+    }
+    const Flat::Vec place = at(5 * beyond - 2, std::copysign(radius, aside) + 2 * aside);
+    return {&weapon, world.MakeTransform(place, along, true).row[3], along, false};
+}
+}
+
+CombatExt::CombatExt(const CombatBag& bag) : mTurretStep(bag.turretTurnRate * World::FrameSeconds)
 {
     const PropertyBagGroup* weapon = PropertyBagGroupManager::Instance()->GetGroup(bag.weapon.c_str());
     if (weapon)
@@ -60,56 +100,80 @@ void CombatExt::Update(World& world, Entity& self)
 {
     if (mReload > 0)
         --mReload;
-    if (!mTarget || !mWeapon)
-        return;
-    Entity* target = world.FindEntity(mTarget);
-    if (!target || !target->IsAlive())
+    Entity* target = mTarget && mWeapon ? world.FindEntity(mTarget) : nullptr;
+    if (target && !target->IsAlive())
+        target = nullptr;
+    const bool wasAiming = std::exchange(mIsAiming, false);
+    const bool isPointing = !HasTurret() || TurnTurret(self, target);
+    if (!target)
     {
         mTarget = 0;
         return;
     }
 
-    MoveExt* move = self.CanMove() ? self.GetController()->Get<MoveExt>() : nullptr;
     const Flat::Vec way = Flat::Sub(Flat::Of(target->GetPosition()), Flat::Of(self.GetPosition()));
     const float length = Flat::Length(way);
     const float distance = length - target->GetRadius();
     if (distance > mWeapon->range)
-    {
-        if (!move)
-            return;
-        if (mFramesToChase > 0)
-        {
-            --mFramesToChase;
-            return;
-        }
-        mFramesToChase = ChasePeriod;
-        move->GoTo(world, self, Flat::Of(target->GetPosition()));
-        return;
-    }
-    if (move)
+        return Chase(world, self, *target);
+    if (MoveExt* move = self.CanMove() ? self.GetController()->Get<MoveExt>() : nullptr)
     {
         if (distance <= mWeapon->range * ComfortRange)
             move->Stop();
-        if (!move->IsMoving() && length > 0.01f)
+        if (!move->IsMoving() && !HasTurret() && length > 0.01f)
             move->Face(Flat::Scale(way, 1 / length));
     }
-    if (mReload == 0)
+    mIsAiming = true;
+    if (!wasAiming && mWeapon->aimSeconds > 0)
+    {
+        // Each takes his own time, so that a squad doesn't fire in volleys.
+        const float share = 0.5f + world.GetSimManager().GetRandom().Unit();
+        mReload = std::max(mReload, ToReloadFrames(mWeapon->aimSeconds * share));
+    }
+    if (mReload == 0 && isPointing)
         Fire(world, self, *target);
+}
+
+/// Towards the target, or back to the front. True when it was pointing there already.
+bool CombatExt::TurnTurret(const Entity& self, const Entity* target)
+{
+    float wanted = 0;
+    if (target)
+    {
+        const Math::Matrix43f& hull = self.GetTransform();
+        const Flat::Vec way = Flat::Sub(Flat::Of(target->GetPosition()), Flat::Of(hull.row[3]));
+        wanted = Calc::Atan2f(Flat::Dot(way, Flat::Of(hull.row[0])), Flat::Dot(way, Flat::Of(hull.row[2])));
+    }
+    const float missing = WrapHalfTurn(wanted - mTurretAngle);
+    mTurretAngle = std::fabs(missing) <= mTurretStep ? wanted : WrapHalfTurn(mTurretAngle + std::copysign(mTurretStep, missing));
+    return std::fabs(missing) <= TurretTolerance;
+}
+
+void CombatExt::Chase(World& world, Entity& self, const Entity& target)
+{
+    MoveExt* move = self.CanMove() ? self.GetController()->Get<MoveExt>() : nullptr;
+    if (!move)
+        return;
+    if (mFramesToChase > 0)
+    {
+        --mFramesToChase;
+        return;
+    }
+    mFramesToChase = ChasePeriod;
+    move->GoTo(world, self, Flat::Of(target.GetPosition()));
 }
 
 void CombatExt::Fire(World& world, Entity& self, Entity& target)
 {
-    static const dca::Key fire = dca::GetKey("Fire");
-    mReload = uint16_t(std::clamp(mWeapon->reload * float(World::FramesPerSecond), 1.0f, 60000.0f));
-    if (world.GetSimManager().GetRandom().Unit() < mWeapon->accuracy)
+    mReload = ToReloadFrames(mWeapon->reload);
+    const Shot shot = Scatter(world, *mWeapon, self, target);
+    if (shot.hasHit)
         target.Damage(mWeapon->damage, &self);
-    MakeCrater(world, Flat::Of(target.GetPosition()), mWeapon->craterRadius);
-    if (EntityAnimator* animator = self.GetAnimator())
-    {
-        animator->SetEvent(fire);
-        if (!mWeapon->fireAction.empty())
-            animator->StartAction(dca::GetKey(mWeapon->fireAction), 0, 0, nullptr, false);
-    }
+    if (Appearance* shooter = self.GetAppearance())
+        shooter->ShowShot(world, shot, target);
+    if (Appearance* victim = shot.hasHit ? target.GetAppearance() : nullptr)
+        victim->ShowHit(shot);
+    MakeCrater(world, Flat::Of(shot.hasHit ? target.GetPosition() : shot.place), mWeapon->craterRadius);
 }
 
 void CombatExt::SaveState(ByteStreamAdapter& out) const
@@ -117,6 +181,8 @@ void CombatExt::SaveState(ByteStreamAdapter& out) const
     out.WriteU32(mTarget);
     out.WriteU16(mReload);
     out.WriteU8(mFramesToChase);
+    out.WriteBool(mIsAiming);
+    out.WriteF32(mTurretAngle);
 }
 
 void CombatExt::LoadState(ByteStreamAdapter& in)
@@ -124,4 +190,8 @@ void CombatExt::LoadState(ByteStreamAdapter& in)
     mTarget = in.ReadU32();
     mReload = in.ReadU16();
     mFramesToChase = in.ReadU8();
+    mIsAiming = in.ReadBool();
+    mTurretAngle = in.ReadF32();
+    if (!(std::fabs(mTurretAngle) <= Math::TwoPi))
+        throw Chunky::Exception("a turret that points nowhere", 7);
 }

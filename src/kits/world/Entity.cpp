@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/vault/Chunky.h"
+#include "kits/world/Appearance.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
@@ -13,14 +14,6 @@ const uint32_t Entity::Invalid_Entity = 0;
 namespace
 {
 constexpr uint32_t OrdersChunk = dbChannel("ORDR");
-
-void SetAnimatorHealth(Entity& entity)
-{
-    static const dca::Key health = dca::GetKey("Health");
-    EntityAnimator* animator = entity.GetAnimator();
-    if (animator && entity.GetMaxHealth() > 0)
-        animator->SetVariable(health, entity.GetHealth() / entity.GetMaxHealth(), true);
-}
 }
 
 Entity::Entity(uint32_t id, PropertyBagGroup* blueprint)
@@ -50,6 +43,7 @@ void Entity::ReadBlueprint()
     const EntityExtInfo* looks = mBlueprint ? mBlueprint->FindBag<EntityExtInfo>() : nullptr;
     mMaxHealth = health ? health->health : 0;
     mArmour = health ? health->armour : 0;
+    mHasSolidCorpse = health && health->solidCorpse;
     mRadius = std::max(0.0f, simulation ? simulation->radius : SimTemplateBag().radius);
     mCanMove = mBlueprint && mBlueprint->FindBag<MoveBag>();
     mCanFight = mBlueprint && mBlueprint->FindBag<CombatBag>();
@@ -96,6 +90,11 @@ EntityAnimator* Entity::GetAnimator() const
     return mActor ? mActor->GetAnimator() : nullptr;
 }
 
+Appearance* Entity::GetAppearance() const
+{
+    return mActor ? mActor->GetAppearance() : nullptr;
+}
+
 void Entity::SetHealth(float health)
 {
     if (mDead || mMaxHealth <= 0 || !(health == health))
@@ -103,7 +102,8 @@ void Entity::SetHealth(float health)
     if (health <= 0)
         return Kill();
     mHealth = std::min(health, mMaxHealth);
-    SetAnimatorHealth(*this);
+    if (Appearance* appearance = GetAppearance())
+        appearance->ShowHealth();
 }
 
 void Entity::Damage(float amount, Entity* by)
@@ -130,7 +130,6 @@ void Entity::TakeDamage(float amount, Entity* by)
 
 void Entity::Kill()
 {
-    static const dca::Key death = dca::GetKey("Death");
     if (mDead)
         return;
     mDead = true;
@@ -141,9 +140,8 @@ void Entity::Kill()
         mOwner->Forget(this); // the body keeps his colour
     if (mWorld)
         mWorld->OnDeath(*this);
-    SetAnimatorHealth(*this);
-    if (EntityAnimator* animator = GetAnimator())
-        animator->SetEvent(death);
+    if (mActor)
+        mActor->OnDeath();
     Announce();
 }
 
@@ -218,100 +216,6 @@ Entity* LoadEntity(ByteStreamAdapter& in, World* world)
 {
     const uint32_t id = in.ReadU32();
     return world ? world->FindEntity(id) : nullptr;
-}
-
-// The picture ---------------------------------------------------------------------------------------------
-
-EntityActor::EntityActor(Entity* entity, int actorFlag) : mEntity(entity), mFlag(actorFlag)
-{
-    const World* world = World::Current();
-    if (world && !world->IsLoading())
-        Refresh();
-}
-
-EntityActor::~EntityActor()
-{
-    DropAnimator();
-}
-
-static AnimatorFactoryInterface* GetAnimatorFactory()
-{
-    const World* world = World::Current();
-    return world && world->GetEngine() ? world->GetEngine()->GetAnimatorFactory() : nullptr;
-}
-
-static std::string GetModelPath(const Entity& entity)
-{
-    const PropertyBagGroup* blueprint = entity.GetBlueprint();
-    const EntityExtInfo* looks = blueprint ? blueprint->FindBag<EntityExtInfo>() : nullptr;
-    if (!looks || looks->modelName.empty())
-        return {};
-    std::string path = "art\\models\\" + looks->modelName;
-    for (char& c : path)
-        c = c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
-    return path;
-}
-
-void EntityActor::TakeAnimator(EntityAnimator* animator)
-{
-    mAnimator = animator;
-    if (mAnimator)
-    {
-        mAnimator->SetMotionScale(float(World::FramesPerSecond));
-        SetAnimatorHealth(*mEntity);
-    }
-}
-
-void EntityActor::DropAnimator()
-{
-    if (!mAnimator)
-        return;
-    if (AnimatorFactoryInterface* factory = GetAnimatorFactory())
-        factory->DestroyAnimator(mAnimator);
-    else
-        delete mAnimator;
-    mAnimator = nullptr;
-}
-
-void EntityActor::SetAnimator(EntityAnimator* animator)
-{
-    if (animator == mAnimator)
-        return;
-    DropAnimator();
-    TakeAnimator(animator);
-}
-
-bool EntityActor::Refresh()
-{
-    DropAnimator();
-    AnimatorFactoryInterface* factory = GetAnimatorFactory();
-    const std::string path = GetModelPath(*mEntity);
-    if (factory && !path.empty())
-        TakeAnimator(factory->CreateAnimator(path.c_str(), mEntity->GetTransform(), mFlag));
-    return mAnimator;
-}
-
-void EntityActor::SetTransform(const Math::Matrix43f& transform, bool interpolate, float duration)
-{
-    if (mAnimator)
-        mAnimator->SetTransform(&transform, interpolate, duration);
-}
-
-void EntityActor::SaveState(Chunky& chunky)
-{
-    AnimatorFactoryInterface* factory = GetAnimatorFactory();
-    if (factory && mAnimator)
-        factory->SaveAnimator(chunky, mAnimator); // last: it may write nothing
-}
-
-void EntityActor::LoadState(Chunky& chunky, bool)
-{
-    AnimatorFactoryInterface* factory = GetAnimatorFactory();
-    const std::string path = GetModelPath(*mEntity);
-    if (!factory || path.empty())
-        return;
-    DropAnimator();
-    TakeAnimator(factory->LoadAnimator(chunky, path.c_str(), &mEntity->GetTransform()));
 }
 
 // The abilities -------------------------------------------------------------------------------------------

@@ -34,6 +34,8 @@ public:
 private:
     struct Crowd; // what the neighbours do to a unit
 
+    Crowd LookAround(const World&, const Entity&) const;
+    void KeepGoalClear(World&, const Entity&);
     void CheckProgress(World&, Entity&, Math::Vector2f position);
     Math::Vector2f Walk(Math::Vector2f position, Math::Vector2f& heading, const Crowd&);
     bool Turn(Math::Vector2f& heading, Math::Vector2f wanted) const;
@@ -62,14 +64,26 @@ public:
     uint32_t GetTarget() const { return mTarget; }
     float GetRange() const { return mWeapon ? mWeapon->range : 0; }
 
+    /// The target is in range.
+    bool IsAiming() const { return mIsAiming; }
+
+    /// Radians from -pi to pi; 0 is ahead, and it grows to the right.
+    float GetTurretAngle() const { return mTurretAngle; }
+    bool HasTurret() const { return mTurretStep > 0; }
+
     void Update(World&, Entity&) override;
     void SaveState(ByteStreamAdapter&) const override;
     void LoadState(ByteStreamAdapter&) override;
 
 private:
+    bool TurnTurret(const Entity& self, const Entity* target);
+    void Chase(World&, Entity& self, const Entity& target);
     void Fire(World&, Entity& self, Entity& target);
 
     const WeaponBag* mWeapon = nullptr; // null when the blueprint names none: never fires
+    float mTurretStep;                  // radians a frame
+    float mTurretAngle = 0;
+    bool mIsAiming = false;
     uint32_t mTarget = 0;
     uint16_t mReload = 0;       // frames until the next shot
     uint8_t mFramesToChase = 0; // until it looks again where the target went

@@ -16,6 +16,7 @@ constexpr float GoalRadius = 0.25f;
 constexpr float LookAhead = 1.5f;    // room between two units at which they begin to pass each other
 constexpr float MaxPush = 0.5f;      // a frame
 constexpr float RestOverlap = 0.02f; // units may touch by so much without moving
+constexpr float ObstacleShare = 0.5f; // of its overlap with what stands still that a unit gives up in a frame
 constexpr uint8_t CheckPeriod = 8;   // frames between two checks for progress
 constexpr uint8_t SearchAgain = 2;   // failed checks until it looks for another way ...
 constexpr uint8_t GiveUp = 6;        // ... and until it stays where it is
@@ -54,11 +55,32 @@ void MoveExt::GoTo(World& world, Entity& self, Math::Vector2f place, Math::Vecto
         else if (map.IsLineOpen(goal, own, mBag->canSwim))
             mPath.push_back(own);
     }
+    KeepGoalClear(world, self);
     mFailures = 0;
     mFacing = false;
     if (!moving)
         mFramesToCheck = CheckPeriod;
     mLastDistance = 1e9f;
+}
+
+/// The way is searched for a point. A unit has a size, and stops that much before what stands at its goal.
+void MoveExt::KeepGoalClear(World& world, const Entity& self)
+{
+    if (mPath.empty())
+        return;
+    const UnitGrid& grid = world.GetUnitGrid();
+    const Flat::Vec home = Flat::Of(self.GetPosition());
+    Flat::Vec goal = mPath.back();
+    grid.ForEachNear(goal, self.GetRadius() + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other)
+    {
+        const float touch = self.GetRadius() + other.radius;
+        if (other.moves || Flat::Distance(goal, other.place) >= touch)
+            return;
+        const Flat::Vec homeward = Flat::Normalised(Flat::Sub(home, other.place), {1, 0});
+        goal = Flat::Add(other.place, Flat::Scale(Flat::Normalised(Flat::Sub(goal, other.place), homeward), touch));
+    });
+    if (world.GetPathMap().IsOpen(goal, mBag->canSwim))
+        mPath.back() = goal;
 }
 
 void MoveExt::Stop()
@@ -145,6 +167,44 @@ void MoveExt::CheckProgress(World& world, Entity& self, Math::Vector2f place)
     }
 }
 
+MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
+{
+    const Flat::Vec place = Flat::Of(self.GetPosition()), heading = Flat::Of(self.GetTransform().row[2]);
+    const Flat::Vec right{heading.y, -heading.x};
+    const bool moving = IsMoving();
+    const float radius = self.GetRadius(), lookAhead = moving ? LookAhead : 0;
+    const uint32_t id = self.GetID();
+    Crowd crowd;
+    const auto meet = [&](const UnitGrid::Unit& other)
+    {
+        const Flat::Vec away = Flat::Sub(place, other.place);
+        const float touch = radius + other.radius, reach = touch + lookAhead;
+        const float distanceSq = Flat::LengthSq(away);
+        if (distanceSq >= reach * reach || other.id == id)
+            return;
+        const float distance = std::sqrt(distanceSq);
+        if (moving && other.moves && -Flat::Dot(away, heading) > distance * 0.6f)
+            crowd.side = Flat::Add(crowd.side, Flat::Scale(right, 0.6f)); // all keep right
+        if (touch - distance <= RestOverlap)
+            return;
+        // On the very same spot the ids say who goes where.
+        Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
+                          : id < other.id  ? Flat::Vec{1, 0}
+                                           : Flat::Vec{-1, 0};
+        // What can't give way only turns a walker aside: held back, he would stick in gaps that his way leads through.
+        if (moving && !other.moves)
+            apart = Flat::Scale(right, Flat::Dot(apart, right));
+        const float share = other.moves ? other.radius / std::max(touch, 1e-3f) : ObstacleShare; // the heavier one stays
+        crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
+    };
+    const UnitGrid& grid = world.GetUnitGrid();
+    grid.ForEachNear(place, radius + grid.GetLargestRadius() + lookAhead, meet);
+    const float pushed = Flat::Length(crowd.push);
+    if (pushed > MaxPush)
+        crowd.push = Flat::Scale(crowd.push, MaxPush / pushed);
+    return crowd;
+}
+
 void MoveExt::Update(World& world, Entity& self)
 {
     const Math::Matrix43f& transform = self.GetTransform();
@@ -154,39 +214,7 @@ void MoveExt::Update(World& world, Entity& self)
         CheckProgress(world, self, place);
 
     const bool moving = IsMoving();
-    const float radius = self.GetRadius();
-    const uint32_t id = self.GetID();
-    const UnitGrid& grid = world.GetUnitGrid();
-    Crowd crowd;
-    grid.ForEachNear(
-        place, radius + grid.GetLargestMoverRadius() + (moving ? LookAhead : 0),
-        [&](const UnitGrid::Unit& other) {
-            if (!other.moves || other.id == id)
-                return;
-            const Flat::Vec away = Flat::Sub(place, other.place);
-            const float touch = radius + other.radius;
-            const float distanceSq = Flat::LengthSq(away);
-            const float reach = touch + (moving ? LookAhead : 0);
-            if (distanceSq >= reach * reach)
-                return;
-            const float distance = std::sqrt(distanceSq);
-            if (touch - distance > RestOverlap)
-            {
-                // On the very same spot the ids say who goes where.
-                const Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
-                                        : id < other.id  ? Flat::Vec{1, 0}
-                                                         : Flat::Vec{-1, 0};
-                const float share = other.radius / std::max(touch, 1e-3f); // the heavier one stays
-                crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
-            }
-            if (moving && -Flat::Dot(away, oldHeading) > distance * 0.6f)
-                crowd.side =
-                    Flat::Add(crowd.side, {oldHeading.y * 0.6f, -oldHeading.x * 0.6f}); // all keep right
-        });
-    const float pushed = Flat::Length(crowd.push);
-    if (pushed > MaxPush)
-        crowd.push = Flat::Scale(crowd.push, MaxPush / pushed);
-
+    const Crowd crowd = LookAround(world, self);
     Flat::Vec heading = oldHeading;
     Flat::Vec step{0, 0};
     if (moving)
@@ -210,7 +238,7 @@ void MoveExt::Update(World& world, Entity& self)
         else
             next = place;
     }
-    self.SetTransform(world.MakeTransform(next, heading, swims), true, World::FrameSeconds);
+    self.SetTransform(world.MakeTransform(next, heading, swims), true, 1);
 }
 
 void MoveExt::SaveState(ByteStreamAdapter& out) const

@@ -5,6 +5,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
+#include "kits/world/Appearance.h"
 #include "kits/world/World.h"
 
 const uint32_t Player::Base_PlayerID = 1000;
@@ -50,6 +51,8 @@ void Player::AddEntity(Entity* entity)
         entity->mOwner->Forget(entity);
     entity->mOwner = this;
     mEntities.push_back(entity);
+    if (Appearance* appearance = entity->GetAppearance())
+        appearance->ShowOwner();
 }
 
 void Player::AddSquad(Squad* squad)

@@ -136,6 +136,10 @@ void ReadBag(LuaConfig& c, EntityExtInfo& b)
     Read(c, "screenName", b.screenName);
     Read(c, "icon", b.icon);
     Read(c, "sight", b.sight);
+    Read(c, "height", b.height);
+    Read(c, "rider", b.rider);
+    Read(c, "deathAction", b.deathAction);
+    Read(c, "wreckAction", b.wreckAction);
 }
 void ReadBag(LuaConfig& c, SimTemplateBag& b)
 {
@@ -148,6 +152,8 @@ void ReadBag(LuaConfig& c, HealthBag& b)
 {
     Read(c, "health", b.health);
     Read(c, "armour", b.armour);
+    Read(c, "corpseSeconds", b.corpseSeconds);
+    Read(c, "solidCorpse", b.solidCorpse);
     if (b.health <= 0)
         throw BadFile("health must be above 0");
 }
@@ -161,6 +167,7 @@ void ReadBag(LuaConfig& c, MoveBag& b)
 void ReadBag(LuaConfig& c, CombatBag& b)
 {
     Read(c, "weapon", b.weapon);
+    Read(c, "turretTurnRate", b.turretTurnRate);
 }
 void ReadBag(LuaConfig& c, ProducerBag& b)
 {
@@ -200,7 +207,12 @@ void ReadBag(LuaConfig& c, WeaponBag& b)
     Read(c, "damage", b.damage);
     Read(c, "reload", b.reload);
     Read(c, "accuracy", b.accuracy);
+    Read(c, "aimSeconds", b.aimSeconds);
     Read(c, "fireAction", b.fireAction);
+    Read(c, "hitAction", b.hitAction);
+    Read(c, "armourAction", b.armourAction);
+    Read(c, "groundAction", b.groundAction);
+    Read(c, "waterAction", b.waterAction);
     Read(c, "craterRadius", b.craterRadius);
 }
 void ReadBag(LuaConfig& c, ArmyItemBag& b)

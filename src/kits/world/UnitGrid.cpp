@@ -22,28 +22,27 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
 {
     mUnsorted.clear();
     mSquares.clear();
-    mLargestRadius = mLargestMover = 0;
+    mLargestRadius = 0;
     std::fill(mStart.begin(), mStart.end(), 0u);
     for (Entity* entity : entities)
     {
-        if (!entity->IsAlive())
+        if (!entity->IsSolid())
             continue;
         const Player* owner = entity->GetOwner();
-        const bool moves = entity->CanMove();
-        const bool canBeHurt = entity->GetMaxHealth() > 0;
-        if (!moves && !canBeHurt)
-            continue; // rocks and the like: they close the way, nobody looks for them
+        const bool isAlive = entity->IsAlive();
+        const bool moves = isAlive && entity->CanMove();
+        const bool canBeHurt = isAlive && entity->GetMaxHealth() > 0;
+        if (!moves && !canBeHurt && entity->GetRadius() <= 0)
+            continue; // in nobody's way, and nobody looks for it
         const Flat::Vec place = Flat::Of(entity->GetTransform().row[3]);
         const float radius = entity->GetRadius();
         const uint32_t square =
             uint32_t(Index(place.y, mHalfZ, mHeight) * mWidth + Index(place.x, mHalfX, mWidth));
         mUnsorted.push_back({entity, owner, place, radius, owner ? owner->GetTeam() : 0, entity->GetID(),
-                             moves, entity->CanFight(), canBeHurt});
+                             moves, isAlive && entity->CanFight(), canBeHurt});
         mSquares.push_back(square);
         ++mStart[square + 1];
         mLargestRadius = std::max(mLargestRadius, radius);
-        if (moves)
-            mLargestMover = std::max(mLargestMover, radius);
     }
     for (size_t i = 1; i < mStart.size(); ++i)
         mStart[i] += mStart[i - 1];

@@ -45,7 +45,6 @@ public:
                        std::span<const uint32_t> except = {}) const;
 
     float GetLargestRadius() const { return mLargestRadius; }     ///< of all things
-    float GetLargestMoverRadius() const { return mLargestMover; } ///< of those that move
 
 private:
     static constexpr float SquareSize = 8;
@@ -58,7 +57,7 @@ private:
 
     float mHalfX = 0, mHalfZ = 0;
     int mWidth = 1, mHeight = 1;
-    float mLargestRadius = 0, mLargestMover = 0;
+    float mLargestRadius = 0;
     std::vector<uint32_t> mStart = {0, 0}; // first unit of each square, one more for the end
     std::vector<Unit> mUnits;
     std::vector<Unit> mUnsorted;

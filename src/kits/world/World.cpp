@@ -7,6 +7,7 @@
 #include "kits/calc/Hash.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
+#include "kits/world/Appearance.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
@@ -138,8 +139,8 @@ void EntityManager::RestoreAllEntities(bool)
             entity->mOwner = mWorld.mPlayers.GetPlayerFromID(entity->mSavedOwner);
             mWorld.mDead.push_back(entity->GetID());
         }
-        if (entity->GetActor() && !entity->GetActor()->GetAnimator())
-            entity->GetActor()->Refresh();
+        if (entity->GetActor())
+            entity->GetActor()->Restore();
     }
     std::stable_sort(mWorld.mDead.begin(), mWorld.mDead.end(), [this](uint32_t a, uint32_t b) {
         return mWorld.FindEntity(a)->mRemoveFrame < mWorld.FindEntity(b)->mRemoveFrame;
@@ -320,7 +321,7 @@ void World::SimulateFrame()
 {
     ++mFrame;
     if (mHalted)
-        return;
+        return ShowEntities(); // who ran comes to a stand
     const RandomScope random(*this);
     mSimManager.mVesk->Update();
     mGrid->Rebuild(mEntities);
@@ -348,6 +349,16 @@ void World::SimulateFrame()
         mPlayers.GetPlayerAt(i)->Update(*this);
     if (mSimManager.mVictoryRule)
         mSimManager.mVictoryRule(*this);
+    ShowEntities();
+}
+
+void World::ShowEntities()
+{
+    for (const Entity* entity : mEntities)
+    {
+        if (Appearance* appearance = entity->GetAppearance())
+            appearance->Update(*this);
+    }
 }
 
 void World::ApplyHits()
@@ -410,7 +421,9 @@ void World::Leave(Squad* squad)
 
 void World::OnDeath(Entity& entity)
 {
-    entity.mRemoveFrame = mFrame + CorpseFrames;
+    const HealthBag* health = entity.GetBlueprint() ? entity.GetBlueprint()->FindBag<HealthBag>() : nullptr;
+    const float seconds = health ? health->corpseSeconds : HealthBag().corpseSeconds;
+    entity.mRemoveFrame = mFrame + uint32_t(std::clamp(seconds * float(FramesPerSecond), 1.0f, 1e6f));
     mDead.push_back(entity.GetID());
     SetBlocking(entity, false);
 }

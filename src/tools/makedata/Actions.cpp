@@ -27,15 +27,33 @@ struct Recipe
 
 const std::vector<Recipe>& GetRecipes()
 {
+    const Step blast{0, "sound_attach", {{"patch", "weapons/blast"}}};
     static const std::vector<Recipe> recipes = {
-        {"rifle", {{0, "sound_attach", {{"patch", "weapons/rifle"}, {"marker", "muzzle"}}}}},
+        {"rifle", {{0, "sound_attach", {{"patch", "weapons/rifle"}, {"marker", "fx_muzzle"}}}}},
         {"cannon",
-         {{0, "sound_attach", {{"patch", "weapons/cannon"}, {"marker", "muzzle"}}},
-          {0, "vehiclephysics_recoil", {{"marker", "muzzle"}, {"strength", "3"}}}}},
+         {{0, "sound_attach", {{"patch", "weapons/cannon"}, {"marker", "fx_muzzle"}}},
+          {0, "vehiclephysics_recoil", {{"marker", "fx_muzzle"}, {"strength", "-6"}}}}},
+        {"hit_cannon", {blast}},
+        {"hit_cannon_armour",
+         {blast,
+          {0, "dynamic_marker", {{"name", "hit"}, {"intersect", "true"}}},
+          {0, "OS_CreateLocalScar", {{"marker", "hit"}, {"scale", "0.9"}, {"randRotation", "true"}}},
+          {0, "vehiclephysics_recoil", {{"marker", "hit"}, {"strength", "-4"}}}}},
+        {"impact_cannon", {blast}},
+        {"impact_cannon_water", {blast}},
         {"footstep", {{0, "sound_attach", {{"patch", "units/step"}}}}},
-        {"death",
-         {{0, "sound_attach", {{"patch", "weapons/blast"}}},
-          {0, "camshake", {{"strength", "0.2"}, {"duration", "0.4"}}}}},
+        {"death_vehicle", {blast, {0, "camshake", {{"strength", "0.2"}, {"duration", "0.4"}}}}},
+        {"death_building", {blast, {0, "camshake", {{"strength", "0.35"}, {"duration", "0.8"}}}}},
+        {"sink", {{0, "vehiclephysics_toggle", {{"enable", "false"}}}}},
+        {"ride", {{0, "animator_attach", {{"self_marker", "seat"}, {"target", "carrier"}, {"target_marker", "commander"}}}}},
+        {"team_colour", {{0, "set_team_colour", {{"player id", "%player"}}}}},
+        {"no_team_colour", {{0, "restore_team_colour", {}}}},
+        {"outline", {{0, "set_unit_occlusion", {{"mode", "%side"}}}}},
+        {"no_outline", {{0, "remove_unit_occlusion", {}}}},
+        {"highlight",
+         {{0, "animator_highlight",
+           {{"diffuse R", "40"}, {"diffuse G", "40"}, {"diffuse B", "34"}, {"specular R", "70"}, {"specular G", "70"}, {"specular B", "60"}}}}},
+        {"no_highlight", {{0, "animator_highlight", {{"enable", "off"}}}}},
     };
     return recipes;
 }

@@ -5,8 +5,8 @@ Bags = {
         icon = "textures/icons/rifles",
         sight = 45,
     },
-    SimTemplateBag = { radius = 0.5, category = 1 },
-    HealthBag = { health = 80 },
+    SimTemplateBag = { radius = 0.65, category = 1 },
+    HealthBag = { health = 80, corpseSeconds = 20 },
     MoveBag = { speed = 4 },
     CombatBag = { weapon = "weapon\\rifle" },
 }

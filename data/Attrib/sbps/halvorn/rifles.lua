@@ -1,7 +1,7 @@
 Bags = {
     SquadBag = {
         members = { { "ebps\\halvorn\\rifleman", 4 } },
-        spacing = 1.5,
+        spacing = 2,
         screenName = "$5111",
         icon = "textures/icons/rifles",
         cost = 200,

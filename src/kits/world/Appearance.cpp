@@ -1,0 +1,286 @@
+#include "kits/world/Appearance.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kits/calc/Vector.h"
+#include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
+#include "kits/world/World.h"
+
+namespace
+{
+constexpr uint8_t FiringFrames = 3;    // long enough for a recoil
+constexpr uint8_t DyingFrames = 16;    // long enough for a fall
+constexpr uint32_t SinkingFrames = 24; // the last ones of a corpse
+constexpr float DegreesPerRadian = 180 / Math::Pi;
+
+struct AppearanceKeys
+{
+    static const AppearanceKeys& Get()
+    {
+        static const AppearanceKeys keys;
+        return keys;
+    }
+
+    dca::Key health = dca::GetKey("Health"), speed = dca::GetKey("Speed"), variation = dca::GetKey("Variation"),
+             turret = dca::GetKey("Turret_Angle"), barrel = dca::GetKey("Barrel_Angle"),
+             capture = dca::GetKey("Capture");
+    dca::Key posture = dca::GetKey("Posture"), idle = dca::GetKey("idle"), aim = dca::GetKey("aim"),
+             dying = dca::GetKey("dying"), dead = dca::GetKey("dead");
+    dca::Key fall = dca::GetKey("Fall"), forward = dca::GetKey("forward"), backward = dca::GetKey("backward");
+    dca::Key owned = dca::GetKey("Owned"), firing = dca::GetKey("Firing"), yes = dca::GetKey("True"),
+             no = dca::GetKey("False");
+    dca::Key fire = dca::GetKey("Fire"), hit = dca::GetKey("Hit"), death = dca::GetKey("Death");
+    dca::Key target = dca::GetKey("target"), impact = dca::GetKey("impact"), carrier = dca::GetKey("carrier");
+    dca::Key teamColour = dca::GetKey("team_colour"), noTeamColour = dca::GetKey("no_team_colour"),
+             player = dca::GetKey("player"), ride = dca::GetKey("ride"), sink = dca::GetKey("sink");
+};
+
+const AppearanceKeys& Keys()
+{
+    return AppearanceKeys::Get();
+}
+
+/// 0 to 1, far apart for neighbouring ids.
+float GetVariation(uint32_t id)
+{
+    return float(id * 2654435761u >> 16) / 65535;
+}
+
+/// With its y axis along `up`.
+Math::Matrix43f MakeFrame(const Math::Vector3f& place, const Math::Vector3f& up, const Math::Vector3f& forward)
+{
+    const Math::Vector3f right = Math::Normalize(Math::Cross(up, forward));
+    return {{right, up, Math::Cross(right, up), place}};
+}
+
+/// As something lies there.
+Math::Matrix43f LayOnGround(const Math::Matrix43f& upright)
+{
+    const SimTerrain* terrain = World::Current() ? World::Current()->GetTerrain() : nullptr;
+    if (!terrain)
+        return upright;
+    Math::Vector3f normal{0, 1, 0};
+    terrain->GetHeightNormal(upright.row[3].x, upright.row[3].z, normal);
+    return MakeFrame(upright.row[3], Math::Normalize(normal), upright.row[2]);
+}
+}
+
+Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAnimator* rider)
+    : mEntity(entity), mLooks(entity.GetBlueprint()->QueryBag<EntityExtInfo>()), mAnimator(animator), mRider(rider),
+      mPosture(Keys().idle), mPlace(entity.GetPosition()), mRestingPlace(entity.GetTransform())
+{
+    animator.SetMotionScale(float(World::FramesPerSecond));
+    animator.SetVariable(Keys().variation, GetVariation(entity.GetID()), false);
+    for (const dca::Key variable : {Keys().turret, Keys().barrel})
+    {
+        if (entity.CanFight())
+            animator.SetVariable(variable, 0, false); // the first value of a variable is never eased into
+    }
+    if (rider)
+    {
+        rider->SetTargetVisual(Keys().carrier, &animator);
+        rider->StartAction(Keys().ride, 0, 0, nullptr, true);
+    }
+    ShowOwner();
+    ShowHealth();
+    if (entity.IsAlive())
+        return;
+    SetPosture(Keys().dead);
+    StartAction(mLooks.wreckAction, true);
+    if (entity.CanMove())
+        mRestingPlace = LayOnGround(mRestingPlace);
+    animator.SetTransform(&mRestingPlace, false, 1);
+}
+
+void Appearance::Update(World& world)
+{
+    if (mFiringFrames > 0 && --mFiringFrames == 0)
+        mAnimator.SetState(Keys().firing, Keys().no, 0);
+    ShowOwner();
+    if (!mEntity.IsAlive())
+        return ShowCorpse(world);
+    if (mEntity.CanMove())
+        ShowSpeed();
+    if (mEntity.CanFight())
+        ShowAim(world);
+    else if (mEntity.GetMaxHealth() <= 0)
+        ShowCapture();
+}
+
+void Appearance::Send(dca::Key variable, float& sent, float value)
+{
+    if (std::exchange(sent, value) != value)
+        mAnimator.SetVariable(variable, value, true);
+}
+
+void Appearance::SetPosture(dca::Key posture)
+{
+    if (std::exchange(mPosture, posture) != posture)
+        mAnimator.SetState(Keys().posture, posture, 0);
+}
+
+/// Also out of view: a shot may fly into it. What the fog of war hides makes no noise.
+void Appearance::StartAction(const std::string& name, bool loops, const Math::Matrix43f* source)
+{
+    if (!name.empty() && (loops || mAnimator.IsVisible()))
+        mAnimator.StartAction(dca::GetKey(name), loops, 0, source, true);
+}
+
+void Appearance::ShowOwner()
+{
+    const uint32_t id = mEntity.GetOwner() ? mEntity.GetOwner()->GetID() : 0;
+    if (std::exchange(mOwnerID, id) == id)
+        return;
+    mAnimator.SetState(Keys().owned, id ? Keys().yes : Keys().no, 0);
+    StartWithRider(id ? Keys().teamColour : Keys().noTeamColour, Keys().player, dca::GetKey(std::to_string(id)));
+}
+
+void Appearance::ShowOutline(Outline outline)
+{
+    constexpr const char* modes[] = {"off", "self", "ally", "enemy", "environment"};
+    if (std::exchange(mOutline, outline) != outline)
+        StartWithRider(dca::GetKey(outline == NoOutline ? "no_outline" : "outline"), dca::GetKey("side"),
+                       dca::GetKey(modes[outline]));
+}
+
+void Appearance::ShowHighlight(bool isOn)
+{
+    StartWithRider(dca::GetKey(isOn ? "highlight" : "no_highlight"));
+}
+
+void Appearance::StartWithRider(dca::Key action, dca::Key parameter, dca::Key value)
+{
+    for (EntityAnimator* animator : {&mAnimator, mRider})
+    {
+        if (animator && parameter != dca::Key::INVALID)
+            animator->SetActionParameter(parameter, value);
+        if (animator)
+            animator->StartAction(action, 0, 0, nullptr, true);
+    }
+}
+
+void Appearance::ShowHealth()
+{
+    if (mEntity.GetMaxHealth() > 0)
+        mAnimator.SetVariable(Keys().health, mEntity.GetHealth() / mEntity.GetMaxHealth(), true);
+}
+
+/// It holds for the whole way of this frame, so that strides begin and end with the movement.
+void Appearance::ShowSpeed()
+{
+    constexpr float steps = 20; // to one unit a second: finer changes aren't worth a call
+    const Math::Vector3f place = mEntity.GetPosition();
+    const float way = Flat::Distance(Flat::Of(place), Flat::Of(std::exchange(mPlace, place)));
+    const float fastest = 2 * mEntity.GetBlueprint()->QueryBag<MoveBag>().speed; // a jump is no run
+    const float speed = std::round(std::min(way * float(World::FramesPerSecond), fastest) * steps) / steps;
+    if (std::exchange(mSpeed, speed) != speed)
+        mAnimator.SetVariable(Keys().speed, speed, false);
+}
+
+void Appearance::ShowAim(World& world)
+{
+    constexpr float barrelStep = 3; // degrees a frame
+    const CombatExt* combat = mEntity.GetController() ? mEntity.GetController()->Get<CombatExt>() : nullptr;
+    if (!combat)
+        return;
+    const Entity* target = combat->IsAiming() && !world.IsHalted() ? world.FindEntity(combat->GetTarget()) : nullptr;
+    SetPosture(target ? Keys().aim : Keys().idle);
+    Send(Keys().turret, mTurretAngle, combat->GetTurretAngle() * DegreesPerRadian);
+
+    float elevation = 0;
+    if (target)
+    {
+        // A hull lies on the slope, a man stands upright on it.
+        const Math::Vector3f way = Math::Normalize(target->GetPosition() - mEntity.GetPosition());
+        const Math::Vector3f up = combat->HasTurret() ? LayOnGround(mEntity.GetTransform()).row[1] : Math::Vector3f{0, 1, 0};
+        elevation = std::round(std::asin(std::clamp(Math::Dot(way, up), -1.0f, 1.0f)) * DegreesPerRadian);
+    }
+    Send(Keys().barrel, mBarrelAngle, std::clamp(elevation, mBarrelAngle - barrelStep, mBarrelAngle + barrelStep));
+}
+
+/// The owner's flag comes down while another takes the place, and goes up again in his colour.
+void Appearance::ShowCapture()
+{
+    constexpr float step = 0.06f; // a frame
+    const CaptureExt* capture = mEntity.GetController() ? mEntity.GetController()->Get<CaptureExt>() : nullptr;
+    if (!capture)
+        return;
+    const float height = mEntity.GetOwner() ? 1 - capture->GetProgress() : 0;
+    Send(Keys().capture, mCapture, std::clamp(height, mCapture - step, mCapture + step));
+}
+
+// Shots -----------------------------------------------------------------------------------------------------
+
+void Appearance::ShowShot(World& world, const Shot& shot, const Entity& target)
+{
+    const Math::Vector3f direction{shot.direction.x, 0, shot.direction.y};
+    const Math::Matrix43f impact = MakeFrame(shot.place, {0, 1, 0}, direction);
+    mAnimator.SetTargetVisual(Keys().target, target.GetAnimator());
+    mAnimator.SetTargetTransform(Keys().impact, &impact);
+    mAnimator.SetState(Keys().firing, Keys().yes, 0);
+    mFiringFrames = FiringFrames + 1; // this frame's Update is still to come
+    mAnimator.SetEvent(Keys().fire);
+    StartAction(shot.weapon->fireAction, false);
+
+    TerrainAnimatorInterface* ground = world.GetTerrainAnimator();
+    if (shot.hasHit || !ground || !target.GetAnimator() || !target.GetAnimator()->IsVisible())
+        return;
+    const bool isWater = world.GetTerrain() && shot.place.y > world.GetTerrainHeight(shot.place.x, shot.place.z);
+    if (const std::string& action = isWater ? shot.weapon->waterAction : shot.weapon->groundAction; !action.empty())
+        ground->StartAction(dca::GetKey(action), &impact, 0, 0);
+}
+
+/// The action gets the place of the hit in the space of the model, with its y axis towards the shooter.
+void Appearance::ShowHit(const Shot& shot)
+{
+    const Math::Vector3f direction{shot.direction.x, 0, shot.direction.y};
+    const Math::Matrix43f& own = mEntity.GetTransform();
+    mWasHitFromBehind = Math::Dot(direction, own.row[2]) > 0;
+    mAnimator.SetEvent(Keys().hit);
+    const Math::Matrix43f place = MakeFrame(shot.place, -direction, {0, 1, 0}) * Matrix43::InvertAffine(own);
+    StartAction(mEntity.GetArmour() > 0 ? shot.weapon->armourAction : shot.weapon->hitAction, false, &place);
+}
+
+// The dead --------------------------------------------------------------------------------------------------
+
+void Appearance::ShowDeath()
+{
+    constexpr float tripping = 0.3f; // share of those who fall forward even when hit from the front
+    ShowHealth();
+    mAnimator.SetVariable(Keys().speed, 0, false);
+    const bool isForward = mWasHitFromBehind || GetVariation(mEntity.GetID()) < tripping;
+    mAnimator.SetState(Keys().fall, isForward ? Keys().forward : Keys().backward, 0);
+    SetPosture(Keys().dying);
+    mDyingFrames = DyingFrames;
+    mAnimator.SetEvent(Keys().death);
+    StartAction(mLooks.deathAction, false);
+    StartAction(mLooks.wreckAction, true);
+    mRestingPlace = mEntity.CanMove() ? LayOnGround(mEntity.GetTransform()) : mEntity.GetTransform();
+    mAnimator.SetTransform(&mRestingPlace, true, 1);
+}
+
+void Appearance::ShowCorpse(const World& world)
+{
+    if (mDyingFrames > 0)
+    {
+        if (--mDyingFrames == 0)
+            SetPosture(Keys().dead);
+        return;
+    }
+    const uint32_t end = mEntity.GetRemoveFrame(), now = world.GetCurrentFrame();
+    if (!world.IsHalted() && end >= now && end - now < SinkingFrames)
+        Sink(end - now);
+}
+
+void Appearance::Sink(uint32_t framesLeft)
+{
+    if (!std::exchange(mIsSinking, true))
+        mAnimator.StartAction(Keys().sink, 0, 0, nullptr, true);
+    constexpr float lying = 0.35f; // share of his height that a fallen man has
+    const float depth = mEntity.IsSolid() ? mLooks.height : mLooks.height * lying;
+    Math::Matrix43f sunk = mRestingPlace;
+    sunk.row[3].y -= depth * (1 - float(framesLeft) / float(SinkingFrames));
+    mAnimator.SetTransform(&sunk, true, 1);
+}

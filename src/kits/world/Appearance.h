@@ -1,0 +1,81 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+#include "kits/calc/Types.h"
+#include "kits/core/Dictionary.h"
+#include "kits/world/Fwd.h"
+
+struct EntityExtInfo;
+struct WeaponBag;
+
+/// Where a shot came down. Part of the simulation.
+struct Shot
+{
+    const WeaponBag* weapon;
+    Math::Vector3f place;     ///< on the victim, or on the ground or the water beside it
+    Math::Vector2f direction; ///< a unit vector
+    bool hasHit;
+};
+
+/// Tells the animator of an entity what has changed since it was last told; docs/modding.md lists the names.
+/// It only reads the simulation, and nothing of it is saved: a new one finds everything out again.
+class Appearance
+{
+public:
+    /// Units show through the environment, in the colour of their relation to the viewer.
+    enum Outline : uint8_t
+    {
+        NoOutline,
+        Self,
+        Ally,
+        Enemy,
+        Environment
+    };
+
+    /// Both must outlive it. The rider, who sits on the model, may be null.
+    Appearance(const Entity&, EntityAnimator&, EntityAnimator* rider);
+
+    /// At the end of every frame.
+    void Update(World&);
+
+    void ShowOwner();
+    void ShowHealth();
+    void ShowShot(World&, const Shot&, const Entity& target);
+    void ShowHit(const Shot&);
+    void ShowDeath();
+    void ForgetRider() { mRider = nullptr; }
+
+    // For the local player's eyes alone.
+    void ShowOutline(Outline);
+    void ShowHighlight(bool);
+
+private:
+    void ShowSpeed();
+    void ShowAim(World&);
+    void ShowCapture();
+    void ShowCorpse(const World&);
+    void Sink(uint32_t framesLeft);
+    void StartWithRider(dca::Key action, dca::Key parameter = {}, dca::Key value = {});
+    void SetPosture(dca::Key);
+    void Send(dca::Key variable, float& sent, float value);
+    void StartAction(const std::string& name, bool loops, const Math::Matrix43f* source = nullptr);
+
+    const Entity& mEntity;
+    const EntityExtInfo& mLooks;
+    EntityAnimator& mAnimator;
+    EntityAnimator* mRider;
+
+    // As the animator knows them.
+    uint32_t mOwnerID = 0;
+    Outline mOutline = NoOutline;
+    dca::Key mPosture;
+    Math::Vector3f mPlace;
+    float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = 0;
+
+    bool mWasHitFromBehind = false;
+    uint8_t mFiringFrames = 0; // left
+    uint8_t mDyingFrames = 0;  // left
+    bool mIsSinking = false;
+    Math::Matrix43f mRestingPlace; // from which the corpse sinks
+};

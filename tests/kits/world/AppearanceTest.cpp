@@ -1,0 +1,187 @@
+#include <map>
+
+#include "kits/calc/Vector.h"
+#include "tests/kits/world/TestMatch.h"
+#include "tests/world/FollowingAnimator.h"
+
+using namespace TestMatch;
+
+namespace
+{
+/// Keeps the last of everything that it was told.
+struct Noting : FollowingAnimator
+{
+    using FollowingAnimator::FollowingAnimator;
+
+    void SetState(dca::Key state, dca::Key value, float) override { states[dca::GetString(state)] = dca::GetString(value); }
+    void SetVariable(dca::Key name, float value, bool) override { variables[dca::GetString(name)] = value; }
+    void SetActionParameter(dca::Key name, dca::Key value) override { SetState(name, value, 0); }
+    void SetTargetVisual(dca::Key name, EntityAnimator* other) override { targets[dca::GetString(name)] = other; }
+    int StartAction(dca::Key name, uint8_t, float, const Math::Matrix43f* at, bool) override
+    {
+        source = at ? *at : source;
+        return ++actions[dca::GetString(name)];
+    }
+
+    std::map<std::string, std::string> states;
+    std::map<std::string, float> variables;
+    std::map<std::string, int> actions;
+    std::map<std::string, EntityAnimator*> targets;
+    Math::Matrix43f source = Math::Identity43;
+};
+
+struct NotingFactory : FollowingAnimatorFactory
+{
+    EntityAnimator* CreateAnimator(const char* name, const Math::Matrix43f& at, int) override
+    {
+        return alive.emplace_back(new Noting(name, at));
+    }
+    void DestroyAnimator(EntityAnimator* animator) override
+    {
+        std::erase(alive, animator);
+        delete animator;
+    }
+
+    std::vector<Noting*> alive;
+};
+
+struct Misses : TerrainAnimatorInterface
+{
+    int StartAction(dca::Key, const Math::Matrix43f* source, uint8_t, float) override
+    {
+        places.push_back(source->row[3]);
+        return 1;
+    }
+    void StopAction(int) override {}
+    bool IsActionRunning(int) const override { return false; }
+    void SetActionTransform(int, const Math::Matrix43f*) override {}
+    void SignalAction(int, int) override {}
+    void SetActionParameter(dca::Key, dca::Key) override {}
+    void SetTargetVisual(dca::Key, EntityAnimator*) override {}
+    void SetTargetTransform(dca::Key, const Math::Matrix43f*) override {}
+
+    std::vector<Math::Vector3f> places;
+};
+
+Noting& PictureOf(const Entity* entity)
+{
+    return static_cast<Noting&>(*entity->GetAnimator());
+}
+
+class Appearances : public testing::Test
+{
+protected:
+    float GetGap(const Entity* a, const Entity* b) const
+    {
+        return Flat::Distance(Flat::Of(a->GetPosition()), Flat::Of(b->GetPosition())) - a->GetRadius() - b->GetRadius();
+    }
+    void Send(Entity* entity, Flat::Vec place) { entity->GetController()->GetOrders().Give({Order::Move, place, 0}, false); }
+
+    NotingFactory pictures;
+    Match match{nullptr, 7, &pictures};
+};
+}
+
+TEST_F(Appearances, ATurretTurnsToItsEnemyBeforeItFiresAndComesBackAfterwards)
+{
+    const Entity* tank = match.AddEntity("ebps\\turret_tank", 0, 0, 0);
+    Entity* enemy = match.AddEntity("ebps\\headquarters", 1, 30, 0);
+    Noting& picture = PictureOf(tank);
+
+    match.RunSeconds(1.5f);
+    EXPECT_EQ(picture.states["Posture"], "aim");
+    EXPECT_GT(picture.variables["Turret_Angle"], 45);
+    EXPECT_EQ(picture.actions["fire"], 0);
+    match.RunSeconds(1);
+    EXPECT_NEAR(picture.variables["Turret_Angle"], 90, 0.01f);
+    EXPECT_EQ(picture.actions["fire"], 1);
+    EXPECT_EQ(picture.targets["target"], enemy->GetAnimator());
+    EXPECT_EQ(tank->GetTransform().row[2].z, 1) << "the hull stays as it stands";
+
+    enemy->Kill();
+    match.RunSeconds(2);
+    EXPECT_EQ(picture.states["Posture"], "idle");
+    EXPECT_EQ(picture.states["Firing"], "False");
+    EXPECT_EQ(picture.variables["Turret_Angle"], 0);
+}
+
+TEST_F(Appearances, EveryShotLandsOnTheVictimOrOnTheGroundBesideIt)
+{
+    Misses misses;
+    match.world->SetTerrainAnimator(&misses);
+    const Entity* tank = match.AddEntity("ebps\\turret_tank", 0, 0, 0);
+    Entity* enemy = match.AddEntity("ebps\\headquarters", 1, 0, 30, {1, 0});
+    match.RunSeconds(30);
+
+    const int hits = PictureOf(enemy).actions["dent"];
+    EXPECT_GT(hits, 5);
+    EXPECT_EQ(hits + int(misses.places.size()), PictureOf(tank).actions["fire"]);
+    EXPECT_EQ(enemy->GetMaxHealth() - enemy->GetHealth(), float(hits) * (9 - enemy->GetArmour()));
+    const Math::Matrix43f hit = PictureOf(enemy).source * enemy->GetTransform();
+    EXPECT_NEAR(hit.row[3].z, 30 - 0.8f * enemy->GetRadius(), 0.01f);
+    EXPECT_NEAR(hit.row[1].z, -1, 0.01f) << "its y axis points at the shooter";
+    for (const Math::Vector3f& place : misses.places)
+        EXPECT_GE(std::fabs(place.x), enemy->GetRadius());
+
+    enemy->GetActor()->SetVisible(false);
+    misses.places.clear();
+    match.RunSeconds(10);
+    EXPECT_TRUE(misses.places.empty()) << "nothing flashes in the fog of war";
+    match.world->SetTerrainAnimator(nullptr);
+}
+
+TEST_F(Appearances, AWreckLosesItsRiderStaysInTheWayAndSinks)
+{
+    Entity* tank = match.AddEntity("ebps\\turret_tank", 1, 0, 0);
+    ASSERT_EQ(pictures.alive.size(), 2u);
+    Noting &picture = PictureOf(tank), &rider = *pictures.alive[1];
+    EXPECT_EQ(rider.targets["carrier"], &picture);
+    EXPECT_EQ(rider.states["player"], "1001");
+    EXPECT_EQ(picture.actions["team_colour"], 1);
+
+    tank->Kill();
+    EXPECT_EQ(pictures.alive.size(), 1u);
+    EXPECT_EQ(picture.states["Posture"], "dying");
+    EXPECT_EQ(picture.actions["blow_up"] + picture.actions["burn"], 2);
+    const Entity* soldier = match.AddEntity("ebps\\soldier", 0, 0.5f, 0);
+    match.RunSeconds(5);
+    EXPECT_EQ(picture.states["Posture"], "dead");
+    EXPECT_GT(GetGap(soldier, tank), -0.05f);
+
+    Math::Matrix43f shown;
+    match.RunSeconds(4.8f);
+    picture.GetTransform(shown);
+    EXPECT_LT(shown.row[3].y, -1.5f);
+    match.RunSeconds(0.5f);
+    EXPECT_EQ(pictures.alive.size(), 1u) << "only the soldier is left";
+}
+
+TEST_F(Appearances, SpeedFollowsTheWayOfEachFrameAndEndsWithTheGame)
+{
+    Entity* soldier = match.AddEntity("ebps\\soldier", 0, 0, 0);
+    Send(soldier, {0, 50});
+    match.Run(1);
+    EXPECT_EQ(PictureOf(soldier).variables["Speed"], 4);
+    match.world->GetSimManager().SetGameOver();
+    match.Run(1);
+    EXPECT_EQ(PictureOf(soldier).variables["Speed"], 0);
+}
+
+TEST_F(Appearances, UnitsSentIntoABuildingStandBeforeItAndApart)
+{
+    const Entity* building = match.AddEntity("ebps\\headquarters", 0, 0, 0);
+    std::vector<Entity*> units;
+    for (int i = 0; i < 6; ++i)
+    {
+        units.push_back(match.AddEntity(i % 2 ? "ebps\\tank" : "ebps\\soldier", 0, float(i * 5 - 12), -40));
+        Send(units.back(), {0, 0});
+    }
+    match.RunSeconds(30);
+    for (const Entity* unit : units)
+    {
+        EXPECT_GT(GetGap(unit, building), -0.1f);
+        EXPECT_LT(GetGap(unit, building), 8);
+        for (const Entity* other : units)
+            EXPECT_TRUE(other == unit || GetGap(unit, other) > -0.1f);
+    }
+}

@@ -4,8 +4,8 @@ ClipNear = 0.5
 ClipFar = 3000
 
 DistMin = 15
-DistMax = 60
-DefaultHeight = 38 -- distance from what is looked at
+DistMax = 85
+DefaultHeight = 50 -- distance from what is looked at: two who shoot at each other fit into the picture
 DefaultDeclination = 50 -- how steeply one looks down
 DefaultAngle = 45
 DeclBelow = 20

@@ -44,7 +44,7 @@ struct GameSimVis::Functions
     LuaBinding::Obj start, stop;
 };
 
-GameSimVis::GameSimVis()
+GameSimVis::GameSimVis(const SimTerrain& terrain) : mGroundMarks(terrain)
 {
     if (GlobalLua::GetState())
     {
@@ -77,6 +77,11 @@ void GameSimVis::RequestOverlayRect(float x0, float x1, float y0, float y1, Math
     mOverlayColour = colour;
 }
 
+void GameSimVis::RequestGroundMark(const Math::Vector2f (&corners)[4], MathPrim::PackedColour colour)
+{
+    mGroundMarks.Add(corners, colour);
+}
+
 void GameSimVis::Update()
 {
     if (LightManager* lights = LightManager::Instance())
@@ -88,6 +93,7 @@ void GameSimVis::Update()
         scenes->RenderScenes();
         SuperScreenshot::CaptureWhenDue();
     }
+    mGroundMarks.Clear();
     if (mIsCapturing)
     {
         ra::GrabScreenshot(GetFrameName(mMovie, mFrame).c_str(), 0, mCaptureFlag);

@@ -20,6 +20,7 @@
 #include "terrain/TerrainVisual.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
+#include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
 
 namespace
@@ -75,7 +76,7 @@ bool StartSteering()
         shakeCommand = commands->RegisterFunction(CameraShakeCommand::Name,
                                                   std::make_unique<CameraShakeCommand>(camera.man));
     }
-    simVis = std::make_unique<GameSimVis>();
+    simVis = std::make_unique<GameSimVis>(*match.GetGameWorld()->GetTerrain());
     match.SetView({.gameCamera = camera.steering.get(),
                    .camera = camera.steering.get(),
                    .hitTesting = camera.hitTesting.get(),

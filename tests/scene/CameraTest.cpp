@@ -149,10 +149,10 @@ TEST_F(CameraTest, TheWheelZoomsWithinTheLimits)
     {
         Send(Plat::InputEvent::Wheel, Plat::Key_WheelDown, 0, 0, -1);
     }
-    EXPECT_EQ(camera.distance, 60);
+    EXPECT_EQ(camera.distance, 85);
     camera.zoom = false;
     Send(Plat::InputEvent::Wheel, Plat::Key_WheelUp, 0, 0, 1);
-    EXPECT_EQ(camera.distance, 60);
+    EXPECT_EQ(camera.distance, 85);
 }
 
 TEST_F(CameraTest, AHeldKeyTurnsTheCameraWithTheMouse)
@@ -223,7 +223,7 @@ TEST_F(CameraTest, SavedViewsComeBackInReverse)
     camera.PopState();
     camera.PopState();
     EXPECT_EQ(camera.target.x, 10);
-    EXPECT_EQ(camera.distance, 38);
+    EXPECT_EQ(camera.distance, 50);
     camera.mode = 5;
     EXPECT_THROW(camera.PushState(), dbFatalError);
 }

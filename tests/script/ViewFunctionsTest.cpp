@@ -24,7 +24,7 @@ TEST(CameraFunctions, SteerTheCameraOfTheMatch)
         {"Camera_IsDefault()", "false"},
         {"Camera_ResetToDefault() or Camera_IsDefault()", "true"},
         {"Camera_FocusOnTargetPos({10, 0, 20}) or Camera_GetTargetPos()[1]", "10"},
-        {"Camera_Reload() or Camera_GetTuningValue(TV_DistMax)", "60"},
+        {"Camera_Reload() or Camera_GetTuningValue(TV_DistMax)", "85"},
         {"Camera_GetTuningValue(TV_FieldOfView)", "60"},
     };
     for (const auto& [expression, answer] : answers)

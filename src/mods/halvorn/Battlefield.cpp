@@ -11,7 +11,9 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/panel/Widgets.h"
 #include "kits/vault/Chunky.h"
+#include "kits/world/Appearance.h"
 #include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
 #include "kits/world/Player.h"
 #include "mods/halvorn/Hud.h"
 
@@ -30,6 +32,46 @@ Math::Vector3f GetSeenPlace(const Entity& entity)
     if (const EntityAnimator* animator = entity.GetAnimator())
         animator->GetTransform(shown);
     return shown.row[3];
+}
+
+const CaptureExt* FindCapture(const Entity& entity)
+{
+    return entity.GetController() ? entity.GetController()->Get<CaptureExt>() : nullptr;
+}
+
+float GetHeight(const Entity& entity)
+{
+    return entity.GetBlueprint()->QueryBag<EntityExtInfo>().height;
+}
+
+void MarkRing(SimVisInterface& view, const Math::Vector3f& place, float radius, MathPrim::PackedColour colour)
+{
+    const float thickness = radius > 3 ? 0.2f : 0.14f;
+    const int corners = radius > 3 ? 64 : 24;
+    const Math::Vector2f centre{place.x, place.z};
+    Math::Vector2f from{1, 0};
+    for (int i = 1; i <= corners; ++i)
+    {
+        const float angle = Math::TwoPi * float(i) / float(corners);
+        const Math::Vector2f to{std::cos(angle), std::sin(angle)};
+        view.RequestGroundMark({centre + from * radius, centre + from * (radius + thickness),
+                                centre + to * (radius + thickness), centre + to * radius},
+                               colour);
+        from = to;
+    }
+}
+
+void MarkDashes(SimVisInterface& view, Math::Vector2f from, Math::Vector2f to)
+{
+    constexpr MathPrim::PackedColour colour = 0x90A8F070;
+    constexpr float step = 3, dash = 1.6f, halfWidth = 0.09f;
+    const float length = Math::Length(to - from);
+    const Math::Vector2f ahead = Math::Normalize(to - from), aside = Math::Vector2f{ahead.y, -ahead.x} * halfWidth;
+    for (float along = step; along + dash < length; along += step)
+    {
+        const Math::Vector2f start = from + ahead * along, end = start + ahead * dash;
+        view.RequestGroundMark({start - aside, start + aside, end + aside, end - aside}, colour);
+    }
 }
 }
 
@@ -65,8 +107,20 @@ void Battlefield::Update(float seconds)
     if (mSecondsToPoint > 0)
         return;
     mSecondsToPoint = pause;
-    const Entity* entity = mIsPointedAt && !mIsDrawing ? Pick(mEnd.x, mEnd.y) : nullptr;
+    PointAt(mIsPointedAt && !mIsDrawing && mHud.IsVisible() ? Pick(mEnd.x, mEnd.y) : nullptr);
+}
+
+/// What can be selected or attacked lights up under the pointer.
+void Battlefield::PointAt(const Entity* entity)
+{
+    const Entity* before = World::Current() ? World::Current()->FindEntity(mPointedAt) : nullptr;
     mPointedAt = entity ? entity->GetID() : 0;
+    if (before == entity)
+        return;
+    if (before && before->GetAppearance())
+        before->GetAppearance()->ShowHighlight(false);
+    if (entity && entity->GetAppearance() && entity->GetOwner() && entity->GetMaxHealth() > 0)
+        entity->GetAppearance()->ShowHighlight(true);
 }
 
 void Battlefield::LookAt(const Math::Vector3f& place, bool atOnce)
@@ -267,10 +321,8 @@ void Battlefield::Draw(RenderProxy& proxy)
     if (!mHud.IsVisible())
         return;
     proxy.PushProjection(1); // fractions of the window, whatever the screen's shape
-    DrawSupplyPoints(proxy);
-    DrawSelection(proxy);
-    if (SystemConfig::GetSetting("ShowPaths") == 1)
-        DrawPaths(proxy);
+    DrawCaptureBars(proxy);
+    DrawHealthBars(proxy);
     if (mIsDrawing)
         DrawFrame(proxy);
     proxy.PopProjection();
@@ -282,6 +334,13 @@ void Battlefield::DrawWorld(RenderProxy& proxy)
     SimVisInterface* world = mContext.ui ? mContext.ui->GetSimVis() : nullptr;
     if (!world)
         return;
+    if (mHud.IsVisible() && World::Current())
+    {
+        MarkSupplyPoints(*world);
+        MarkSelection(*world);
+        if (SystemConfig::GetSetting("ShowPaths") == 1)
+            MarkPaths(*world);
+    }
     const float scale = UI::ScreenManager::i()->GetAspectConversion();
     proxy.PopBlendMode();
     proxy.PopProjection();
@@ -303,128 +362,93 @@ bool Battlefield::Project(const Math::Vector3f& place, Math::Vector2f& point) co
     return seen.z > 0 && seen.z < 1;
 }
 
-/// How far they reach, whose they are, and how far somebody has come with taking them.
-void Battlefield::DrawSupplyPoints(RenderProxy& proxy) const
+/// How far they reach, and whose they are.
+void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
 {
-    const World* world = World::Current();
-    if (!world)
-        return;
-    for (const Entity* entity : world->GetEntities())
+    for (const Entity* entity : World::Current()->GetEntities())
     {
-        const auto* capture = entity->GetController() ? entity->GetController()->Get<CaptureExt>() : nullptr;
-        const Math::Vector3f place = entity->GetPosition();
-        if (!capture || !IsInView(place))
-            continue;
-        const float radius = entity->GetBlueprint()->QueryBag<CaptureBag>().radius;
-        const Player* capturer = World::Current()->GetPlayerManager().GetPlayerFromID(capture->GetCapturer());
-        DrawRing(proxy, place, radius, mHud.GetSideColour(entity->GetOwner()) & 0xA0FFFFFF);
-        if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace({place.x, place.z}))
-            DrawBar(proxy, place + Math::Vector3f{0, 5, 0}, 0.09f, capture->GetProgress(),
-                    mHud.GetSideColour(capturer));
+        if (FindCapture(*entity))
+            MarkRing(view, entity->GetPosition(), entity->GetBlueprint()->QueryBag<CaptureBag>().radius,
+                     mHud.GetSideColour(entity->GetOwner()) & 0xA0FFFFFF);
     }
 }
 
-void Battlefield::DrawSelection(RenderProxy& proxy) const
+void Battlefield::MarkSelection(SimVisInterface& view) const
 {
     constexpr MathPrim::PackedColour chosen = 0xC0A8F070, enemy = 0xD0FF5040;
+    const auto getRadius = [](const Entity& entity) { return entity.GetRadius() * 1.25f + 0.05f; };
     for (const Entity* entity : mHud.GetSelectedEntities())
-    {
-        DrawRing(proxy, GetSeenPlace(*entity), entity->GetRadius() + 0.4f, chosen);
-        DrawHealth(proxy, *entity);
-    }
-    if (const Entity* entity = GetPointedAt(); entity && entity->GetMaxHealth() > 0)
-    {
-        if (mHud.IsEnemy(*entity))
-            DrawRing(proxy, GetSeenPlace(*entity), entity->GetRadius() + 0.4f, enemy);
-        DrawHealth(proxy, *entity);
-    }
+        MarkRing(view, GetSeenPlace(*entity), getRadius(*entity), chosen);
+    if (const Entity* entity = GetPointedAt(); entity && mHud.IsEnemy(*entity))
+        MarkRing(view, GetSeenPlace(*entity), getRadius(*entity), enemy);
     for (const OrderMark& mark : mOrderMarks)
-        DrawRing(proxy, mark.place, 2.2f * (1 - mark.age / OrderMarkSeconds) + 0.2f, mark.colour);
+        MarkRing(view, mark.place, 2.2f * (1 - mark.age / OrderMarkSeconds) + 0.2f, mark.colour);
 }
 
 /// Where the selected squads were sent, as far as the player can know.
-void Battlefield::DrawPaths(RenderProxy& proxy) const
+void Battlefield::MarkPaths(SimVisInterface& view) const
 {
     for (const Entity* entity : mHud.GetSelectedEntities())
     {
         Squad* squad = entity->GetSquad();
         if (!squad || !squad->GetController() || squad->GetEntities().front() != entity)
             continue;
-        Math::Vector3f from = GetSeenPlace(*entity);
+        Math::Vector2f from = Flat::Of(GetSeenPlace(*entity));
         for (const ::Order& order : squad->GetController()->GetOrders().GetAll())
         {
-            Math::Vector3f to{order.place.x, 0, order.place.y};
+            Math::Vector2f to = order.place;
             if (order.kind == ::Order::Attack)
             {
                 const Entity* target = World::Current()->FindEntity(order.target);
-                if (!target || !mHud.GetSight().SeesPlace({target->GetPosition().x, target->GetPosition().z}))
+                if (!target || !mHud.GetSight().SeesPlace(Flat::Of(target->GetPosition())))
                     break;
-                to = target->GetPosition();
+                to = Flat::Of(target->GetPosition());
             }
-            DrawDashes(proxy, from, to);
-            from = to;
+            MarkDashes(view, std::exchange(from, to), to);
         }
     }
 }
 
-/// A broken line on the ground.
-void Battlefield::DrawDashes(RenderProxy& proxy, const Math::Vector3f& from, const Math::Vector3f& to) const
+/// How far somebody has come with taking a supply point.
+void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
 {
-    constexpr MathPrim::PackedColour colour = 0x90A8F070;
-    constexpr float step = 3, dash = 1.6f, halfWidth = 0.09f;
-    const Math::Vector2f way{to.x - from.x, to.z - from.z};
-    const float length = std::hypot(way.x, way.y);
-    const auto project = [&](float along, float aside, Math::Vector2f& point) {
-        const float x = from.x + (way.x * along - way.y * aside) / length;
-        const float z = from.z + (way.y * along + way.x * aside) / length;
-        return Project({x, World::Current()->GetTerrainHeight(x, z) + 0.1f, z}, point);
-    };
-    for (float along = step; along + dash < length; along += step)
+    World* world = World::Current();
+    if (!world)
+        return;
+    for (const Entity* entity : world->GetEntities())
     {
-        Math::Vector2f corners[4];
-        if (!project(along, -halfWidth, corners[0]) || !project(along, halfWidth, corners[1]) ||
-            !project(along + dash, -halfWidth, corners[2]) || !project(along + dash, halfWidth, corners[3]))
-            continue;
-        const UIPoint left{corners[1].x, corners[1].y, colour}, right{corners[2].x, corners[2].y, colour};
-        proxy.DrawTriangle(nullptr, {corners[0].x, corners[0].y, colour}, left, right, 0);
-        proxy.DrawTriangle(nullptr, left, {corners[3].x, corners[3].y, colour}, right, 0);
+        const CaptureExt* capture = FindCapture(*entity);
+        const Player* capturer = capture ? world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer()) : nullptr;
+        const Math::Vector3f place = entity->GetPosition();
+        if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace(Flat::Of(place)))
+            DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity) + 1, 0}, 0.09f, capture->GetProgress(),
+                    mHud.GetSideColour(capturer));
     }
 }
 
-/// A ring that lies on the ground.
-void Battlefield::DrawRing(RenderProxy& proxy, const Math::Vector3f& place, float radius,
-                           MathPrim::PackedColour colour) const
+/// Over what is selected, pointed at or hurt.
+void Battlefield::DrawHealthBars(RenderProxy& proxy) const
 {
-    constexpr float thickness = 0.14f;
-    const int corners = radius > 3 ? 48 : 20;
-    Math::Vector2f inner, outer, lastInner{0, 0}, lastOuter{0, 0};
-    bool wasSeen = false;
-    for (int i = 0; i <= corners; ++i)
+    if (!World::Current())
+        return;
+    const std::vector<Entity*> selected = mHud.GetSelectedEntities();
+    for (const Entity* entity : World::Current()->GetEntities())
     {
-        const float angle = Math::TwoPi * float(i) / float(corners);
-        const Math::Vector3f direction{std::cos(angle), 0, std::sin(angle)};
-        const bool isSeen = Project(place + direction * radius, inner) &&
-                            Project(place + direction * (radius + thickness), outer);
-        if (isSeen && wasSeen)
-        {
-            const UIPoint from{lastInner.x, lastInner.y, colour}, to{outer.x, outer.y, colour};
-            proxy.DrawTriangle(nullptr, from, {lastOuter.x, lastOuter.y, colour}, to, 0);
-            proxy.DrawTriangle(nullptr, from, to, {inner.x, inner.y, colour}, 0);
-        }
-        wasSeen = isSeen;
-        lastInner = inner;
-        lastOuter = outer;
+        const bool isHurt = entity->GetOwner() && entity->GetHealth() < entity->GetMaxHealth();
+        const bool isWanted = isHurt || entity->GetID() == mPointedAt || std::ranges::count(selected, entity) > 0;
+        if (isWanted && entity->IsAlive() && IsInView(entity->GetPosition()) && mHud.GetSight().Sees(*entity))
+            DrawHealth(proxy, *entity);
     }
 }
 
 void Battlefield::DrawHealth(RenderProxy& proxy, const Entity& entity) const
 {
-    constexpr float above = 2.6f;
+    constexpr float above = 1;
     if (entity.GetMaxHealth() <= 0)
         return;
     const float health = entity.GetHealth() / entity.GetMaxHealth();
-    DrawBar(proxy, GetSeenPlace(entity) + Math::Vector3f{0, above + entity.GetRadius(), 0},
-            0.032f + 0.01f * entity.GetRadius(), health,
+    DrawBar(proxy, GetSeenPlace(entity) + Math::Vector3f{0, GetHeight(entity) + above + entity.GetRadius() / 2, 0},
+            0.018f + 0.016f * entity.GetRadius(), health,
             health > 0.5f    ? 0xFF6CC24A
             : health > 0.25f ? 0xFFE0B030
                              : 0xFFD04030);

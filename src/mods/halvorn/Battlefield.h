@@ -77,16 +77,18 @@ private:
     void Draw(RenderProxy& proxy);
     void DrawWorld(RenderProxy& proxy);
     void DrawFrame(RenderProxy& proxy) const;
-    void DrawSupplyPoints(RenderProxy& proxy) const;
-    void DrawSelection(RenderProxy& proxy) const;
-    void DrawPaths(RenderProxy& proxy) const;
-    void DrawDashes(RenderProxy& proxy, const Math::Vector3f& from, const Math::Vector3f& to) const;
+    void DrawHealthBars(RenderProxy& proxy) const;
+    void DrawCaptureBars(RenderProxy& proxy) const;
     void DrawHealth(RenderProxy& proxy, const Entity& entity) const;
     void DrawBar(RenderProxy& proxy, const Math::Vector3f& place, float length, float filled,
                  MathPrim::PackedColour colour) const;
-    void DrawRing(RenderProxy& proxy, const Math::Vector3f& place, float radius,
-                  MathPrim::PackedColour colour) const;
     bool Project(const Math::Vector3f& place, Math::Vector2f& point) const;
+
+    // What lies on the ground.
+    void MarkSupplyPoints(SimVisInterface& view) const;
+    void MarkSelection(SimVisInterface& view) const;
+    void MarkPaths(SimVisInterface& view) const;
+    void PointAt(const Entity* entity);
 
     Hud& mHud;
     HudContext mContext;

@@ -46,6 +46,7 @@ void Hud::Init(Player* local, const HudContext* context)
     {
         mSight.Start(*world, !mSimulation.IsCampaign()); // skirmishes are fought on maps that everybody has
         mSight.Update(*world, local);
+        world->SetTerrainAnimator(mContext.terrainAnimator);
     }
     OpenScreen();
 }
@@ -121,8 +122,11 @@ void Hud::ShowWorldAlone(bool on)
 void Hud::Shutdown()
 {
     CloseScreen();
-    if (World::Current())
-        mSight.ShowAll(*World::Current());
+    if (World* world = World::Current())
+    {
+        mSight.ShowAll(*world);
+        world->SetTerrainAnimator(nullptr);
+    }
     mContext = {};
     mLocalPlayerId = 0;
     mIsStarted = mIsAttackMoveNext = mIsCinematicShown = mIsWorldAlone = false;

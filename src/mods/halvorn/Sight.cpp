@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kits/fault/Fault.h"
+#include "kits/world/Appearance.h"
 
 namespace Halvorn
 {
@@ -21,6 +22,17 @@ int CountCells(float size)
 int GetCell(float place, int count)
 {
     return int(std::floor(place / Sight::CellSize + float(count) / 2));
+}
+
+Appearance::Outline ChooseOutline(const World& world, const Entity& entity, const Player* viewer)
+{
+    if (!entity.CanMove())
+        return Appearance::Environment;
+    if (!entity.IsAlive() || !entity.GetOwner())
+        return Appearance::NoOutline;
+    if (entity.GetOwner() == viewer)
+        return Appearance::Self;
+    return world.AreEnemies(viewer, entity.GetOwner()) ? Appearance::Enemy : Appearance::Ally;
 }
 }
 
@@ -54,7 +66,7 @@ void Sight::Update(World& world, const Player* viewer)
         std::fill(mCells.begin(), mCells.end(), Seen | Explored | Anywhere);
     Shade();
     ++mVersion;
-    HideEnemies(world);
+    ShowEntities(world, viewer);
 }
 
 void Sight::LookAround(const Entity& entity)
@@ -83,16 +95,17 @@ void Sight::Shade()
     });
 }
 
-void Sight::HideEnemies(const World& world) const
+/// Hides the enemies out of sight, and lets units show through what stands in front of them.
+void Sight::ShowEntities(const World& world, const Player* viewer) const
 {
     for (const Entity* entity : world.GetEntities())
     {
-        EntityAnimator* animator = entity->GetOwner() ? entity->GetAnimator() : nullptr;
-        if (!animator)
+        Appearance* appearance = entity->GetAppearance();
+        if (!appearance)
             continue;
-        const bool isSeen = Sees(*entity);
-        if (animator->IsVisible() != isSeen)
-            animator->SetVisible(isSeen);
+        if (entity->GetOwner())
+            entity->GetActor()->SetVisible(Sees(*entity));
+        appearance->ShowOutline(ChooseOutline(world, *entity, viewer));
     }
 }
 
@@ -100,9 +113,12 @@ void Sight::ShowAll(const World& world)
 {
     for (const Entity* entity : world.GetEntities())
     {
-        EntityAnimator* animator = entity->GetOwner() ? entity->GetAnimator() : nullptr;
-        if (animator && !animator->IsVisible())
-            animator->SetVisible(true);
+        Appearance* appearance = entity->GetAppearance();
+        if (!appearance)
+            continue;
+        if (entity->GetOwner())
+            entity->GetActor()->SetVisible(true);
+        appearance->ShowOutline(Appearance::NoOutline);
     }
     mFrame = ~0u;
 }

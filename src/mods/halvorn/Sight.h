@@ -43,7 +43,7 @@ public:
 
 private:
     void LookAround(const Entity&);
-    void HideEnemies(const World&) const;
+    void ShowEntities(const World&, const Player* viewer) const;
     void Shade();
 
     std::vector<uint32_t> mCells, mShades;

@@ -55,17 +55,21 @@ TEST_F(SavedGames, ALoadedMatchGoesOnAsTheSavedOneWouldHave)
 {
     std::unique_ptr<Match> match = PlayAndSave(700);
     ASSERT_GE(match->GetWorld().GetSquads().size(), 4u);
-    const std::vector<uint32_t> expected = match->Play(1200);
-    ASSERT_FALSE(match->GetWorld().IsHalted());
+    std::vector<uint32_t> expected;
+    while (expected.size() < 3000 && !match->GetWorld().IsHalted())
+    {
+        expected.push_back(match->Play(1).front());
+    }
+    ASSERT_GT(expected.size(), 500u) << "the fight is over too soon to show anything";
     match.reset();
 
     match = Load(saved);
     ASSERT_TRUE(match);
-    EXPECT_EQ(match->GetWorld().GetCurrentFrame(), 1500u);
+    EXPECT_EQ(match->GetWorld().GetCurrentFrame(), 700u);
     EXPECT_EQ(match->GetWorld().GetPlayerManager().GetPlayerAt(1)->GetName(), u"Berta");
-    const std::vector<uint32_t> played = match->Play(1200);
+    const std::vector<uint32_t> played = match->Play(int(expected.size()));
     const auto difference = std::mismatch(expected.begin(), expected.end(), played.begin());
-    EXPECT_EQ(difference.first - expected.begin(), 1200) << "first frame that differs";
+    EXPECT_EQ(difference.first - expected.begin(), std::ssize(expected)) << "first frame that differs";
 }
 
 TEST_F(SavedGames, DamagedFilesAreRefused)

@@ -23,9 +23,9 @@ struct AppearanceKeys
         return keys;
     }
 
-    dca::Key health = dca::GetKey("Health"), speed = dca::GetKey("Speed"), variation = dca::GetKey("Variation"),
-             turret = dca::GetKey("Turret_Angle"), barrel = dca::GetKey("Barrel_Angle"),
-             capture = dca::GetKey("Capture");
+    dca::Key health = dca::GetKey("Health"), speed = dca::GetKey("Speed"),
+             variation = dca::GetKey("Variation"), turret = dca::GetKey("Turret_Angle"),
+             barrel = dca::GetKey("Barrel_Angle"), capture = dca::GetKey("Capture");
     dca::Key posture = dca::GetKey("Posture"), idle = dca::GetKey("idle"), aim = dca::GetKey("aim"),
              dying = dca::GetKey("dying"), dead = dca::GetKey("dead");
     dca::Key fall = dca::GetKey("Fall"), forward = dca::GetKey("forward"), backward = dca::GetKey("backward");
@@ -49,7 +49,8 @@ float GetVariation(uint32_t id)
 }
 
 /// With its y axis along `up`.
-Math::Matrix43f MakeFrame(const Math::Vector3f& place, const Math::Vector3f& up, const Math::Vector3f& forward)
+Math::Matrix43f MakeFrame(const Math::Vector3f& place, const Math::Vector3f& up,
+                          const Math::Vector3f& forward)
 {
     const Math::Vector3f right = Math::Normalize(Math::Cross(up, forward));
     return {{right, up, Math::Cross(right, up), place}};
@@ -68,8 +69,8 @@ Math::Matrix43f LayOnGround(const Math::Matrix43f& upright)
 }
 
 Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAnimator* rider)
-    : mEntity(entity), mLooks(entity.GetBlueprint()->QueryBag<EntityExtInfo>()), mAnimator(animator), mRider(rider),
-      mPosture(Keys().idle), mPlace(entity.GetPosition()), mRestingPlace(entity.GetTransform())
+    : mEntity(entity), mLooks(entity.GetBlueprint()->QueryBag<EntityExtInfo>()), mAnimator(animator),
+      mRider(rider), mPosture(Keys().idle), mPlace(entity.GetPosition()), mRestingPlace(entity.GetTransform())
 {
     animator.SetMotionScale(float(World::FramesPerSecond));
     animator.SetVariable(Keys().variation, GetVariation(entity.GetID()), false);
@@ -134,7 +135,8 @@ void Appearance::ShowOwner()
     if (std::exchange(mOwnerID, id) == id)
         return;
     mAnimator.SetState(Keys().owned, id ? Keys().yes : Keys().no, 0);
-    StartWithRider(id ? Keys().teamColour : Keys().noTeamColour, Keys().player, dca::GetKey(std::to_string(id)));
+    StartWithRider(id ? Keys().teamColour : Keys().noTeamColour, Keys().player,
+                   dca::GetKey(std::to_string(id)));
 }
 
 void Appearance::ShowOutline(Outline outline)
@@ -185,7 +187,8 @@ void Appearance::ShowAim(World& world)
     const CombatExt* combat = mEntity.GetController() ? mEntity.GetController()->Get<CombatExt>() : nullptr;
     if (!combat)
         return;
-    const Entity* target = combat->IsAiming() && !world.IsHalted() ? world.FindEntity(combat->GetTarget()) : nullptr;
+    const Entity* target =
+        combat->IsAiming() && !world.IsHalted() ? world.FindEntity(combat->GetTarget()) : nullptr;
     SetPosture(target ? Keys().aim : Keys().idle);
     Send(Keys().turret, mTurretAngle, combat->GetTurretAngle() * DegreesPerRadian);
 
@@ -194,17 +197,20 @@ void Appearance::ShowAim(World& world)
     {
         // A hull lies on the slope, a man stands upright on it.
         const Math::Vector3f way = Math::Normalize(target->GetPosition() - mEntity.GetPosition());
-        const Math::Vector3f up = combat->HasTurret() ? LayOnGround(mEntity.GetTransform()).row[1] : Math::Vector3f{0, 1, 0};
+        const Math::Vector3f up =
+            combat->HasTurret() ? LayOnGround(mEntity.GetTransform()).row[1] : Math::Vector3f{0, 1, 0};
         elevation = std::round(std::asin(std::clamp(Math::Dot(way, up), -1.0f, 1.0f)) * DegreesPerRadian);
     }
-    Send(Keys().barrel, mBarrelAngle, std::clamp(elevation, mBarrelAngle - barrelStep, mBarrelAngle + barrelStep));
+    Send(Keys().barrel, mBarrelAngle,
+         std::clamp(elevation, mBarrelAngle - barrelStep, mBarrelAngle + barrelStep));
 }
 
 /// The owner's flag comes down while another takes the place, and goes up again in his colour.
 void Appearance::ShowCapture()
 {
     constexpr float step = 0.06f; // a frame
-    const CaptureExt* capture = mEntity.GetController() ? mEntity.GetController()->Get<CaptureExt>() : nullptr;
+    const CaptureExt* capture =
+        mEntity.GetController() ? mEntity.GetController()->Get<CaptureExt>() : nullptr;
     if (!capture)
         return;
     const float height = mEntity.GetOwner() ? 1 - capture->GetProgress() : 0;
@@ -227,8 +233,10 @@ void Appearance::ShowShot(World& world, const Shot& shot, const Entity& target)
     TerrainAnimatorInterface* ground = world.GetTerrainAnimator();
     if (shot.hasHit || !ground || !target.GetAnimator() || !target.GetAnimator()->IsVisible())
         return;
-    const bool isWater = world.GetTerrain() && shot.place.y > world.GetTerrainHeight(shot.place.x, shot.place.z);
-    if (const std::string& action = isWater ? shot.weapon->waterAction : shot.weapon->groundAction; !action.empty())
+    const bool isWater =
+        world.GetTerrain() && shot.place.y > world.GetTerrainHeight(shot.place.x, shot.place.z);
+    if (const std::string& action = isWater ? shot.weapon->waterAction : shot.weapon->groundAction;
+        !action.empty())
         ground->StartAction(dca::GetKey(action), &impact, 0, 0);
 }
 

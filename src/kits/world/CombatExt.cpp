@@ -12,8 +12,8 @@
 
 namespace
 {
-constexpr uint8_t ChasePeriod = 16;  // frames between two looks where the target went
-constexpr float ComfortRange = 0.9f; // goes this near before it stops, so that a step back changes nothing
+constexpr uint8_t ChasePeriod = 16;     // frames between two looks where the target went
+constexpr float ComfortRange = 0.9f;    // goes this near before it stops, so that a step back changes nothing
 constexpr float TurretTolerance = 0.1f; // radians beside the target at which it still fires
 
 /// A shallow bowl.
@@ -68,12 +68,14 @@ Shot Scatter(World& world, const WeaponBag& weapon, const Entity& shooter, const
     const Flat::Vec along = Flat::Normalised(Flat::Sub(centre, Flat::Of(shooter.GetPosition())), {0, 1});
     const Flat::Vec across{along.y, -along.x};
     const float radius = target.GetRadius();
-    const auto at = [&](float ahead, float right)
-    { return Flat::Add(centre, Flat::Add(Flat::Scale(along, ahead), Flat::Scale(across, right))); };
+    const auto at = [&](float ahead, float right) {
+        return Flat::Add(centre, Flat::Add(Flat::Scale(along, ahead), Flat::Scale(across, right)));
+    };
     if (hasHit)
     {
         const Flat::Vec place = at(-0.8f * radius, 0.35f * radius * aside);
-        const float height = target.GetBlueprint()->QueryBag<EntityExtInfo>().height * (0.3f + 0.35f * beyond);
+        const float height =
+            target.GetBlueprint()->QueryBag<EntityExtInfo>().height * (0.3f + 0.35f * beyond);
         return {&weapon, {place.x, target.GetPosition().y + height, place.y}, along, true};
     }
     const Flat::Vec place = at(5 * beyond - 2, std::copysign(radius, aside) + 2 * aside);
@@ -145,7 +147,9 @@ bool CombatExt::TurnTurret(const Entity& self, const Entity* target)
         wanted = Calc::Atan2f(Flat::Dot(way, Flat::Of(hull.row[0])), Flat::Dot(way, Flat::Of(hull.row[2])));
     }
     const float missing = WrapHalfTurn(wanted - mTurretAngle);
-    mTurretAngle = std::fabs(missing) <= mTurretStep ? wanted : WrapHalfTurn(mTurretAngle + std::copysign(mTurretStep, missing));
+    mTurretAngle = std::fabs(missing) <= mTurretStep
+                       ? wanted
+                       : WrapHalfTurn(mTurretAngle + std::copysign(mTurretStep, missing));
     return std::fabs(missing) <= TurretTolerance;
 }
 

@@ -57,7 +57,8 @@ void EntityActor::Dress()
     if (!mAnimator || mAppearance || !mEntity->GetBlueprint())
         return;
     const std::string rider = GetModelPath(*mEntity, &EntityExtInfo::rider);
-    if (AnimatorFactoryInterface* factory = GetAnimatorFactory(); factory && !rider.empty() && mEntity->IsAlive())
+    if (AnimatorFactoryInterface* factory = GetAnimatorFactory();
+        factory && !rider.empty() && mEntity->IsAlive())
         mRider = factory->CreateAnimator(rider.c_str(), mEntity->GetTransform(), mFlag);
     if (mRider)
         mRider->SetVisualSaved(false); // made anew after loading

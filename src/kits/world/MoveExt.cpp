@@ -13,14 +13,14 @@ namespace
 {
 constexpr float CornerRadius = 1.0f; // so near counts as past a corner
 constexpr float GoalRadius = 0.25f;
-constexpr float LookAhead = 1.5f;    // room between two units at which they begin to pass each other
-constexpr float MaxPush = 0.5f;      // a frame
-constexpr float RestOverlap = 0.02f; // units may touch by so much without moving
+constexpr float LookAhead = 1.5f;     // room between two units at which they begin to pass each other
+constexpr float MaxPush = 0.5f;       // a frame
+constexpr float RestOverlap = 0.02f;  // units may touch by so much without moving
 constexpr float ObstacleShare = 0.5f; // of its overlap with what stands still that a unit gives up in a frame
-constexpr uint8_t CheckPeriod = 8;   // frames between two checks for progress
-constexpr uint8_t SearchAgain = 2;   // failed checks until it looks for another way ...
-constexpr uint8_t GiveUp = 6;        // ... and until it stays where it is
-constexpr float NearEnough = 2;      // of a goal that others occupy
+constexpr uint8_t CheckPeriod = 8;    // frames between two checks for progress
+constexpr uint8_t SearchAgain = 2;    // failed checks until it looks for another way ...
+constexpr uint8_t GiveUp = 6;         // ... and until it stays where it is
+constexpr float NearEnough = 2;       // of a goal that others occupy
 }
 
 /// What the neighbours do to a unit.
@@ -71,13 +71,13 @@ void MoveExt::KeepGoalClear(World& world, const Entity& self)
     const UnitGrid& grid = world.GetUnitGrid();
     const Flat::Vec home = Flat::Of(self.GetPosition());
     Flat::Vec goal = mPath.back();
-    grid.ForEachNear(goal, self.GetRadius() + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other)
-    {
+    grid.ForEachNear(goal, self.GetRadius() + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other) {
         const float touch = self.GetRadius() + other.radius;
         if (other.moves || Flat::Distance(goal, other.place) >= touch)
             return;
         const Flat::Vec homeward = Flat::Normalised(Flat::Sub(home, other.place), {1, 0});
-        goal = Flat::Add(other.place, Flat::Scale(Flat::Normalised(Flat::Sub(goal, other.place), homeward), touch));
+        goal = Flat::Add(other.place,
+                         Flat::Scale(Flat::Normalised(Flat::Sub(goal, other.place), homeward), touch));
     });
     if (world.GetPathMap().IsOpen(goal, mBag->canSwim))
         mPath.back() = goal;
@@ -175,8 +175,7 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
     const float radius = self.GetRadius(), lookAhead = moving ? LookAhead : 0;
     const uint32_t id = self.GetID();
     Crowd crowd;
-    const auto meet = [&](const UnitGrid::Unit& other)
-    {
+    const auto meet = [&](const UnitGrid::Unit& other) {
         const Flat::Vec away = Flat::Sub(place, other.place);
         const float touch = radius + other.radius, reach = touch + lookAhead;
         const float distanceSq = Flat::LengthSq(away);
@@ -191,10 +190,12 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
         Flat::Vec apart = distance > 1e-3f ? Flat::Scale(away, 1 / distance)
                           : id < other.id  ? Flat::Vec{1, 0}
                                            : Flat::Vec{-1, 0};
-        // What can't give way only turns a walker aside: held back, he would stick in gaps that his way leads through.
+        // What can't give way only turns a walker aside: held back, he would stick in gaps that his way leads
+        // through.
         if (moving && !other.moves)
             apart = Flat::Scale(right, Flat::Dot(apart, right));
-        const float share = other.moves ? other.radius / std::max(touch, 1e-3f) : ObstacleShare; // the heavier one stays
+        const float share =
+            other.moves ? other.radius / std::max(touch, 1e-3f) : ObstacleShare; // the heavier one stays
         crowd.push = Flat::Add(crowd.push, Flat::Scale(apart, (touch - distance) * share));
     };
     const UnitGrid& grid = world.GetUnitGrid();

@@ -44,7 +44,7 @@ public:
     uint32_t FindEnemy(const Player* owner, Math::Vector2f centre, float range,
                        std::span<const uint32_t> except = {}) const;
 
-    float GetLargestRadius() const { return mLargestRadius; }     ///< of all things
+    float GetLargestRadius() const { return mLargestRadius; } ///< of all things
 
 private:
     static constexpr float SquareSize = 8;

@@ -66,7 +66,8 @@ void MarkDashes(SimVisInterface& view, Math::Vector2f from, Math::Vector2f to)
     constexpr MathPrim::PackedColour colour = 0x90A8F070;
     constexpr float step = 3, dash = 1.6f, halfWidth = 0.09f;
     const float length = Math::Length(to - from);
-    const Math::Vector2f ahead = Math::Normalize(to - from), aside = Math::Vector2f{ahead.y, -ahead.x} * halfWidth;
+    const Math::Vector2f ahead = Math::Normalize(to - from),
+                         aside = Math::Vector2f{ahead.y, -ahead.x} * halfWidth;
     for (float along = step; along + dash < length; along += step)
     {
         const Math::Vector2f start = from + ahead * along, end = start + ahead * dash;
@@ -418,11 +419,12 @@ void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
     for (const Entity* entity : world->GetEntities())
     {
         const CaptureExt* capture = FindCapture(*entity);
-        const Player* capturer = capture ? world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer()) : nullptr;
+        const Player* capturer =
+            capture ? world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer()) : nullptr;
         const Math::Vector3f place = entity->GetPosition();
         if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace(Flat::Of(place)))
-            DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity) + 1, 0}, 0.09f, capture->GetProgress(),
-                    mHud.GetSideColour(capturer));
+            DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity) + 1, 0}, 0.09f,
+                    capture->GetProgress(), mHud.GetSideColour(capturer));
     }
 }
 
@@ -435,7 +437,8 @@ void Battlefield::DrawHealthBars(RenderProxy& proxy) const
     for (const Entity* entity : World::Current()->GetEntities())
     {
         const bool isHurt = entity->GetOwner() && entity->GetHealth() < entity->GetMaxHealth();
-        const bool isWanted = isHurt || entity->GetID() == mPointedAt || std::ranges::count(selected, entity) > 0;
+        const bool isWanted =
+            isHurt || entity->GetID() == mPointedAt || std::ranges::count(selected, entity) > 0;
         if (isWanted && entity->IsAlive() && IsInView(entity->GetPosition()) && mHud.GetSight().Sees(*entity))
             DrawHealth(proxy, *entity);
     }
@@ -447,7 +450,8 @@ void Battlefield::DrawHealth(RenderProxy& proxy, const Entity& entity) const
     if (entity.GetMaxHealth() <= 0)
         return;
     const float health = entity.GetHealth() / entity.GetMaxHealth();
-    DrawBar(proxy, GetSeenPlace(entity) + Math::Vector3f{0, GetHeight(entity) + above + entity.GetRadius() / 2, 0},
+    DrawBar(proxy,
+            GetSeenPlace(entity) + Math::Vector3f{0, GetHeight(entity) + above + entity.GetRadius() / 2, 0},
             0.018f + 0.016f * entity.GetRadius(), health,
             health > 0.5f    ? 0xFF6CC24A
             : health > 0.25f ? 0xFFE0B030

@@ -170,8 +170,8 @@ const RigNode* BluePrint::FindRig(const char* name) const
 
 bool BluePrint::HasBodyOfBone(int bone) const
 {
-    return bone != -1 &&
-           std::ranges::any_of(mBodies, [bone](const auto& entry) { return entry.second->boneIndex == bone; });
+    return bone != -1 && std::ranges::any_of(
+                             mBodies, [bone](const auto& entry) { return entry.second->boneIndex == bone; });
 }
 
 void BluePrint::CollectBodiesOfBone(int bone, std::vector<RigidBodyNode*>& out) const
@@ -231,7 +231,8 @@ bool BluePrint::Merge(const BluePrint& source)
     }
     for (const auto& [key, node] : source.mRigs)
     {
-        const std::optional<Rig> rig = node->rig.Translate(GetBlueprintDictionary(), GetBlueprintDictionary());
+        const std::optional<Rig> rig =
+            node->rig.Translate(GetBlueprintDictionary(), GetBlueprintDictionary());
         if (!rig || !MergeRig(source.GetRigName(key), *rig))
         {
             return false;
@@ -263,8 +264,7 @@ bool BluePrint::MergeRig(const char* name, const Rig& incoming)
 /// Two bodies of one rig would pull at the same bone.
 bool BluePrint::ShareBone(const Rig& a, const Rig& b) const
 {
-    const auto getBone = [this](const Rig::SelRBodyNode& selected)
-    {
+    const auto getBone = [this](const Rig::SelRBodyNode& selected) {
         const RigidBodyNode* body = FindRigidBody(selected.body);
         return body ? std::string_view(body->info.boneName).substr(0, GenericRBodyInfo::MaxBoneName)
                     : std::string_view();

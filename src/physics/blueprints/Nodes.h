@@ -39,8 +39,7 @@ public:
 
     RigidBodyNode(GenericRBodyInfo info, const PoseRefs& pose, BluePrintNodeSerializer& serializer)
         : info(std::move(info)), pose(pose), serializer(&serializer)
-    {
-    }
+    {}
     virtual ~RigidBodyNode() = default;
 
     GenericRBodyInfo info;

@@ -8,8 +8,7 @@ namespace Phy
 {
 Rig::Rig(Dictionary& bodyNames, Dictionary& constraintNames)
     : mBodyNames(&bodyNames), mConstraintNames(&constraintNames)
-{
-}
+{}
 
 Dictionary::Key Rig::AddSelectedBody(const char* bodyName, MotionType motion, const char* tag)
 {
@@ -20,7 +19,8 @@ Dictionary::Key Rig::AddSelectedBody(const char* bodyName, MotionType motion, co
     }
     if (std::ranges::find(mBodies, body, &SelRBodyNode::body) == mBodies.end())
     {
-        mBodies.push_back({body, motion, *tag ? GetBlueprintDictionary().GetKey(tag) : Dictionary::Key::INVALID});
+        mBodies.push_back(
+            {body, motion, *tag ? GetBlueprintDictionary().GetKey(tag) : Dictionary::Key::INVALID});
     }
     return body;
 }
@@ -50,7 +50,9 @@ void Rig::Append(const Rig& other)
 
 std::optional<Rig> Rig::Translate(Dictionary& bodyNames, Dictionary& constraintNames) const
 {
-    const auto translateBody = [&](Dictionary::Key& key) { return bodyNames.FindKey(mBodyNames->GetString(key), key); };
+    const auto translateBody = [&](Dictionary::Key& key) {
+        return bodyNames.FindKey(mBodyNames->GetString(key), key);
+    };
     Rig rig = *this;
     rig.mBodyNames = &bodyNames;
     rig.mConstraintNames = &constraintNames;

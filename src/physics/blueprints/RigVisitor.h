@@ -41,11 +41,13 @@ class SelectedRBodyVisitor : public RigVisitorBase<Rig::SelRBodyNode>
 public:
     SelectedRBodyVisitor(Dictionary::Key rig, const BluePrint& blueprint)
         : RigVisitorBase(rig, blueprint, &Rig::GetSelectedBodies)
-    {
-    }
+    {}
 
     RigidBodyNode* GetNode() const { return IsAtEnd() ? nullptr : mBlueprint.FindRigidBody(GetEntry().body); }
-    Dictionary::Key GetCollisionTag() const { return IsAtEnd() ? Dictionary::Key::INVALID : GetEntry().collisionTag; }
+    Dictionary::Key GetCollisionTag() const
+    {
+        return IsAtEnd() ? Dictionary::Key::INVALID : GetEntry().collisionTag;
+    }
 };
 
 class ConstrInfoVisitor : public RigVisitorBase<Rig::ConstrInfo>
@@ -53,10 +55,12 @@ class ConstrInfoVisitor : public RigVisitorBase<Rig::ConstrInfo>
 public:
     ConstrInfoVisitor(Dictionary::Key rig, const BluePrint& blueprint)
         : RigVisitorBase(rig, blueprint, &Rig::GetConstraintInfos)
-    {
-    }
+    {}
 
     ConstraintNode* GetNode() const { return mBlueprint.FindConstraint(GetConstraintKey()); }
-    Dictionary::Key GetConstraintKey() const { return IsAtEnd() ? Dictionary::Key::INVALID : GetEntry().constraint; }
+    Dictionary::Key GetConstraintKey() const
+    {
+        return IsAtEnd() ? Dictionary::Key::INVALID : GetEntry().constraint;
+    }
 };
 }

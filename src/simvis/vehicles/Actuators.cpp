@@ -45,25 +45,25 @@ float TerrainRayCast::Height(const Math::Vector3f& point) const
     return place.y - (collision ? collision->QueryTerrainHeight(place.x, place.z, groundOnly) : 0);
 }
 
-Wheel::Wheel(const RayCastBase& probe, std::shared_ptr<Anchor> anchor, float travel, float stiffness, float damping)
+Wheel::Wheel(const RayCastBase& probe, std::shared_ptr<Anchor> anchor, float travel, float stiffness,
+             float damping)
     : mProbe(probe), mAnchor(std::move(anchor)), mTravel(travel), mStiffness(stiffness), mDamping(damping)
-{
-}
+{}
 
 void Wheel::Apply()
 {
     mLastHeight = mProbe.Height(mAnchor->GetPosition());
     if (mLastHeight <= mTravel)
     {
-        mAnchor->ApplyForce({0, mStiffness * (mTravel - mLastHeight) - mDamping * mAnchor->GetVelocity().y, 0});
+        mAnchor->ApplyForce(
+            {0, mStiffness * (mTravel - mLastHeight) - mDamping * mAnchor->GetVelocity().y, 0});
     }
 }
 
-PlaneSpring::PlaneSpring(std::shared_ptr<Anchor> body, std::shared_ptr<Anchor> world, const Math::Vector3f& normal,
-                         float stiffness)
+PlaneSpring::PlaneSpring(std::shared_ptr<Anchor> body, std::shared_ptr<Anchor> world,
+                         const Math::Vector3f& normal, float stiffness)
     : mBody(std::move(body)), mWorld(std::move(world)), mNormal(normal), mStiffness(stiffness)
-{
-}
+{}
 
 void PlaneSpring::Apply()
 {
@@ -75,8 +75,7 @@ void PlaneSpring::Apply()
 
 FaceForwardSpring::FaceForwardSpring(std::shared_ptr<Anchor> anchor, float stiffness, float damping)
     : mAnchor(std::move(anchor)), mStiffness(stiffness), mDamping(damping)
-{
-}
+{}
 
 void FaceForwardSpring::Apply()
 {

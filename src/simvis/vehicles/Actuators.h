@@ -86,7 +86,8 @@ public:
 class Wheel final : public Actuator
 {
 public:
-    Wheel(const RayCastBase& probe, std::shared_ptr<Anchor> anchor, float travel, float stiffness, float damping);
+    Wheel(const RayCastBase& probe, std::shared_ptr<Anchor> anchor, float travel, float stiffness,
+          float damping);
 
     void Apply() override;
     const Anchor& GetAnchor() const { return *mAnchor; }

@@ -6,7 +6,8 @@
 #include "dca/Data.h"
 #include "kits/calc/Vector.h"
 
-void EngineSound::Update(const Math::Matrix43f& hull, float maxVelocity, dca::Data& data, dca::Context* context)
+void EngineSound::Update(const Math::Matrix43f& hull, float maxVelocity, dca::Data& data,
+                         dca::Context* context)
 {
     static const dca::Key velocityKey = dca::GetKey("Velocity"), rpmKey = dca::GetKey("engine_rpm"),
                           loadKey = dca::GetKey("sound_load"), gearKey = dca::GetKey("engine_gear");

@@ -27,13 +27,16 @@ Math::Matrix3f Transposed(const Math::Matrix3f& m)
 RigidBody::State RigidBody::GetState() const
 {
     State state;
-    Pack(state, {position, rotation.row[0], rotation.row[1], rotation.row[2], linearMomentum, angularMomentum});
+    Pack(state,
+         {position, rotation.row[0], rotation.row[1], rotation.row[2], linearMomentum, angularMomentum});
     return state;
 }
 
 void RigidBody::SetState(std::span<const float> state)
 {
-    const auto part = [state](std::size_t i) { return Math::Vector3f{state[3 * i], state[3 * i + 1], state[3 * i + 2]}; };
+    const auto part = [state](std::size_t i) {
+        return Math::Vector3f{state[3 * i], state[3 * i + 1], state[3 * i + 2]};
+    };
     position = part(0);
     rotation = Matrix3::Orthonormalize({{part(1), part(2), part(3)}});
     linearMomentum = part(4);
@@ -48,8 +51,9 @@ void RigidBody::SetState(std::span<const float> state)
 void RigidBody::GetDerivative(std::span<float> out) const
 {
     // The rows are the body's axes, and each of them turns about the angular velocity.
-    Pack(out, {velocity, Math::Cross(angularVelocity, rotation.row[0]), Math::Cross(angularVelocity, rotation.row[1]),
-               Math::Cross(angularVelocity, rotation.row[2]), force, torque});
+    Pack(out, {velocity, Math::Cross(angularVelocity, rotation.row[0]),
+               Math::Cross(angularVelocity, rotation.row[1]), Math::Cross(angularVelocity, rotation.row[2]),
+               force, torque});
 }
 
 void RigidBody::SetVelocity(const Math::Vector3f& value)

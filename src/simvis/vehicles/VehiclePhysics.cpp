@@ -59,8 +59,7 @@ bool VehiclePhysics::debugAll = false;
 
 VehiclePhysics::Settings VehiclePhysics::Settings::Read(const KeyValueContainer& attributes)
 {
-    const auto read = [&attributes](const char* name, float& value)
-    {
+    const auto read = [&attributes](const char* name, float& value) {
         if (attributes.Check(name) && std::isfinite(attributes.Retrieve(name)))
         {
             value = attributes.Retrieve(name);
@@ -87,11 +86,11 @@ VehiclePhysics::Settings VehiclePhysics::Settings::Read(const KeyValueContainer&
 }
 
 VehiclePhysics::VehiclePhysics(const Settings& settings)
-    : mSettings(Limited(settings)),
-      mSmoothing(settings.smoothness < 0.999999f   ? FLT_MAX
-                 : settings.smoothness < 1.000001f ? 1
-                                                   : 1 / settings.smoothness),
-      mCosMaxTilt(std::cos(mSettings.maxTiltDegrees * Math::Pi / 180)), mGravity({0, -GetGravity(mSettings), 0})
+    : mSettings(Limited(settings)), mSmoothing(settings.smoothness < 0.999999f   ? FLT_MAX
+                                               : settings.smoothness < 1.000001f ? 1
+                                                                                 : 1 / settings.smoothness),
+      mCosMaxTilt(std::cos(mSettings.maxTiltDegrees * Math::Pi / 180)),
+      mGravity({0, -GetGravity(mSettings), 0})
 {
     using namespace Vehicle;
     const float stiffness = 1000 + 44000 * mSettings.spring;
@@ -116,10 +115,10 @@ VehiclePhysics::VehiclePhysics(const Settings& settings)
 void VehiclePhysics::AddWheels(int perSide, float stiffness, float damping)
 {
     using namespace Vehicle;
-    const auto add = [&](float x, float z, std::vector<const Wheel*>& side)
-    {
-        auto wheel = std::make_unique<Wheel>(mProbe, std::make_shared<RigidBodyAnchor>(mBody, Math::Vector3f{x, 0, z}),
-                                             mSettings.travel, stiffness, damping);
+    const auto add = [&](float x, float z, std::vector<const Wheel*>& side) {
+        auto wheel =
+            std::make_unique<Wheel>(mProbe, std::make_shared<RigidBodyAnchor>(mBody, Math::Vector3f{x, 0, z}),
+                                    mSettings.travel, stiffness, damping);
         side.push_back(wheel.get());
         mActuators.push_back(std::move(wheel));
     };
@@ -157,7 +156,8 @@ void VehiclePhysics::SetAccelerationFactor(float factor)
 
 void VehiclePhysics::Recoil(const Math::Vector3f& direction, float strength)
 {
-    const Math::Vector3f kick = IntoFrame(direction, mHullTransform.row) * (HullMass * 0.2f * strength / StepSeconds);
+    const Math::Vector3f kick =
+        IntoFrame(direction, mHullTransform.row) * (HullMass * 0.2f * strength / StepSeconds);
     mAcceleration->torqueA += Math::Vector3f{-kick.z, 0, kick.x};
 }
 
@@ -215,7 +215,8 @@ Math::Vector3f VehiclePhysics::EstimateAcceleration(const Math::Matrix43f& simul
         velocity = (smoothed - mPreviousPosition) / seconds;
         acceleration = (velocity - mPreviousVelocity) / seconds;
 
-        const float turned = std::atan2(Math::Cross(mPreviousHeading, heading), Math::Dot(mPreviousHeading, heading));
+        const float turned =
+            std::atan2(Math::Cross(mPreviousHeading, heading), Math::Dot(mPreviousHeading, heading));
         const float turnRate = seconds > 1e-6f ? turned / seconds : 0;
         const Math::Vector3f way = position - mPreviousPosition;
         const float speed = (way.x * heading.x + way.z * heading.y) / seconds;
@@ -257,8 +258,7 @@ void VehiclePhysics::Step()
 void VehiclePhysics::Constrain()
 {
     Math::Vector3f velocity = mBody.velocity;
-    const auto keepWithin = [](float& place, float& speed, float reach)
-    {
+    const auto keepWithin = [](float& place, float& speed, float reach) {
         if (std::fabs(place) > reach)
         {
             place = std::copysign(reach, place);
@@ -278,7 +278,8 @@ void VehiclePhysics::Constrain()
     }
     if (forward.z < mCosMaxTilt)
     {
-        forward = Math::Normalize(Math::Vector3f{forward.x, forward.y, std::hypot(forward.x, forward.y) + 0.01f});
+        forward =
+            Math::Normalize(Math::Vector3f{forward.x, forward.y, std::hypot(forward.x, forward.y) + 0.01f});
         mBody.SetAngularVelocity({});
     }
     const Math::Vector3f right = Math::Normalize(Math::Cross(up, forward));
@@ -289,7 +290,8 @@ void VehiclePhysics::Compose(const Math::Matrix43f& simulated, const Math::Matri
 {
     mBody.position.y = std::max(mBody.position.y, -1.0f);
     const float pivot = mSettings.heightOffset;
-    mHullTransform = Matrix43::FromTranslation({0, -pivot, 0}) * Matrix43::Make(mBody.rotation, mBody.position) *
+    mHullTransform = Matrix43::FromTranslation({0, -pivot, 0}) *
+                     Matrix43::Make(mBody.rotation, mBody.position) *
                      Matrix43::FromTranslation({0, pivot + mSag - mSettings.travel, 0}) * heading;
     mHullTransform.row[3] = MathPrim::TransformPoint(mSettings.renderOffset, mHullTransform);
     if (mBlend <= 0 || mBlend >= 1)
@@ -298,14 +300,16 @@ void VehiclePhysics::Compose(const Math::Matrix43f& simulated, const Math::Matri
         return;
     }
     mDisplayTransform = Matrix43::FromQuaternionTranslation(
-        Quaternion::Slerp(MathPrim::QuaternionFromMatrix(simulated), MathPrim::QuaternionFromMatrix(mHullTransform), mBlend),
+        Quaternion::Slerp(MathPrim::QuaternionFromMatrix(simulated),
+                          MathPrim::QuaternionFromMatrix(mHullTransform), mBlend),
         Math::Vector3f::Lerp(simulated.row[3], mHullTransform.row[3], mBlend));
     Matrix43::Orthonormalize(mDisplayTransform);
 }
 
 void VehiclePhysics::Publish(dca::Data& data, dca::Context* context) const
 {
-    static const dca::Key leftTread = dca::GetKey("tread_left_velocity"), rightTread = dca::GetKey("tread_right_velocity");
+    static const dca::Key leftTread = dca::GetKey("tread_left_velocity"),
+                          rightTread = dca::GetKey("tread_right_velocity");
     static const dca::Key leftTravel[] = {dca::GetKey("wheel_L01_travel"), dca::GetKey("wheel_L02_travel"),
                                           dca::GetKey("wheel_L03_travel"), dca::GetKey("wheel_L04_travel")};
     static const dca::Key rightTravel[] = {dca::GetKey("wheel_R01_travel"), dca::GetKey("wheel_R02_travel"),

@@ -13,10 +13,16 @@ struct Noting : FollowingAnimator
 {
     using FollowingAnimator::FollowingAnimator;
 
-    void SetState(dca::Key state, dca::Key value, float) override { states[dca::GetString(state)] = dca::GetString(value); }
+    void SetState(dca::Key state, dca::Key value, float) override
+    {
+        states[dca::GetString(state)] = dca::GetString(value);
+    }
     void SetVariable(dca::Key name, float value, bool) override { variables[dca::GetString(name)] = value; }
     void SetActionParameter(dca::Key name, dca::Key value) override { SetState(name, value, 0); }
-    void SetTargetVisual(dca::Key name, EntityAnimator* other) override { targets[dca::GetString(name)] = other; }
+    void SetTargetVisual(dca::Key name, EntityAnimator* other) override
+    {
+        targets[dca::GetString(name)] = other;
+    }
     int StartAction(dca::Key name, uint8_t, float, const Math::Matrix43f* at, bool) override
     {
         source = at ? *at : source;
@@ -73,9 +79,13 @@ class Appearances : public testing::Test
 protected:
     float GetGap(const Entity* a, const Entity* b) const
     {
-        return Flat::Distance(Flat::Of(a->GetPosition()), Flat::Of(b->GetPosition())) - a->GetRadius() - b->GetRadius();
+        return Flat::Distance(Flat::Of(a->GetPosition()), Flat::Of(b->GetPosition())) - a->GetRadius() -
+               b->GetRadius();
     }
-    void Send(Entity* entity, Flat::Vec place) { entity->GetController()->GetOrders().Give({Order::Move, place, 0}, false); }
+    void Send(Entity* entity, Flat::Vec place)
+    {
+        entity->GetController()->GetOrders().Give({Order::Move, place, 0}, false);
+    }
 
     NotingFactory pictures;
     Match match{nullptr, 7, &pictures};

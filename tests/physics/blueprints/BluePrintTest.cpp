@@ -12,7 +12,10 @@ struct BareNodes final : BluePrintNodeSerializer
     void SaveNode(Chunky&, const ConstraintNode&) override {}
     void SaveNode(Chunky&, const RigidBodyNode&) override {}
     std::unique_ptr<ConstraintNode> LoadConstraintNode(Chunky&) override { return nullptr; }
-    std::unique_ptr<RigidBodyNode> LoadRigidBodyNode(Chunky&, const GenericRBodyInfo&) override { return nullptr; }
+    std::unique_ptr<RigidBodyNode> LoadRigidBodyNode(Chunky&, const GenericRBodyInfo&) override
+    {
+        return nullptr;
+    }
     std::unique_ptr<ConstraintNode> CloneNode(const ConstraintNode& node) override
     {
         return std::make_unique<ConstraintNode>(node);
@@ -26,7 +29,8 @@ struct BareNodes final : BluePrintNodeSerializer
 bool AddBody(BluePrint& blueprint, const char* name, const char* bone = "")
 {
     return blueprint.AddRigidBody(
-        name, std::make_unique<RigidBodyNode>(GenericRBodyInfo{bone, {}}, RigidBodyNode::PoseRefs(), bareNodes));
+        name,
+        std::make_unique<RigidBodyNode>(GenericRBodyInfo{bone, {}}, RigidBodyNode::PoseRefs(), bareNodes));
 }
 
 Rig MakeRig(std::initializer_list<const char*> bodies)
@@ -99,7 +103,8 @@ TEST(PhysicsBluePrint, MergesRigsOfOneNameUnlessABodyOrABoneIsInBoth)
     {
         const char *body, *bone;
         bool merges;
-    } cases[] = {{"turret", "top", true}, {"hull", "top", false}, {"skirt", "root", false}, {"crate", "", true}};
+    } cases[] = {
+        {"turret", "top", true}, {"hull", "top", false}, {"skirt", "root", false}, {"crate", "", true}};
     for (const auto& [body, bone, merges] : cases)
     {
         BluePrint base, part, merged;

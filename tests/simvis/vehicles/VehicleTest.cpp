@@ -92,7 +92,8 @@ TEST(Vehicle, RocksAlikeAtARecoilWhereverItHeadsAndComesToRest)
 
 TEST(Vehicle, TracksRunAtTheTrueSpeedAtAnyFrameRate)
 {
-    const dca::DataBP definition = Declare({"tread_left_velocity", "tread_right_velocity", "wheel_R04_travel"});
+    const dca::DataBP definition =
+        Declare({"tread_left_velocity", "tread_right_velocity", "wheel_R04_travel"});
     for (const float frame : {1.0f / 144, 1.0f / 60, 1.0f / 20})
     {
         dca::Data data(definition);
@@ -114,7 +115,8 @@ TEST(Vehicle, DropsWhatALongFrameHasBeyondFiveSteps)
     VehiclePhysics once(Tank()), stepwise(Tank());
     once.Update(Standing(0), 0.5f);
     stepwise.Update(Standing(0), VehiclePhysics::StepSeconds);
-    EXPECT_EQ(stepwise.GetDisplayTransform().row[1], (Math::Vector3f{0, 1, 0})) << "a step needs more than that";
+    EXPECT_EQ(stepwise.GetDisplayTransform().row[1], (Math::Vector3f{0, 1, 0}))
+        << "a step needs more than that";
     stepwise.Update(Standing(0), 0.001f);
     for (int i = 1; i < 5; ++i)
     {

@@ -230,8 +230,8 @@ function soldier(t)
         properties = { material = "flesh" },
         markers = {
             fx_body = { bone = "chest", at = { 0, 1.25, 0 } },
-            foot_l = { bone = "foot_l", at = { -0.13, 0, 0.05 } },
-            foot_r = { bone = "foot_r", at = { 0.13, 0, 0.05 } },
+            foot_l = { bone = "foot_l", at = { -0.13, 0, 0.14 } },
+            foot_r = { bone = "foot_r", at = { 0.13, 0, 0.14 } },
         },
         variables = { Speed = { 0, 12 }, Health = { 0, 1, 1 }, Variation = { 0, 1 }, Barrel_Angle = { -15, 25 } },
         states = { Posture = POSTURES, Fall = { "backward", "forward" }, InWater = { "False", "True" } },

@@ -55,7 +55,8 @@ class Baker
 public:
     Baker(const Value& settings, bool isPicture)
         : mSide(ReadSide(settings["size"])), mIsPicture(isPicture), mReach(settings["reach"].GetNumber(1)),
-          mShade(settings["shade"].GetNumber(0.75f)), mTexels(size_t(mSide * mSide))
+          mShade(settings["shade"].GetNumber(0.75f)), mTexels(size_t(mSide * mSide)),
+          mPlots(mTexels.size(), -1)
     {}
 
     /// Its corners have their uv.
@@ -123,6 +124,7 @@ public:
     }
 
     int GetSide() const { return mSide; }
+    void SetPlots(std::vector<int> plots) { mPlots = std::move(plots); }
 
 private:
     static MathPrim::PackedColour ToPixel(const Vector3f& colour, float alpha)
@@ -313,7 +315,7 @@ private:
         return normals;
     }
 
-    /// Free texels repeat the nearest painted one, so that filtering brings in no black.
+    /// Free texels repeat the nearest painted one of their chart: filtering and coarse levels reach them.
     void FillGaps(Baked& baked) const
     {
         std::vector<char> isFilled(mTexels.size());
@@ -332,7 +334,9 @@ private:
             for (const int to :
                  {x > 0 ? from - 1 : from, x + 1 < mSide ? from + 1 : from, from - mSide, from + mSide})
             {
-                if (to < 0 || to >= int(mTexels.size()) || std::exchange(isFilled[size_t(to)], true))
+                if (to < 0 || to >= int(mTexels.size()) ||
+                    (mPlots[size_t(to)] >= 0 && mPlots[size_t(to)] != mPlots[size_t(from)]) ||
+                    std::exchange(isFilled[size_t(to)], true))
                 {
                     continue;
                 }
@@ -356,6 +360,7 @@ private:
     std::map<const void*, Coat> mCoats;
     std::vector<Facet> mFacets;
     std::vector<Texel> mTexels;
+    std::vector<int> mPlots; // by texel: the chart that has it for itself, or -1
 };
 }
 
@@ -363,7 +368,7 @@ Baked BakeAtlas(const Value& recipe, std::span<Shape> shapes)
 {
     Baker baker(recipe["atlas"], false);
     const Occluders occluders(shapes, recipe["atlas"]["ground"].GetFlag(true));
-    Unwrap(shapes, occluders, baker.GetSide());
+    baker.SetPlots(Unwrap(shapes, occluders, baker.GetSide()));
     for (size_t i = 0; i < shapes.size(); ++i)
     {
         if (shapes[i].picture.empty() && shapes[i].original < 0)

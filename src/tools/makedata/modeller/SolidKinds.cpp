@@ -193,7 +193,8 @@ int GetSides(const Value& shape, int level)
 {
     constexpr float shares[] = {1, 0.65f, 0.42f};
     const int sides = shape["sides"].GetCount(8, 3);
-    return std::max(int(std::lround(float(sides) * shares[std::min(level, 2)])), std::min(sides, 4));
+    return std::max(int(std::lround(float(sides) * shares[std::min(level, 2)])),
+                    std::min(sides, sides >= 10 ? 6 : 4));
 }
 
 Vector3f StepTowards(const Vector3f& from, const Vector3f& to, float step)

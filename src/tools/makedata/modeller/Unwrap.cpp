@@ -251,6 +251,21 @@ void MapToAtlas(Solid& solid, std::span<const Chart> charts, int side)
     }
 }
 
+std::vector<int> MarkPlots(std::span<const Chart> charts, int side)
+{
+    std::vector<int> plots(size_t(side * side), -1);
+    for (size_t i = 0; i < charts.size(); ++i)
+    {
+        const Chart& chart = charts[i];
+        for (int y = int(chart.corner.y) - Gutter; y < int(chart.corner.y + chart.size.y) + Gutter; ++y)
+        {
+            std::fill_n(plots.begin() + y * side + int(chart.corner.x) - Gutter,
+                        int(chart.size.x) + 2 * Gutter, int(i));
+        }
+    }
+    return plots;
+}
+
 /// The copy has the same triangles, though a mirror has swapped their corners.
 void CopyTexels(const Shape& original, Shape& copy)
 {
@@ -272,7 +287,7 @@ void CopyTexels(const Shape& original, Shape& copy)
 }
 }
 
-void Unwrap(std::span<Shape> shapes, const Occluders& occluders, int side)
+std::vector<int> Unwrap(std::span<Shape> shapes, const Occluders& occluders, int side)
 {
     std::vector<Chart> charts;
     for (Shape& shape : shapes)
@@ -305,5 +320,6 @@ void Unwrap(std::span<Shape> shapes, const Occluders& occluders, int side)
             MapToAtlas(solid, charts, side);
         }
     }
+    return MarkPlots(charts, side);
 }
 }

@@ -8,5 +8,7 @@ namespace Modeller
 /// it can be; what can hardly be seen gets less. Sets `uv` and `chart` at all levels of detail, which share
 /// the texels of the finest. Throws std::runtime_error when there are more charts than the atlas has room
 /// for.
-void Unwrap(std::span<Shape> shapes, const Occluders& occluders, int side);
+///
+/// The result has for each texel the chart whose rectangle it lies in, or -1.
+std::vector<int> Unwrap(std::span<Shape> shapes, const Occluders& occluders, int side);
 }

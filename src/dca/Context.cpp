@@ -1,6 +1,7 @@
 #include "dca/Context.h"
 
 #include <algorithm>
+#include <memory_resource>
 
 #include "dca/KeyText.h"
 #include "kits/calc/BitArray.h"
@@ -16,6 +17,13 @@ namespace
 constexpr std::size_t maxNesting = 64;
 
 constexpr DebugRender::Colour white = 0xFFFFFFFF;
+
+/// Every footstep of every soldier is an action, so their memory is used again. Any thread, also after exit.
+std::pmr::memory_resource& GetActionMemory()
+{
+    static auto& memory = *new std::pmr::synchronized_pool_resource;
+    return memory;
+}
 }
 
 /// One run of an action.
@@ -30,6 +38,12 @@ public:
           mTransform(mHasTransform ? context.mTrigger->mTransform : Math::Identity43),
           mDone(std::uint32_t(action.GetCommands().size())), mHasCommands(!action.GetCommands().empty())
     {}
+
+    static void* operator new(std::size_t bytes) { return GetActionMemory().allocate(bytes); }
+    static void operator delete(void* block, std::size_t bytes)
+    {
+        GetActionMemory().deallocate(block, bytes);
+    }
 
     int GetHandle() const { return mHandle; }
     bool AllowsLooping() const { return mAllowsLooping; }

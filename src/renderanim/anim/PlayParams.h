@@ -29,7 +29,7 @@ enum VariableMode : std::int32_t
 struct PlayParams
 {
     const Anim* anim = nullptr; // its model must outlive the play state
-    Dictionary::Key name;       // in motion trees: names the animation while `anim` is null
+    Dictionary::Key name{};     // in motion trees: names the animation while `anim` is null
     std::int32_t mode = PlayLoop;
     float start = 0, end = 1; // shares of the duration; backwards when the end lies before the start
     float weight = 1;
@@ -40,7 +40,7 @@ struct PlayParams
 
     float rate = 1;
     std::int32_t variableMode = VariableNone;
-    dca::Key variable;
+    dca::Key variable{};
     float offset = 0, scale = 1;
 };
 

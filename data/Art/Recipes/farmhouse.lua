@@ -16,7 +16,7 @@ seed(8)
 return building {
     markers = { fx_body = { at = { 0, 2.5, 0 } }, fx_smoke = { at = { 0, 1.5, 0 } }, chimney = { at = { 0, 7.9, 2.75 } } },
     shapes = {
-        ruin(with(size, { paint = stone, debris = 0xB0A48A, eaves = 3.8 })),
+        ruin(with(size, { paint = stone, debris = 0xB0A48A, roof = SLATES, eaves = 3.8 })),
         { lost = true,
           walls(with(size, { paint = { stone, ivy } })),
           roof(with(size, { paint = SLATES, crest = 0x8A5A40 })),

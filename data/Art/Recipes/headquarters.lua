@@ -19,7 +19,7 @@ local iron = {
 }
 
 return headquarters {
-    colour = 0x5A643C, canvas = 0x8E8860, ruin = boards, chimney = { -1.3, 4.1, -2.2 },
+    colour = 0x5A643C, canvas = 0x8E8860, ruin = boards, roof = corrugated(OLIVE), chimney = { -1.3, 4.1, -2.2 },
     building = {
         sheet { rows = { arch(2.4, 2.45), arch(-3.7, 2.45) }, paint = iron },
         sheet { rows = { arch(-3.7, 2.43), arch(2.4, 2.43) }, paint = BLACK, detail = 0.1 },

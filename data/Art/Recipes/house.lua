@@ -18,7 +18,7 @@ seed(3)
 return building {
     markers = { fx_body = { at = { 0, 2, 0 } }, fx_smoke = { at = { 0, 1.5, 0 } }, chimney = { at = { 0.5, 6.5, -1.4 } } },
     shapes = {
-        ruin(with(size, { paint = plaster, debris = 0xA05C3C })),
+        ruin(with(size, { paint = plaster, debris = 0xA05C3C, roof = TILES })),
         box { size = { size.width + 0.2, 2.2, size.length + 0.2 }, at = { 0, -0.5, 0 }, bevel = 0.05, paint = stone, detail = 0.8 },
         { lost = true,
           walls(with(size, { paint = plaster })),

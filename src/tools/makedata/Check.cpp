@@ -151,6 +151,30 @@ void CheckActions(MissingList& missing)
     dca::CommandBPDatabase::Shutdown();
 }
 
+void CheckModels(MissingList& missing)
+{
+    missing.ExpectFile("Data:Art/Models/MissingMDQ.mdq", "the program");
+    missing.ExpectFile("Data:Art/Models/MissingABP.abp", "the program");
+    for (const std::string& path : FilePath::FindFiles("Data:Attrib/ebps/*.lua", true, 2))
+    {
+        LuaConfig config;
+        if (!LuaConfigSave::LoadLua(config, path) || !config.PushTable("Bags") ||
+            !config.PushTable("EntityExtInfo"))
+        {
+            continue;
+        }
+        for (const char* field : {"modelName", "rider"})
+        {
+            std::string name;
+            if (config.GetString(field, name) && !name.empty() &&
+                FilePath::GetFileType("Data:Art/Models/" + name + ".abp") != FilePlain)
+            {
+                missing.ExpectFile("Data:Art/Models/" + name + ".mdq", path);
+            }
+        }
+    }
+}
+
 /// "$1234" anywhere in the hand-written files is a text that players see.
 void CheckTexts(MissingList& missing)
 {
@@ -174,7 +198,7 @@ void CheckTexts(MissingList& missing)
 }
 
 constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts,   CheckPointers, CheckScreens,
-                                            CheckSounds,      CheckActions, CheckTexts};
+                                            CheckSounds,      CheckActions, CheckModels,   CheckTexts};
 }
 
 void MissingList::Add(const std::string& what, const std::string& by)

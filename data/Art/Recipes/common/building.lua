@@ -87,10 +87,11 @@ end
 function ruin(t)
     local function wall(length, height, turn, at)
         local outline = { { length / 2, -1 }, { -length / 2, -1 } }
-        for i = 0, 11 do
-            local fromEnd = math.abs(i / 5.5 - 1)
-            local y = height * (0.36 + 0.62 * fromEnd ^ 2 * (i < 6 and 1 or 0.55)) + about(0.35)
-            outline[#outline + 1] = { (i / 11 - 0.5) * length + (i % 11 > 0 and about(0.2) or 0), y }
+        -- in steps, as masonry breaks: the corners stand, the windows have torn open
+        for i, share in ipairs { 1, 0.92, 0.7, 0.3, 0.32, 0.75, 0.62, 0.28, 0.2, 0.45, 0.6 } do
+            local y = height * share + about(0.2)
+            outline[#outline + 1] = { ((i - 1) / 11 - 0.5) * length + (i > 1 and 0.06 or 0), y + about(0.12) }
+            outline[#outline + 1] = { (i / 11 - 0.5) * length - (i < 11 and between(0.03, 0.2) or 0), y + about(0.12) }
         end
         return extrusion { width = 0.35, outline = outline, turn = { 0, turn, 0 }, at = at, paint = t.paint }
     end
@@ -101,13 +102,17 @@ function ruin(t)
         wall(t.length, t.eaves, 0, { x, 0, 0 }), wall(t.length, t.eaves * 0.8, 180, { -x, 0, 0 }),
         wall(t.width - 0.4, t.eaves * 1.3, 90, { 0, 0, z }), wall(t.width - 0.4, t.eaves, -90, { 0, 0, -z }),
         each(6, function(i)
-            return rock { size = { between(2.4, 3.4), between(1.6, 2.8), between(2.6, 3.6) }, cuts = 0, rough = 0.7, cells = 3, smooth = 80, seed = i,
+            return rock { size = { between(2.4, 3.4), between(1.1, 2), between(2.6, 3.6) }, cuts = 6, rough = 0.7, cells = 3, seed = i,
                           paint = heap, at = { (i % 2 - 0.5) * x + about(0.6), 0, (math.floor((i + 1) / 2) - 2) * z * 0.65 + about(0.4) } }
         end),
         each(22, function(i)
             local at = { sin(i * 47) * x * between(1.05, 1.45), 0.03, cos(i * 47) * z * between(1.05, 1.35) }
             return box { size = { between(0.3, 0.8), between(0.2, 0.35), between(0.25, 0.5) }, top = 0.8, at = at,
                          turn = { about(25), about(180), about(25) }, paint = t.paint }
+        end),
+        each(6, function()
+            return box { size = { between(0.9, 1.6), 0.1, between(1, 1.7) }, at = { about(x * 0.7), between(0.7, 1), about(z * 0.75) },
+                         turn = { between(10, 35), about(180), about(15) }, paint = t.roof }
         end),
         each(7, function()
             local from = { about(x), 0.4, about(z) }

@@ -54,7 +54,7 @@ function headquarters(t)
         animations = { wave = FLAG_WAVE },
         motions = { { "wave", when = ALIVE } },
         shapes = {
-            ruin { width = 4.6, length = 6.4, eaves = 2, paint = t.ruin, debris = 0x6E6A5C },
+            ruin { width = 4.6, length = 6.4, eaves = 2, paint = t.ruin, debris = 0x6E6A5C, roof = t.roof or t.ruin },
             { detail = 0.8,
               sandbags(5.55, 18, 68, 3), sandbags(5.55, -75, -18, 3), sandbags(5.6, 150, 205, 2),
               barrel { at = { -4.3, -0.03, -1.6 }, colour = t.colour }, barrel { at = { -3.75, -0.03, -2.1 }, colour = 0x8A3A28 },

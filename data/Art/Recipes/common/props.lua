@@ -73,7 +73,7 @@ function flag(width, height)
             end)
         end)
     end
-    local front = sheet { rows = cloth(), frames = { wave_a = cloth(0), wave_b = cloth(90) }, picture = "flag" }
+    local front = sheet { rows = cloth(), frames = { wave_a = cloth(0), wave_b = cloth(90) }, picture = "flag", thin = true }
     return { front, with(front, { back = true }) }
 end
 FLAG_PICTURE = {

@@ -1,2 +1,2 @@
 base = "ebps\\halvorn\\house"
-Bags = { EntityExtInfo = { modelName = "halvorn/farmhouse" } }
+Bags = { EntityExtInfo = { modelName = "halvorn/farmhouse", height = 7 } }

@@ -1,2 +1,2 @@
 base = "ebps\\halvorn\\tank"
-Bags = { EntityExtInfo = { modelName = "halvorn/tank_axis" } }
+Bags = { EntityExtInfo = { modelName = "halvorn/tank_axis", rider = "halvorn/commander_axis" } }

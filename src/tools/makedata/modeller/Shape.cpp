@@ -122,6 +122,10 @@ private:
                 {
                     corner.normal = Math::Normalize(solid.points[corner.point] - heart.GetVector());
                 }
+                if (node["thin"]) // cloth lets the sky's light through, whichever side one sees
+                {
+                    corner.normal = Math::Normalize(corner.normal + Vector3f{0, 1.3f, 0});
+                }
             }
         }
         return solid;

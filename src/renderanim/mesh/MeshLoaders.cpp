@@ -146,6 +146,22 @@ std::vector<TriangleMesh::Bone> ReadMeshBones(Chunky& file, const TriangleMesh& 
     return bones;
 }
 
+void WriteUnmorphedVertices(Chunky& file, const TriangleMesh& mesh)
+{
+    const sp::VertexSet& vertices = *mesh.GetVertexSet();
+    if (!mesh.GetMorphFrames())
+    {
+        MeshLoadUtil::WriteVertexSet(file, vertices);
+        return;
+    }
+    const std::span<const Math::Vector3f> positions = mesh.GetMorphFrames()->GetBasePositions();
+    sp::VertexSet atRest;
+    atRest.Create(vertices.GetComponentList(), sp::UsageMemory, vertices.GetVertexCount());
+    vertices.CopyBuffer(atRest);
+    atRest.WriteArray(sp::ComponentPosition, positions.data(), 0, int(positions.size()));
+    MeshLoadUtil::WriteVertexSet(file, atRest);
+}
+
 // Raw meshes ------------------------------------------------------------------------------------------------
 
 static_assert(sizeof(RawGeometry::Triangle) == 43 * 4 && sizeof(Influence) == 32 &&
@@ -280,7 +296,7 @@ void TriangleMeshLoad::Save(Chunky& file, const TriangleMesh& mesh)
     }
     file.WriteFolderChunkName(ChunkId, TriangleMeshVersion, GetNameOrEmpty(&mesh));
     file.WriteDataChunk(DataChunkId, TriangleMeshVersion);
-    MeshLoadUtil::WriteVertexSet(file, *mesh.GetVertexSet());
+    WriteUnmorphedVertices(file, mesh);
     MeshLoadUtil::WriteIndexSet(file, *mesh.GetIndexSet());
     file.WriteString(GetNameOrEmpty(mesh.GetMaterial(0)));
     file.WriteU32(mesh.GetBoneCount());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "dca/CommandGroup.h"
 #include "dca/KeyText.h"
 #include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
@@ -42,32 +43,7 @@ private:
     const ParameterNames mParameters;
 };
 
-/// Commands that come and go together.
-class CommandGroup
-{
-public:
-    void Add(const char* name, std::unique_ptr<dca::CommandFunction> function)
-    {
-        mIds.emplace_back(name,
-                          dca::CommandBPDatabase::Instance()->RegisterFunction(name, std::move(function)));
-    }
-
-    void Unregister()
-    {
-        for (const auto& [name, id] : std::exchange(mIds, {}))
-        {
-            if (dca::CommandBPDatabase* database = dca::CommandBPDatabase::Instance())
-            {
-                database->UnregisterFunction(name, id);
-            }
-        }
-    }
-
-private:
-    std::vector<std::pair<const char*, int>> mIds;
-};
-
-CommandGroup textureSelectorCommands, teamColourCommands;
+dca::CommandGroup textureSelectorCommands, teamColourCommands;
 
 // Textures --------------------------------------------------------------------------------------------------
 

@@ -10,6 +10,7 @@
 #include "renderanim/Material.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/model/BitMasks.h"
+#include "renderanim/scars/ScarManager.h"
 
 namespace ra
 {
@@ -96,6 +97,7 @@ RenderModelInstance::RenderModelInstance(const Inv::ResourceRef& model, const Pa
 {
     mContext->SetOwner(this);
     mParts.emplace(model, *mContext, source);
+    CreateScarRecord();
     GetModel().AddListener(this);
 }
 
@@ -148,7 +150,13 @@ void RenderModelInstance::OnModelReplaced(const Inv::ResourceRef& replacement)
     GetModel().RemoveListener(this);
     const Inv::ResourceRef oldModel = GetModelResource(); // holds the definition of the old values
     const dca::Data oldValues = GetData();
+    const bool wasScarActive = mParts->scars && mParts->scars->IsActive();
     mParts.emplace(replacement, *mContext, nullptr);
+    CreateScarRecord();
+    if (wasScarActive)
+    {
+        MarkScarActive();
+    }
     GetModel().AddListener(this);
 
     for (const auto& [id, override] : mDisplayOverrides)
@@ -193,6 +201,10 @@ void RenderModelInstance::Update(float seconds)
 {
     const bool hasChanged = mParts->playList.Update(seconds);
     mParts->motionTree.Update();
+    if (mParts->scars)
+    {
+        mParts->scars->Touch();
+    }
     if (hasChanged)
     {
         MarkAnimationChanged();
@@ -327,6 +339,10 @@ void RenderModelInstance::RefreshMeshInstance()
     {
         GetModel().RootMeshVisibility(mParts->pose, mParts->visibleParts, *mParts->meshInstance, isVisible);
     }
+    if (mParts->scars)
+    {
+        mParts->scars->RequestRebuild();
+    }
     mParts->hasShownParts = true;
     mIsMeshDirty = true;
     RefreshBounds();
@@ -407,6 +423,64 @@ void RenderModelInstance::RestoreDisplayOverrides()
     {
         override->Restore();
     }
+}
+
+void RenderModelInstance::CreateScarRecord()
+{
+    ObjectScar::Manager* manager = ObjectScar::Manager::Instance();
+    if (manager && mParts->meshInstance && mAttributes && !ObjectScar::AreScarsRefused(mAttributes))
+    {
+        mParts->scars = manager->CreateRecord(*this, mAttributes);
+    }
+}
+
+void RenderModelInstance::MarkScarActive()
+{
+    if (mParts->scars)
+    {
+        mParts->scars->MarkActive();
+    }
+}
+
+void RenderModelInstance::ClearScarActive()
+{
+    if (mParts->scars)
+    {
+        mParts->scars->ClearActive();
+    }
+}
+
+void RenderModelInstance::UpdateForScars()
+{
+    UpdatePose();
+    UpdateMeshInstance(true);
+}
+
+void RenderModelInstance::AddScar(const ObjectScar::Request& request)
+{
+    // Posing all vertices is the dear part, and most hits happen out of sight.
+    ObjectScar::Manager* manager = ObjectScar::Manager::Instance();
+    if (!manager || !manager->IsEnabled() || !mParts->scars || !mParts->scars->IsActive())
+    {
+        return;
+    }
+    UpdateForScars();
+    std::vector<ScarTarget> targets;
+    manager->CollectTargets(targets, *this);
+    manager->AddScar(targets, *mParts->scars, request);
+}
+
+void RenderModelInstance::UpdateScars()
+{
+    ObjectScar::Manager* manager = ObjectScar::Manager::Instance();
+    if (!manager || !HasScars())
+    {
+        return;
+    }
+    ApplyDisplayOverrides();
+    UpdateMeshInstance();
+    manager->DrawScars(*mParts->scars);
+    RestoreDisplayOverrides();
 }
 
 void RenderModelInstance::Render()

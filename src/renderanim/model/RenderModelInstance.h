@@ -10,6 +10,7 @@
 #include "renderanim/model/DCAContext.h"
 #include "renderanim/model/InstanceMarkers.h"
 #include "renderanim/model/RenderModel.h"
+#include "renderanim/scars/ScarRecord.h"
 
 class KeyValueContainer;
 
@@ -23,7 +24,7 @@ namespace ra
 ///
 /// When its model is loaded anew it starts again on the new one. Its context, the values of its data, its
 /// overrides and its attachments stay; marker numbers, play states and callbacks on its data do not.
-class RenderModelInstance final : private RenderModel::Listener
+class RenderModelInstance final : private RenderModel::Listener, private ObjectScar::Owner
 {
 public:
     enum Mode : int
@@ -99,6 +100,22 @@ public:
     /// At the device's world matrix, with its display overrides.
     void Render();
 
+    // Scars -------------------------------------------------------------------------------------------------
+
+    /// Null when it takes none: without geometry, without attributes, or with the attribute "NoScar".
+    ObjectScar::Record* GetScarRecord() const { return mParts->scars.get(); }
+
+    // It takes scars only between these two, which tell that it is seen.
+    void MarkScarActive();
+    void ClearScarActive();
+
+    /// Onto what it shows now.
+    void AddScar(const ObjectScar::Request& request);
+    bool HasScars() const { return mParts->scars && !mParts->scars->GetHits().empty(); }
+
+    /// Draws them over it: after Render, at the same matrix.
+    void UpdateScars();
+
     // Actions -----------------------------------------------------------------------------------------------
 
     /// Starts the action of that name, the model's or a global one. Gives a handle for StopAction, 0 when
@@ -164,11 +181,11 @@ public:
     MotionTreeInstance& GetMotionTree() { return mParts->motionTree; }
     TriggerAnimEvent& GetAnimEventTrigger() { return mParts->eventTrigger; }
     MeshSelectorInstance& GetMeshSelectors() { return mParts->selectors; }
-    MeshInstance* GetMeshInstance() const { return mParts->meshInstance.get(); } // null without geometry
+    MeshInstance* GetMeshInstance() const override { return mParts->meshInstance.get(); } // null without geometry
     const BitArray& GetVisibleParts() const { return mParts->visibleParts; }
     const RunTimeStruct::Buffer& GetPose() const { return mParts->pose; }
-    MeshPoseContext GetPoseContext() const;
-    HandleList<LitObject>::Handle GetLitObject() const { return mParts->litObject; }
+    MeshPoseContext GetPoseContext() const override;
+    HandleList<LitObject>::Handle GetLitObject() const override { return mParts->litObject; }
     float GetLODValue() const { return mLodValue; }
     int GetLODLevel() const { return mLodLevel; } // -1 before the first SetLODValue
 
@@ -207,6 +224,7 @@ private:
         BitArray visibleParts;
         BoundVolume bound;
         std::unique_ptr<MeshInstance> meshInstance;
+        std::unique_ptr<ObjectScar::Record> scars;
         HandleList<LitObject>::Handle litObject;
         std::vector<LightHandle> lights; // one for each of the model's
         bool hasShownParts = false;      // the mesh instance has been told which
@@ -225,6 +243,9 @@ private:
                         std::unique_ptr<DCAContext> context, const KeyValueContainer* attributes);
 
     void OnModelReplaced(const Inv::ResourceRef& replacement) override;
+    void CreateScarRecord();
+    void UpdateForScars() override;
+    Mesh& GetScarredMesh() const override { return *GetModel().GetRootMesh(); }
     void MarkAnimationChanged() { mHasAnimationChanged = mIsPoseDirty = true; }
     void BuildPoseMask(const BitArray& only, const BitArray& also, bool force, bool ignoreAttachment);
     void EvaluateAnimation();

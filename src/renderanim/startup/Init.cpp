@@ -4,8 +4,12 @@
 #include "renderanim/MemoryStatsCollector.h"
 #include "renderanim/PlayerColours.h"
 #include "renderanim/anim/AnimLoaders.h"
+#include "renderanim/commands/MarkerCommands.h"
+#include "renderanim/commands/ScarCommands.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/mesh/AutoLod.h"
+#include "renderanim/mesh/BuildSplashSeedsUtil.h"
+#include "renderanim/mesh/CubeMapObject.h"
 #include "renderanim/mesh/MeshLoaders.h"
 #include "renderanim/mesh/TrianglePicking.h"
 #include "renderanim/model/ModelCommands.h"
@@ -49,9 +53,15 @@ constexpr Service Services[] = {
     {Always<TextureConfig::Startup>, TextureConfig::Shutdown},
     {LightManager::Create, LightManager::Destroy},
     {Always<RegisterLoaders>, ClearLoaders},
+    {Always<MarkerCommands_Register>, MarkerCommands_Unregister},
+    {CubeMapObject::Create, CubeMapObject::Destroy},
+    {Always<ActionCommands_Register>, ActionCommands_Unregister},
+    {Always<DynamicMarkerCommands_Register>, DynamicMarkerCommands_Unregister},
     {Always<ForgetPlayerColours>, ForgetPlayerColours},
     {TextureSelectorCommands_Register, TextureSelectorCommands_Unregister},
     {TeamColourCommands_Register, TeamColourCommands_Unregister},
+    {ObjectScar::Setup, ObjectScar::Shutdown},
+    {Always<BuildSplashSeedsUtil::Init>, BuildSplashSeedsUtil::ClearAll},
     {Always<ReservePosedPositionScratch>, ReleasePosedPositionScratch},
     {Always<CreateFrameHooks>, DestroyFrameHooks},
     {Always<AutoLod::Setup>, AutoLod::Shutdown},

@@ -52,7 +52,10 @@ class TypeInfo : public Inv::ResourceTypeInfo
         {
             for (int i = 0; i < fresh->GetLevelCount(); ++i)
             {
-                texture->CopyRegion(*fresh, {.level = i});
+                for (int slice = 0; slice < fresh->GetDescription().depth; ++slice)
+                {
+                    texture->CopyRegion(*fresh, {.level = i, .slice = slice});
+                }
             }
         }
         return nullptr;

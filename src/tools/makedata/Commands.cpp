@@ -5,6 +5,7 @@ std::span<const Command> GetCommands()
     static constexpr Command commands[] = {
         {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
         {"grounds", "textures of ground and water, with gloss and bumps", MakeGrounds},
+        {"scars", "soot, holes and chipped paint on what was hit", MakeScars},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"movies", "what moves behind the main menu", MakeMovies},
         {"effectpictures", "textures of smoke, fire and light", MakeEffectPictures},

@@ -162,8 +162,8 @@ uniform mat4 ShadowMatrix; // from the world to texture and depth
 uniform float g_shadow_intensity;
 
 // What is left of the sun's light, for lightOn. The place lies a little outside of the surface, or that would shade
-// itself.
-float sunlightAt(vec3 place)
+// itself. One sample gives a harder edge than four.
+float sunlightFrom(vec3 place, int samples)
 {
 #if defined(SHADOW_SINGLE) || defined(SHADOW_DUAL)
     vec3 at = (ShadowMatrix * vec4(place, 1.0)).xyz;
@@ -171,13 +171,15 @@ float sunlightAt(vec3 place)
         return 1.0;
     vec2 texel = 1.0 / vec2(textureSize(ShadowTexture, 0));
     float lit = 0.0;
-    for (int i = 0; i < 4; ++i)
-        lit += texture(ShadowTexture, vec3(at.xy + (vec2(i & 1, i >> 1) - 0.5) * texel, at.z)) * 0.25;
-    return mix(1.0 - g_shadow_intensity, 1.0, lit);
+    for (int i = 0; i < samples; ++i)
+        lit += texture(ShadowTexture, vec3(at.xy + (vec2(i & 1, i >> 1) - 0.5) * texel, at.z));
+    return mix(1.0 - g_shadow_intensity, 1.0, lit / float(samples));
 #else
     return 1.0;
 #endif
 }
+
+float sunlightAt(vec3 place) { return sunlightFrom(place, 4); }
 #endif
 
 //@group sky

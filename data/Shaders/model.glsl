@@ -32,6 +32,7 @@
 // breeze moves what is 10 units above the model's foot.
 //@shader model_alpha
 //@vertex 0 1? 2? 3 6? 8
+//@option treedetail
 //@param float windSway
 
 // The same, modelled around its origin in x and y, which turn to the eye's right and up.
@@ -114,6 +115,9 @@ vec4 vertex()
     shadeLight = dimmed * lightOn(world, outwards, 0.0);
     // thin things let the sun through to their far side
     sunLight = dimmed * DirLight0_Diffuse.rgb * max(0.25 - 0.75 * dot(outwards, DirLight0_Dir), 0.12);
+#ifdef TREEDETAIL_LOW
+    sunLight *= sunlightAt(world - DirLight0_Dir * 0.3);
+#endif
 #elif defined(SCARRING_ON)
     scars[0] = texCoord4;
     scars[1] = texCoord5;
@@ -183,7 +187,13 @@ vec4 fragment()
     vec3 paint = sampleCutOut().rgb;
     if (isGiven(glossTex))
         paint = dye(paint, texture(glossTex, uv).b);
+#if defined(TREEDETAIL_LOW)
+    vec3 light = shadeLight + sunLight;
+#elif defined(TREEDETAIL_MEDIUM)
+    vec3 light = shadeLight + sunLight * sunlightFrom(place - DirLight0_Dir * 0.3, 1);
+#else
     vec3 light = shadeLight + sunLight * sunlightAt(place - DirLight0_Dir * 0.3);
+#endif
     return vec4(marked(paint * light, paint) + hazeLight, 1.0);
 }
 

@@ -23,7 +23,9 @@
 #include "kits/host/System.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "renderanim/commands/SoundCommands.h"
 #include "renderanim/startup/Init.h"
+#include "scene/RenderConfig.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "text/FontTypefaceWin.h"
@@ -228,6 +230,11 @@ bool StartupSteps::StartCommands()
         dca::CommandBPDatabase::Shutdown();
         return false;
     }
+    if (!Check(SoundCommandFunction_Register(), "SoundCommandFunction_Register()"))
+    {
+        StopCommands();
+        return false;
+    }
     return true;
 }
 
@@ -277,8 +284,19 @@ void StartupSteps::RegisterDevices(GameApp& app)
         list, "Graphics", [=] { return graphics->Load(); }, [=] { graphics->Unload(); });
     Add(list, "LiveNetwork", NoLoad, NoUnload);
     Add(
-        list, "Render Anim", [] { return Check(ra::Init::Setup("Data:"), "ra::Init::Setup( \"Data:\" )"); },
-        ra::Init::Shutdown);
+        list, "Render Anim", 
+        [] {
+            if (!Check(ra::Init::Setup("Data:"), "ra::Init::Setup( \"Data:\" )"))
+            {
+                return false;
+            }
+            CreateRenderConfigCallback();
+            return true;
+        },
+        [] {
+            DestroyRenderConfigCallback();
+            ra::Init::Shutdown();
+        });
     Add(list, "Inventory", EntryLoadVoid([] { Inv::Setup(true); }), Inv::Shutdown);
     Add(
         list, "UI System",

@@ -13,6 +13,7 @@
 #include "renderanim/light/LightManager.h"
 #include "scene/FogOfWar.h"
 #include "scene/LocalAOManager.h"
+#include "scene/ObjectScarGE.h"
 #include "scene/PlainGround.h"
 #include "scene/SceneList.h"
 #include "scene/SceneScenery.h"
@@ -93,6 +94,27 @@ bool StartLocalOcclusion()
     return !device || device->IsNull() || (wanted > 0 && wanted < leastLevel) || LocalAOManager::Initialize();
 }
 
+bool StartSurfaceMarks()
+{
+    if (!StartLocalOcclusion())
+    {
+        dbTimeStampedTracefAux("GAME -- LocalAOManager::Initialize() failed");
+        return false;
+    }
+    if (!ObjectScarGE::Initialize())
+    {
+        dbTimeStampedTracefAux("GAME -- ObjectScarGE::Initialize() failed");
+        return false;
+    }
+    return true;
+}
+
+void StopSurfaceMarks()
+{
+    ObjectScarGE::Destroy();
+    LocalAOManager::Destroy();
+}
+
 void StopSteering()
 {
     simVis.reset();
@@ -121,7 +143,7 @@ void MatchPicture::Register()
         "Water Reflection Manager", After,
         [] { return WaterReflectionManagerSetup(*GameObj::Get()->GetGameWorld()); },
         &WaterReflectionManagerDestroy);
-    GameObjLoader::Register("LocalAO System", After, &StartLocalOcclusion, &LocalAOManager::Destroy);
+    GameObjLoader::Register("LocalAO System", After, &StartSurfaceMarks, &StopSurfaceMarks);
     GameObjLoader::Register("UI System", Before, &StartSteering, &StopSteering);
     GameObjLoader::Register("PreDisplay", After,
                             InitList::EntryLoadVoid([] { Viz::Manager::Get()->FlushRefresh(); }),

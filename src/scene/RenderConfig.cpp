@@ -1,8 +1,13 @@
 #include "scene/RenderConfig.h"
 
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
 #include "kits/core/Dictionary.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
+#include "viz/Manager.h"
 
 namespace
 {
@@ -14,6 +19,37 @@ void SetOption(const char* option, const char* value)
         device->SetOption(names.GetKey(option), names.GetKey(value));
     }
 }
+
+class RenderConfigCallback : public SystemConfig::Callback
+{
+public:
+    RenderConfigCallback()
+        : mId(SystemConfig::RegisterCallback(this, {KeyOf("shrubsDetail"), KeyOf("TreeDetail"), KeyOf("ModelDetail")}))
+    {
+        RenderConfig::Get().ReadDetailSettings();
+    }
+    ~RenderConfigCallback() override { SystemConfig::UnregisterCallback(mId); }
+
+    void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override { RenderConfig::Get().ReadDetailSettings(); }
+
+private:
+    int mId;
+};
+
+std::unique_ptr<RenderConfigCallback> renderConfigCallback;
+}
+
+void CreateRenderConfigCallback()
+{
+    if (!renderConfigCallback)
+    {
+        renderConfigCallback = std::make_unique<RenderConfigCallback>();
+    }
+}
+
+void DestroyRenderConfigCallback()
+{
+    renderConfigCallback.reset();
 }
 
 RenderConfig& RenderConfig::Get()
@@ -25,6 +61,19 @@ RenderConfig& RenderConfig::Get()
 void RenderConfig::ReadSettings()
 {
     waterReflection = SystemConfig::GetSetting("Reflections") != 0;
+}
+
+void RenderConfig::ReadDetailSettings()
+{
+    SetShrubsDetail(SystemConfig::GetSetting("shrubsDetail"));
+
+    const uint32_t trees = SystemConfig::GetSetting("TreeDetail");
+    SetOption("treedetail", trees == 2 ? "low" : trees == 1 ? "medium" : "high");
+
+    constexpr uint32_t usual = 256, most = 511; // positions of the slider
+    const uint32_t models = SystemConfig::GetSetting("ModelDetail");
+    const uint32_t position = models == SystemConfig::NoValue ? usual : std::min(models, most);
+    Viz::Manager::lodDistanceScale = std::exp2(1 - float(position) / usual);
 }
 
 void RenderConfig::ApplyWaterReflection(uint32_t level, bool isOn)

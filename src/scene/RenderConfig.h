@@ -12,12 +12,16 @@ public:
     /// then they mirror the sky alone.
     static void ApplyWaterReflection(uint32_t level, bool isOn);
 
-    /// 0: shrubs without relief, 1: with it. Anything else is ignored.
+    /// 0: models without relief, 1: with it. Anything else is ignored.
     void SetShrubsDetail(uint32_t level);
     uint32_t GetShrubsDetail() const { return mShrubsDetail; }
 
     /// Takes over the player's choice; cinematics and developers may change it.
     void ReadSettings();
+
+    /// "shrubsDetail"; "TreeDetail", by which leaves take finer or coarser shadows; and "ModelDetail", by which
+    /// models grow simpler from half to twice the usual distance.
+    void ReadDetailSettings();
 
     bool waterReflection = true;
     uint32_t waterReflectionLevel = 1; // 1: in half the fineness of the screen, 2: as fine as that
@@ -25,3 +29,7 @@ public:
 private:
     uint32_t mShrubsDetail = 1;
 };
+
+/// From now on the render configuration follows the settings of detail. A second call changes nothing.
+void CreateRenderConfigCallback();
+void DestroyRenderConfigCallback();

@@ -6,7 +6,9 @@
 #include "kits/draw/Technique.h"
 #include "kits/world/SimTerrain.h"
 #include "renderanim/light/LightManager.h"
+#include "scene/CoveredUnits.h"
 #include "scene/GameView.h"
+#include "scene/ObjectScarGE.h"
 #include "scene/weather/Atmosphere.h"
 #include "scene/weather/RainRenderer.h"
 #include "scene/weather/RainSplashes.h"
@@ -128,5 +130,10 @@ void WorldScene::DrawObjects()
             DebugRender::SetDisplay(display, true);
             DebugRender::Draw(DebugRender::MakeCube(box, Math::Identity43, 0xFFFFFF00), display);
         }
+        if (ObjectScarGE* scars = ObjectScarGE::Get())
+        {
+            scars->Draw(*objects[i]);
+        }
     }
+    DrawCoveredUnits(objects);
 }

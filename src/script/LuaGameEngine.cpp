@@ -1,11 +1,14 @@
 #include "script/LuaGameEngine.h"
 
+#include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
 #include "renderanim/anim/Pose.h"
+#include "renderanim/anim/Pose.h"
+#include "renderanim/scars/ScarManager.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
@@ -126,6 +129,7 @@ bool LuaGameEngine::RegisterFunctions(LuaConfig& state)
 {
     BindView(state);
     BindResources(state);
+    BindModels(state);
     BindShadows(state);
     BindReflections(state);
     BindEffects(state);
@@ -194,6 +198,38 @@ void LuaGameEngine::BindResources(LuaConfig& state)
             Say("reload_property_group", "there is no such group, or its file has errors");
         }
     });
+}
+
+void LuaGameEngine::BindModels(LuaConfig& state)
+{
+    using ra::ObjectScar::Manager;
+    const auto flipDisplay = [](const char* display, const char* report) {
+        return [=] {
+            const bool isShown = !DebugRender::GetDisplay(display);
+            DebugRender::SetDisplay(display, isShown);
+            dbTimeStampedTracefAux(report, Describe(isShown));
+        };
+    };
+    const auto flipFlag = [](bool Manager::*flag, const char* report) {
+        return [=] {
+            if (Manager* scars = Manager::Instance())
+            {
+                scars->*flag = !(scars->*flag);
+                dbTimeStampedTracefAux(report, Describe(scars->*flag));
+            }
+        };
+    };
+    Bind(state, "os_toggledebugspheres", flipDisplay(ra::ObjectScar::DebugSpheres, "OBJECTSCAR -- Debug spheres %s."));
+    Bind(state, "os_toggledebuglines", flipDisplay(ra::ObjectScar::DebugLines, "OBJECTSCAR -- Debug lines %s."));
+    Bind(state, "os_cleardebug", [] {
+        DebugRender::Clear(ra::ObjectScar::DebugLines);
+        DebugRender::Clear(ra::ObjectScar::DebugSpheres);
+    });
+    Bind(state, "os_togglerender", flipFlag(&Manager::rendering, "OBJECTSCAR -- Rendering %s."));
+    Bind(state, "os_togglegc", flipFlag(&Manager::collection, "OBJECTSCAR -- Garbage collection %s."));
+    Bind(state, "os_togglegcnotification",
+         flipFlag(&Manager::collectionNotification, "OBJECTSCAR -- Garbage collection notification %s."));
+    Bind(state, "ee_bigheadmode", [] { ra::SetBigHeadMode(!ra::GetBigHeadMode()); });
 }
 
 namespace

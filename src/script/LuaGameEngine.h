@@ -20,6 +20,11 @@
 ///   fx_logenable([on]), fx_dump(), fx_dumpTextures()       counts them by type; writes into the log folder
 ///   fx_usedebugshader(on)                                  shows how many layers they draw
 ///
+/// Models:
+///   os_togglerender(), os_togglegc(), os_togglegcnotification()          scars, and freeing those of the unseen
+///   os_toggledebugspheres(), os_toggledebuglines(), os_cleardebug()      with the option "ObjectScarDebug"
+///   ee_bigheadmode()
+///
 /// Shadows and reflections; each toggles when it gets no argument:
 ///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])
 ///   shadowmap_display_position(x, y), shadowmap_display_size(share)      in shares of the screen
@@ -36,6 +41,7 @@ public:
 private:
     void BindView(LuaConfig& state);
     void BindResources(LuaConfig& state);
+    void BindModels(LuaConfig& state);
     void BindShadows(LuaConfig& state);
     void BindReflections(LuaConfig& state);
     void BindEffects(LuaConfig& state);

@@ -36,6 +36,7 @@ std::string Normalize(const char* name)
 
 bool Manager::multithreadedUpdate = false;
 bool Manager::objectLod = true;
+float Manager::lodDistanceScale = 1;
 bool Manager::cullSphere = false;
 bool Manager::drawCullSpheres = true;
 

@@ -142,7 +142,7 @@ void Manager::SortForDrawing(View& view)
         if (viewClass == View::World)
         {
             const Math::Vector3f centre = (object->box.min + object->box.max) * 0.5f;
-            object->UpdateLod(objectLod ? Math::Length(centre - eye) : 0);
+            object->UpdateLod(objectLod ? Math::Length(centre - eye) * lodDistanceScale : 0);
         }
         const int layer = object->GetLayer(viewClass);
         const float depth = layer < firstTransparentLayer ? object->viewDistance : -object->viewDistance;

@@ -99,6 +99,7 @@ const Entry Entries[] = {
     {"shadow", nullptr},
     {"pcf", nullptr},
     {"nonormalmap", nullptr},
+    {"treedetail", nullptr},
     {"ocean", nullptr},
     {"water_reflection", nullptr},
     {"blendCubeTextureMode", nullptr},

@@ -1,0 +1,96 @@
+#include "scene/CoveredUnits.h"
+
+#include <algorithm>
+
+#include "kits/calc/Geometry.h"
+#include "kits/calc/Vector.h"
+#include "kits/draw/Technique.h"
+#include "viz/Object.h"
+#include "viz/View.h"
+
+namespace
+{
+constexpr int MarkedUnitLayer = 2, CoverLayer = 3;
+constexpr int UnitStencilState = 70;
+
+constexpr struct
+{
+    uint32_t stencil;
+    MathPrim::PackedColour colour;
+} CoveredSides[] = {{8, 0x9060B4FF}, {16, 0x90FFE070}, {24, 0x90FF5040}}; // the player's, allies, enemies
+
+/// From -1 to 1. All of the screen for a box that reaches behind the eye.
+MathPrim::Rect2f FindScreenRect(const MathPrim::BoundingBox& box, const Math::Matrix4f& toClip)
+{
+    Math::Vector3f corners[8];
+    MathPrim::ComputeBoxCorners(OBB::FromMinMax(box.min, box.max), corners);
+    MathPrim::Rect2f rect = MathPrim::Rect2f::Empty();
+    for (const Math::Vector3f& corner : corners)
+    {
+        const Math::Vector4f clip = Math::Vector4f{corner.x, corner.y, corner.z, 1} * toClip;
+        if (!(clip.w > 0))
+        {
+            return {-1, 1, -1, 1};
+        }
+        MathPrim::Rect::ExtendByPoint({clip.x / clip.w, clip.y / clip.w}, rect);
+    }
+    return rect;
+}
+
+/// Around all places where a unit and a cover meet on the screen. Without a graphics card every pixel counts.
+MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Math::Matrix4f& toClip)
+{
+    static std::vector<MathPrim::Rect2f> units; // kept for its memory
+    units.clear();
+    MathPrim::Rect2f all = MathPrim::Rect2f::Empty();
+    for (const Viz::Object* object : objects) // in the order of their layers
+    {
+        const int layer = object->GetLayer(Viz::View::World);
+        if (layer == MarkedUnitLayer)
+        {
+            units.push_back(FindScreenRect(object->box, toClip));
+        }
+        else if (layer == CoverLayer && !units.empty())
+        {
+            const MathPrim::Rect2f cover = FindScreenRect(object->box, toClip);
+            for (const MathPrim::Rect2f& unit : units)
+            {
+                if (MathPrim::Rect::Overlaps(unit, cover))
+                {
+                    MathPrim::Rect::UnionWith(unit, all);
+                }
+            }
+        }
+    }
+    return all;
+}
+}
+
+void DrawCoveredUnits(std::span<Viz::Object* const> visibleObjects)
+{
+    sp::Device& device = *sp::Device::Instance();
+    const MathPrim::Rect2f rect = FindCoveredRect(visibleObjects, device.GetTransform(1) * device.GetTransform(0));
+    if (rect.xmin >= rect.xmax)
+    {
+        return;
+    }
+    for (int stack = 0; stack < 3; ++stack)
+    {
+        device.PushTransform(stack);
+        device.SetTransform(stack, Math::Identity4);
+    }
+    const sp::TechniqueScope covered(device, KeyOf("nodepth_stencil_test_covered"));
+    for (const auto& [stencil, colour] : CoveredSides)
+    {
+        const sp::Vertex a{rect.xmin, rect.ymin, 0, colour, 0, 0}, b{rect.xmax, rect.ymin, 0, colour, 0, 0},
+            c{rect.xmin, rect.ymax, 0, colour, 0, 0}, d{rect.xmax, rect.ymax, 0, colour, 0, 0};
+        const sp::Vertex corners[] = {a, b, c, c, b, d};
+        const uint32_t before = device.SetRenderState(UnitStencilState, stencil);
+        device.Draw(nullptr, sp::DrawTriangles, corners, int(std::size(corners)));
+        device.SetRenderState(UnitStencilState, before);
+    }
+    for (int stack = 0; stack < 3; ++stack)
+    {
+        device.PopTransform(stack);
+    }
+}

@@ -284,7 +284,7 @@ void StartupSteps::RegisterDevices(GameApp& app)
         list, "Graphics", [=] { return graphics->Load(); }, [=] { graphics->Unload(); });
     Add(list, "LiveNetwork", NoLoad, NoUnload);
     Add(
-        list, "Render Anim", 
+        list, "Render Anim",
         [] {
             if (!Check(ra::Init::Setup("Data:"), "ra::Init::Setup( \"Data:\" )"))
             {

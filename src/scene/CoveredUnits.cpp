@@ -69,7 +69,8 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
 void DrawCoveredUnits(std::span<Viz::Object* const> visibleObjects)
 {
     sp::Device& device = *sp::Device::Instance();
-    const MathPrim::Rect2f rect = FindCoveredRect(visibleObjects, device.GetTransform(1) * device.GetTransform(0));
+    const MathPrim::Rect2f rect =
+        FindCoveredRect(visibleObjects, device.GetTransform(1) * device.GetTransform(0));
     if (rect.xmin >= rect.xmax)
     {
         return;

@@ -24,13 +24,17 @@ class RenderConfigCallback : public SystemConfig::Callback
 {
 public:
     RenderConfigCallback()
-        : mId(SystemConfig::RegisterCallback(this, {KeyOf("shrubsDetail"), KeyOf("TreeDetail"), KeyOf("ModelDetail")}))
+        : mId(SystemConfig::RegisterCallback(
+              this, {KeyOf("shrubsDetail"), KeyOf("TreeDetail"), KeyOf("ModelDetail")}))
     {
         RenderConfig::Get().ReadDetailSettings();
     }
     ~RenderConfigCallback() override { SystemConfig::UnregisterCallback(mId); }
 
-    void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override { RenderConfig::Get().ReadDetailSettings(); }
+    void OnSettingChanged(Dictionary::Key, uint32_t, uint32_t) override
+    {
+        RenderConfig::Get().ReadDetailSettings();
+    }
 
 private:
     int mId;

@@ -19,8 +19,8 @@ public:
     /// Takes over the player's choice; cinematics and developers may change it.
     void ReadSettings();
 
-    /// "shrubsDetail"; "TreeDetail", by which leaves take finer or coarser shadows; and "ModelDetail", by which
-    /// models grow simpler from half to twice the usual distance.
+    /// "shrubsDetail"; "TreeDetail", by which leaves take finer or coarser shadows; and "ModelDetail", by
+    /// which models grow simpler from half to twice the usual distance.
     void ReadDetailSettings();
 
     bool waterReflection = true;

@@ -7,7 +7,6 @@
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
 #include "renderanim/anim/Pose.h"
-#include "renderanim/anim/Pose.h"
 #include "renderanim/scars/ScarManager.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "scene/GameView.h"
@@ -219,8 +218,10 @@ void LuaGameEngine::BindModels(LuaConfig& state)
             }
         };
     };
-    Bind(state, "os_toggledebugspheres", flipDisplay(ra::ObjectScar::DebugSpheres, "OBJECTSCAR -- Debug spheres %s."));
-    Bind(state, "os_toggledebuglines", flipDisplay(ra::ObjectScar::DebugLines, "OBJECTSCAR -- Debug lines %s."));
+    Bind(state, "os_toggledebugspheres",
+         flipDisplay(ra::ObjectScar::DebugSpheres, "OBJECTSCAR -- Debug spheres %s."));
+    Bind(state, "os_toggledebuglines",
+         flipDisplay(ra::ObjectScar::DebugLines, "OBJECTSCAR -- Debug lines %s."));
     Bind(state, "os_cleardebug", [] {
         DebugRender::Clear(ra::ObjectScar::DebugLines);
         DebugRender::Clear(ra::ObjectScar::DebugSpheres);

@@ -90,8 +90,9 @@ public:
         Math::Matrix43f event = Math::Identity43;
         if (!context->GetMarkerTransform(-1, event))
         {
-            dbWarningfAux(ArtChannel,
-                          "DYNMARKER CREATE -- Could not get transform from SIM, dynamic marker cannot be created!");
+            dbWarningfAux(
+                ArtChannel,
+                "DYNMARKER CREATE -- Could not get transform from SIM, dynamic marker cannot be created!");
             return;
         }
         event.row[1] = -event.row[1];
@@ -102,9 +103,10 @@ public:
             local.row[3] = hit;
         }
 
-        const std::string_view name = dca::GetText(parameters.GetKey(0)), parent = dca::GetText(parameters.GetKey(2));
-        instance->AddDynamicMarker(
-            {KeyOf(name.empty() ? "dynamic" : name), parent.empty() ? Dictionary::Key::INVALID : KeyOf(parent), local});
+        const std::string_view name = dca::GetText(parameters.GetKey(0)),
+                               parent = dca::GetText(parameters.GetKey(2));
+        instance->AddDynamicMarker({KeyOf(name.empty() ? "dynamic" : name),
+                                    parent.empty() ? Dictionary::Key::INVALID : KeyOf(parent), local});
     }
 
 private:
@@ -142,8 +144,8 @@ void ActionCommands_Register()
     using Names = std::initializer_list<const char*>;
     RequireCommandDatabase("action_delaycall");
     AddNamedCommand(actionCommands, std::make_unique<ActionCallCommand>("action_call", Names{"ActionName"}));
-    AddNamedCommand(actionCommands,
-                    std::make_unique<ActionCallCommand>("action_delaycall", Names{"ActionName", "DelaySeconds"}));
+    AddNamedCommand(actionCommands, std::make_unique<ActionCallCommand>("action_delaycall",
+                                                                        Names{"ActionName", "DelaySeconds"}));
 }
 
 void ActionCommands_Unregister()

@@ -11,8 +11,8 @@ void MarkerCommands_Unregister();
 void ActionCommands_Register();
 void ActionCommands_Unregister();
 
-/// dynamic_marker: a marker where the event happened that started the action. The y axis of the event's transform
-/// points back to where a hit came from, the marker's along the hit.
+/// dynamic_marker: a marker where the event happened that started the action. The y axis of the event's
+/// transform points back to where a hit came from, the marker's along the hit.
 void DynamicMarkerCommands_Register();
 void DynamicMarkerCommands_Unregister();
 }

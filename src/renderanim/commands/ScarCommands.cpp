@@ -25,9 +25,9 @@ enum ScarParameter : unsigned
     LocalScarProjectionBackface
 };
 
-constexpr const char* LocalScarParameters[] = {"marker",         "scale",              "scar",
-                                               "projCalcRadius", "backfaceThreashold", "randRotation",
-                                               "randUFlip",      "randVFlip",          "projBackfaceThreashold"};
+constexpr const char* LocalScarParameters[] = {
+    "marker",       "scale",     "scar",      "projCalcRadius",        "backfaceThreashold",
+    "randRotation", "randUFlip", "randVFlip", "projBackfaceThreashold"};
 
 dca::CommandGroup scarCommands;
 
@@ -63,8 +63,8 @@ public:
         const int marker = instance->GetMarkerIndex(markerName);
         if (marker == -1)
         {
-            dbWarningfAux(ArtChannel, "OS_CreateLocalScar -- Marker '%s' not found on object '%s'.", markerName,
-                          instance->GetModel().GetName());
+            dbWarningfAux(ArtChannel, "OS_CreateLocalScar -- Marker '%s' not found on object '%s'.",
+                          markerName, instance->GetModel().GetName());
             return;
         }
         instance->UpdatePose();
@@ -124,8 +124,8 @@ ObjectScar::Request ReadScarParameters(const dca::CommandParameters& parameters,
                            .randomVFlip = isTrue(ScarRandomVFlip)}};
 }
 
-void AddScarAtMarker(RenderModelInstance& instance, ObjectScar::Request request, const Math::Matrix43f& marker,
-                     const Math::Matrix43f& world, float radius)
+void AddScarAtMarker(RenderModelInstance& instance, ObjectScar::Request request,
+                     const Math::Matrix43f& marker, const Math::Matrix43f& world, float radius)
 {
     constexpr float shortestDirectionSq = 0.000001f;
     const Math::Vector3f inwards = -marker.row[3];

@@ -17,7 +17,8 @@ constexpr float FogFadeSeconds = 5;
 class SoundUpdate : public dca::Context::UpdateBinding
 {
 public:
-    SoundUpdate(tonekit::ContainerRef sound, int marker, const Math::Vector3f& position, std::uint32_t contact)
+    SoundUpdate(tonekit::ContainerRef sound, int marker, const Math::Vector3f& position,
+                std::uint32_t contact)
         : mMarker(marker), mLastPosition(position), mSound(std::move(sound)), mContact(contact)
     {}
     ~SoundUpdate() override { tonekit::free(mSound, tonekit::Stop::Release); }

@@ -48,8 +48,10 @@ bool CubeMapObject::Create()
                        "RMU:Cube -- Could not lock vertex buffer position component.") &&
            TraceUnless(cube.vertices.WriteArray(sp::ComponentDiffuse, white, 0, CubeCornerCount),
                        "RMU:Cube -- Could not lock vertex buffer diffuse component.") &&
-           TraceUnless(cube.indices.Create(sp::UsageStatic, indexCount), "RMU:Cube -- Could not create index buffer.") &&
-           TraceUnless(cube.indices.SetIndecies(0, indexCount, CubeIndices), "RMU:Cube -- Could not lock index buffer.") &&
+           TraceUnless(cube.indices.Create(sp::UsageStatic, indexCount),
+                       "RMU:Cube -- Could not create index buffer.") &&
+           TraceUnless(cube.indices.SetIndecies(0, indexCount, CubeIndices),
+                       "RMU:Cube -- Could not lock index buffer.") &&
            TraceUnless(cube.shader.SetShaderName("rendersimple_notex"), "RMU:Cube -- Unable to setup shader");
 }
 

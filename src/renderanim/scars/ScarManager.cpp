@@ -72,12 +72,15 @@ BitArray MarkVertices(const ScarTarget& target, const ScarHit& hit, Vector3f& no
                        &c = target.positions[indices[i + 2]];
         const float distanceSq = Math::LengthSquared(ClosestPointOnTriangle(origin, a, b, c) - origin);
         const Vector3f normal = Math::Cross(b - a, c - a);
-        if (!(distanceSq <= hit.placement.scale * hit.placement.scale) || Math::LengthSquared(normal) <= FLT_EPSILON)
+        if (!(distanceSq <= hit.placement.scale * hit.placement.scale) ||
+            Math::LengthSquared(normal) <= FLT_EPSILON)
         {
             continue;
         }
-        const float facing = Math::Dot(normal, hit.placement.direction) * Math::FastInvSqrt(Math::LengthSquared(normal));
-        if (facing < projection.projectionBackfaceThreshold && distanceSq <= projection.radius * projection.radius)
+        const float facing =
+            Math::Dot(normal, hit.placement.direction) * Math::FastInvSqrt(Math::LengthSquared(normal));
+        if (facing < projection.projectionBackfaceThreshold &&
+            distanceSq <= projection.radius * projection.radius)
         {
             normalSum += normal;
         }
@@ -97,8 +100,8 @@ Math::Matrix43f MakeProjector(const Placement& placement, const Vector3f& direct
     const Vector3f up = Math::Normalize(Math::Cross(right, direction));
     const Math::Matrix3f turn = Matrix3::FromAxisAngle(direction, placement.rotation);
     const float scale = placement.scale;
-    return {{right * turn * (placement.uFlip ? -scale : scale), up * turn * (placement.vFlip ? -scale : scale),
-             direction * scale, placement.marker.row[3]}};
+    return {{right * turn * (placement.uFlip ? -scale : scale),
+             up * turn * (placement.vFlip ? -scale : scale), direction * scale, placement.marker.row[3]}};
 }
 }
 
@@ -212,12 +215,14 @@ void Manager::LoadTexture()
     layout.AddMember(KeyOf(ScarTextureParameter), RunTimeStruct::GetTypeInfo_sp_Texture());
     mParameters.Setup(layout);
     mCopier.AddLayout(layout);
-    RenderParams::SetTexture(KeyOf(ScarTextureParameter), mParameters, mTexture.Data<TextureSet>()->GetTexture());
+    RenderParams::SetTexture(KeyOf(ScarTextureParameter), mParameters,
+                             mTexture.Data<TextureSet>()->GetTexture());
 }
 
 const Type* Manager::FindScarType(std::string_view name) const
 {
-    const auto found = std::ranges::find_if(mTypes, [&](const Type& type) { return StrEqualNoCase(type.name, name); });
+    const auto found =
+        std::ranges::find_if(mTypes, [&](const Type& type) { return StrEqualNoCase(type.name, name); });
     if (found == mTypes.end())
     {
         dbTracef("OBJECTSCAR -- Scar '%s' not found.", name);
@@ -240,7 +245,8 @@ void Manager::CollectTargets(std::vector<ScarTarget>& targets, Owner& owner)
     owner.GetScarredMesh().CollectScarTargets(owner.GetPoseContext(), *owner.GetMeshInstance(), targets);
 }
 
-void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Request& request, bool isReapplying)
+void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Request& request,
+                      bool isReapplying)
 {
     if (!mIsEnabled || record.mManager != this)
     {
@@ -294,8 +300,8 @@ void Manager::Project(const std::vector<ScarTarget>& targets, Record& record, Sc
     {
         marks.push_back(MarkVertices(target, hit, normalSum));
     }
-    const Vector3f direction =
-        Math::Normalize(Math::LengthSquared(normalSum) > SmallestDecidingSurface ? -normalSum : placement.direction);
+    const Vector3f direction = Math::Normalize(
+        Math::LengthSquared(normalSum) > SmallestDecidingSurface ? -normalSum : placement.direction);
     if (!(Math::LengthSquared(direction) > 0))
     {
         return;
@@ -303,7 +309,8 @@ void Manager::Project(const std::vector<ScarTarget>& targets, Record& record, Sc
 
     placement.uFlip = projection.randomUFlip ? mRandom.GetMax(2) == 1 : placement.uFlip;
     placement.vFlip = projection.randomVFlip ? mRandom.GetMax(2) == 1 : placement.vFlip;
-    placement.rotation = projection.randomRotation ? mRandom.GetUnitInclusive() * Math::TwoPi : placement.rotation;
+    placement.rotation =
+        projection.randomRotation ? mRandom.GetUnitInclusive() * Math::TwoPi : placement.rotation;
     const Math::Matrix43f projector = MakeProjector(placement, direction);
     const Math::Matrix43f toImage = Matrix43::InvertAffine(projector);
     const TextureSet* texture = mTexture.Data<TextureSet>();
@@ -336,8 +343,10 @@ void Manager::Rebuild(Record& record, std::vector<ScarTarget>& targets)
     std::vector<Request> requests;
     for (const std::unique_ptr<ScarHit>& hit : record.mHits)
     {
-        Request& request = requests.emplace_back(hit->kind->type->name, hit->placement, hit->kind->projection);
-        request.projection.randomRotation = request.projection.randomUFlip = request.projection.randomVFlip = false;
+        Request& request =
+            requests.emplace_back(hit->kind->type->name, hit->placement, hit->kind->projection);
+        request.projection.randomRotation = request.projection.randomUFlip = request.projection.randomVFlip =
+            false;
     }
     record.Clear();
     CollectTargets(targets, record.mOwner);
@@ -399,8 +408,9 @@ void Manager::DrawDebugShapes(const Placement& placement, const Math::Matrix43f&
         DebugSpheres);
     for (int axis = 0; axis < 3; ++axis)
     {
-        DebugRender::Draw(DebugRender::Line{world.row[3], world.row[3] + world.row[axis], colours[axis] | 0xFF000000},
-                          DebugLines);
+        DebugRender::Draw(
+            DebugRender::Line{world.row[3], world.row[3] + world.row[axis], colours[axis] | 0xFF000000},
+            DebugLines);
     }
 }
 
@@ -448,8 +458,9 @@ void Manager::Collect()
     if (collectionNotification)
     {
         constexpr double megabyte = 1 << 20;
-        dbTracef("OBJECTSCAR -- GC: %0.3fmb->%0.3fmb -- %0.3fmb recovered from %d objects.", double(before) / megabyte,
-                 double(total) / megabyte, double(before - total) / megabyte, emptied);
+        dbTracef("OBJECTSCAR -- GC: %0.3fmb->%0.3fmb -- %0.3fmb recovered from %d objects.",
+                 double(before) / megabyte, double(total) / megabyte, double(before - total) / megabyte,
+                 emptied);
     }
 }
 }

@@ -9,8 +9,9 @@
 #include "kits/core/SystemConfig.h"
 #include "renderanim/scars/ScarRecord.h"
 
-/// Marks of damage, projected onto model instances where they were hit and shown by drawing those a second time.
-/// "Art/ObjectScars/ObjectScars.lua" names the types; their images are slices of "ObjectScars.txq" beside it.
+/// Marks of damage, projected onto model instances where they were hit and shown by drawing those a second
+/// time. "Art/ObjectScars/ObjectScars.lua" names the types; their images are slices of "ObjectScars.txq"
+/// beside it.
 namespace ra::ObjectScar
 {
 // The displays of DebugRender that show where scars fell, with the option "ObjectScarDebug".
@@ -21,9 +22,9 @@ inline constexpr const char* DebugLines = "ObjectScarLines";
 class Manager
 {
 public:
-    static constexpr std::size_t MaxScars = 16;              // of a record, after which it takes no more
+    static constexpr std::size_t MaxScars = 16;             // of a record, after which it takes no more
     static constexpr std::uint64_t MemoryBudget = 0x800000; // bytes, for the scars of what is not shown
-    static constexpr float CollectionInterval = 10;          // seconds
+    static constexpr float CollectionInterval = 10;         // seconds
 
     /// False when there is one already.
     static bool Create();
@@ -33,15 +34,15 @@ public:
     static Manager* Instance(); // null before Create and after Destroy
     ~Manager();
 
-    /// With room for scars on the meshes that the owner's mesh instance shows. The attributes may be null; the
-    /// owner keeps them.
+    /// With room for scars on the meshes that the owner's mesh instance shows. The attributes may be null;
+    /// the owner keeps them.
     std::unique_ptr<Record> CreateRecord(Owner& owner, const KeyValueContainer* attributes);
 
     /// Replaces the list by the triangles that the owner shows, in its present pose.
     static void CollectTargets(std::vector<ScarTarget>& targets, Owner& owner);
 
-    /// Nothing happens when scars are switched off, the record is full or not active, or no triangle has a free
-    /// layer there. The targets may be collected anew.
+    /// Nothing happens when scars are switched off, the record is full or not active, or no triangle has a
+    /// free layer there. The targets may be collected anew.
     void AddScar(std::vector<ScarTarget>& targets, Record& record, const Request& request,
                  bool isReapplying = false);
 
@@ -73,7 +74,10 @@ private:
     struct SysConfigCB : SystemConfig::Callback
     {
         explicit SysConfigCB(Manager& owner) : manager(owner) {}
-        void OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t) override { manager.ReadSetting(); }
+        void OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t) override
+        {
+            manager.ReadSetting();
+        }
         Manager& manager;
     };
 

@@ -90,7 +90,8 @@ std::uint32_t MeshScarData::GetMemory() const
 Record::Record(Manager& manager, Owner& owner, const KeyValueContainer* attributes)
     : mManager(&manager), mOwner(owner), mAttributes(attributes), mLastSeen(Plat::Time::GetTimeMilliseconds())
 {
-    if (const float priority = attributes ? attributes->Retrieve("OS_Priority") : 0; priority > SmallestPriority)
+    if (const float priority = attributes ? attributes->Retrieve("OS_Priority") : 0;
+        priority > SmallestPriority)
     {
         mPriorityScale = 1 / priority;
     }
@@ -131,8 +132,8 @@ std::uint32_t Record::GetMemory() const
 // By instance, not by mesh: the wheels of a vehicle share one mesh, and not their scars.
 MeshScarData* Record::FindMeshData(const MeshInstance* instance)
 {
-    const auto found =
-        std::ranges::find_if(mMeshes, [&](const MeshScarData& data) { return &data.GetInstance() == instance; });
+    const auto found = std::ranges::find_if(
+        mMeshes, [&](const MeshScarData& data) { return &data.GetInstance() == instance; });
     return found == mMeshes.end() ? nullptr : &*found;
 }
 

@@ -25,14 +25,14 @@ struct Type
     std::vector<std::uint32_t> slices; // of the scar texture; at least one
 };
 
-/// How a scar finds the triangles that it falls on. Thresholds are cosines between a triangle's normal and the
-/// scar's direction: -1 takes only what faces it squarely, 0 all that faces it at all.
+/// How a scar finds the triangles that it falls on. Thresholds are cosines between a triangle's normal and
+/// the scar's direction: -1 takes only what faces it squarely, 0 all that faces it at all.
 struct Projection
 {
     bool operator==(const Projection&) const = default;
 
-    float radius = 1;            // the surface within it decides from where the image is projected
-    float backfaceThreshold = 0; // of the triangles that show the scar
+    float radius = 1;                      // the surface within it decides from where the image is projected
+    float backfaceThreshold = 0;           // of the triangles that show the scar
     float projectionBackfaceThreshold = 0; // of those that decide
     bool randomRotation = false, randomUFlip = false, randomVFlip = false;
 };
@@ -102,8 +102,8 @@ public:
     MeshScarData(MeshScarData&&) noexcept;
     ~MeshScarData();
 
-    /// Gives the marked vertices the coordinates (u, v, slice, number) that `project` makes of their index, in the
-    /// first layer where all of them are free. False when there is none.
+    /// Gives the marked vertices the coordinates (u, v, slice, number) that `project` makes of their index,
+    /// in the first layer where all of them are free. False when there is none.
     template<class F> bool Apply(const BitArray& marks, F project)
     {
         const int layer = TakeLayer(marks);

@@ -30,7 +30,10 @@ struct ScarPoint
         const float scale = count / std::max(radius, 0.001f);
         return Paint::Noise(40 + x * scale, 40 + y * scale, seed, 2);
     }
-    float Grain(float fineness) const { return Paint::Noise(40 + x * fineness, 40 + y * fineness, seed + 50, 3); }
+    float Grain(float fineness) const
+    {
+        return Paint::Noise(40 + x * fineness, 40 + y * fineness, seed + 50, 3);
+    }
 
     /// The radius of a ragged outline.
     float Torn(float amount) const { return radius * (1 + amount * (Rays(2.5f) + Grain(9) - 1)); }
@@ -61,8 +64,9 @@ Colour PaintShellHole(const ScarPoint& at)
     const float splinters = Ramp(0.74f, 0.8f, at.Grain(16)) * Ramp(0.85f, 0.3f, at.radius);
     const float gouges = Ramp(0.66f, 0.78f, at.Rays(11)) * Ramp(0.55f, 0.25f, at.radius);
     colour = Over(colour, 0x8E8A82, 0.8f * std::max(splinters, gouges));
-    colour = Over(colour, 0x5A3420, Ramp(0.34f, 0.27f, at.Torn(0.7f)) * 0.85f);            // burnt primer
-    colour = Over(colour, 0xB4B0A8, Ramp(0.25f, 0.22f, at.Torn(0.5f)) * (0.6f + 0.4f * at.Rays(9))); // bare steel
+    colour = Over(colour, 0x5A3420, Ramp(0.34f, 0.27f, at.Torn(0.7f)) * 0.85f); // burnt primer
+    colour =
+        Over(colour, 0xB4B0A8, Ramp(0.25f, 0.22f, at.Torn(0.5f)) * (0.6f + 0.4f * at.Rays(9))); // bare steel
     return Over(colour, 0x050404, Ramp(0.17f, 0.13f, at.Torn(0.25f)));
 }
 
@@ -76,9 +80,9 @@ Colour PaintChippedPaint(const ScarPoint& at)
 
 void MakeScars(Arguments)
 {
-    constexpr Colour (*painters[])(const ScarPoint&) = {PaintSoot,         PaintSoot,         PaintShellHole,
-                                                        PaintShellHole,    PaintShellHole,    PaintChippedPaint,
-                                                        PaintChippedPaint, PaintChippedPaint};
+    constexpr Colour (*painters[])(const ScarPoint&) = {
+        PaintSoot,      PaintSoot,         PaintShellHole,    PaintShellHole,
+        PaintShellHole, PaintChippedPaint, PaintChippedPaint, PaintChippedPaint};
     constexpr int sliceCount = std::size(painters);
     sp::Texture volume;
     volume.Create({.width = ScarSide, .height = ScarSide, .levels = 0, .depth = sliceCount});

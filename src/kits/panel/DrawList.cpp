@@ -130,7 +130,7 @@ private:
     void Polygon(const std::vector<Point>&, const Box& frame, const Fill&, const Inv::ResourceRef&,
                  const Surroundings&);
     DrawList::Step& TrianglesBelow(const Box&, const Inv::ResourceRef& texture);
-    Box Cover(const Box&, const Inv::ResourceRef& texture) const;
+    Box Fit(const Box&, const Inv::ResourceRef& texture, bool around) const;
     void Edge(const Box&, float cut, PackedColour, const Surroundings&);
     float SnapX(float x) const
     {
@@ -210,8 +210,8 @@ DrawList::Step& Painter::TrianglesBelow(const Box& box, const Inv::ResourceRef& 
                               {DrawList::Step::Triangles, first, first, texture, nullptr, {}});
 }
 
-/// The smallest box of the picture's proportions around this one.
-Box Painter::Cover(const Box& box, const Inv::ResourceRef& texture) const
+/// The smallest box of the picture's proportions around this one, or the largest inside it.
+Box Painter::Fit(const Box& box, const Inv::ResourceRef& texture, bool around) const
 {
     int width = 0, height = 0;
     if (auto* const picture = texture.Data<RenderProxy::RPTexture>())
@@ -219,9 +219,8 @@ Box Painter::Cover(const Box& box, const Inv::ResourceRef& texture) const
     if (width <= 0 || height <= 0)
         return box;
     const float shape = static_cast<float>(width) / static_cast<float>(height) * mSquare;
-    const float moreAcross = std::max(box.Height() * shape - box.Width(), 0.0f);
-    const float moreDown = std::max(box.Width() / shape - box.Height(), 0.0f);
-    return box.Shrunk(-moreAcross / 2, -moreDown / 2);
+    const float moreAcross = box.Height() * shape - box.Width(), moreDown = box.Width() / shape - box.Height();
+    return (moreAcross > 0) == around ? box.Shrunk(-moreAcross / 2, 0) : box.Shrunk(0, -moreDown / 2);
 }
 
 void Painter::Edge(const Box& box, float cut, PackedColour colour, const Surroundings& around)
@@ -250,8 +249,11 @@ void Painter::Frame(const Box& where, const Style& style, const Look& look, cons
 
     const Picture* picture = own && own->IsShown() ? own : look.picture ? &*look.picture : nullptr;
     if (picture && picture->IsShown())
-        Polygon(outline, style.cover ? Cover(box, picture->texture) : box, {0xFFFFFFFF, 0xFFFFFFFF},
-                picture->texture, around);
+    {
+        const Box frame = style.cover || style.contain ? Fit(box, picture->texture, style.cover) : box;
+        Polygon(style.contain ? Outline(frame, 0) : outline, frame, {0xFFFFFFFF, 0xFFFFFFFF}, picture->texture,
+                around);
+    }
     else if (plain && look.fill && (look.fill->top | look.fill->bottom) >> 24)
         Polygon(outline, box, *look.fill, {}, around);
     if (plain && look.edge && *look.edge >> 24 && style.shape.empty())

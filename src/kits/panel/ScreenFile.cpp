@@ -206,6 +206,7 @@ void Reader::ReadStyle(Style& style)
     style.text.shadow = Flag("shadow", style.text.shadow);
     style.cut = Length("cut", style.cut);
     style.cover = Flag("cover", style.cover);
+    style.contain = Flag("contain", style.contain);
     style.pad = Length("inset", style.pad / Across) * Across;
     In("shape", [&] {
         style.shape.clear();
@@ -251,7 +252,7 @@ std::shared_ptr<const Style> Reader::OwnStyle(const std::string& kindName, Kind 
 {
     const auto shared = StyleNamed(Has("style") ? String("style") : kindName, kind);
     constexpr const char* own[] = {"fill",   "edge", "over",   "pressed", "disabled", "font",  "align",
-                                   "valign", "wrap", "shadow", "cut",     "inset",    "shape", "cover"};
+                                   "valign", "wrap", "shadow", "cut",     "inset",    "shape", "cover", "contain"};
     if (std::none_of(std::begin(own), std::end(own), [&](const char* key) { return Has(key); }) &&
         !IsTable("checked"))
         return shared;

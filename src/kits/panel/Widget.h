@@ -94,6 +94,7 @@ struct Style
     float pad = 0.008f;       // left and right of a text, screen units
     std::vector<Point> shape; // a convex outline in fractions of the box instead of the box
     bool cover = false;       // pictures keep their proportions; what doesn't fit is left out
+    bool contain = false;     // the same, but all of them is shown, and room is left beside or above
 };
 
 enum class Event : uint8_t

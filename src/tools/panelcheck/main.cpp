@@ -11,6 +11,8 @@
 #include <fstream>
 #include <iomanip>
 #include <iostream>
+#include <iterator>
+#include <set>
 #include <sstream>
 
 namespace
@@ -133,7 +135,7 @@ bool OpenRows(const std::vector<std::string>& path, std::deque<Rows>& out)
     return true;
 }
 
-/// Screens that do not exist yet are passed over.
+/// A screen without a file is a fault, unless an earlier line has called it unbuilt.
 int CheckWidgets(const std::string& file)
 {
     std::ifstream lines(file);
@@ -143,16 +145,30 @@ int CheckWidgets(const std::string& file)
         return 1;
     }
     int missing = 0;
+    std::set<std::string> passedOver;
     for (std::string line; std::getline(lines, line);)
     {
         std::istringstream words(line);
         std::string place, kind, name;
-        words >> std::quoted(place) >> kind;
+        words >> std::quoted(place);
+        if (place == "unbuilt")
+        {
+            passedOver.insert(std::istream_iterator<std::string>(words), {});
+            continue;
+        }
         if (place.empty() || place[0] == '#')
             continue;
+        words >> kind;
         const std::vector<std::string> path = Split(place, '/');
         if (!UI::ScreenManager::i()->FindScreen(path[0].c_str()))
+        {
+            if (passedOver.insert(path[0]).second)
+            {
+                std::cout << path[0] << ": no such screen\n";
+                ++missing;
+            }
             continue;
+        }
         std::deque<Rows> rows;
         const bool opened = OpenRows(path, rows);
         while (words >> std::quoted(name))

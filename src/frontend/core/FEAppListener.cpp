@@ -10,6 +10,7 @@
 #include "net/features/AccountInterface.h"
 #include "net/features/ChatInterface.h"
 #include "net/features/LeaderboardInterface.h"
+#include "ui/LastWhisper.h"
 
 FEAppListener::~FEAppListener()
 {
@@ -68,6 +69,7 @@ void FEAppListener::OnChatEvent(const Net::ChatEvent& event)
     const GameAppData& app = *GameAppData::Get();
     if (whisper && app.state != GameAppData::InFrontEnd && app.gameObj && app.gameObj->IsQuitRequested())
     {
+        LastWhisperPartner() = whisper->line.name;
         mNotifications.push_back(Localizer::FormatText(whispers, whisper->line.name, whisper->line.text));
     }
 }

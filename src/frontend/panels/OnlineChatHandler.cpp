@@ -284,12 +284,6 @@ Outcome Dispatch(std::u16string_view line, bool isInGame)
 }
 }
 
-std::u16string& LastWhisperPartner()
-{
-    static std::u16string name;
-    return name;
-}
-
 bool CountRecentMessages(std::u16string_view line)
 {
     constexpr std::uint32_t windowSeconds = 30;

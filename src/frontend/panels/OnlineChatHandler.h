@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+#include "ui/LastWhisper.h"
+
 class ChatHistoryPanel;
 
 /// What every field for chat does with a line before it leaves the machine: the brake on floods, and the
@@ -16,9 +18,6 @@ enum class CommandResult : int
     Notice = 1, // the output says what is wrong
     Answer = 2
 };
-
-/// Whom a reply goes to. Who shows a whisper sets it.
-std::u16string& LastWhisperPartner();
 
 /// True: the line must not be sent. Otherwise it counts against the next ones.
 bool CountRecentMessages(std::u16string_view line);

@@ -2,6 +2,8 @@
 #include "app/MainLoop.h"
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/menus/MenuForms.h"
+#include "frontend/online/OnlineForms.h"
 #include "gameui/GameUI.h"
 #include "gamevis/MatchEffects.h"
 #include "gamevis/MatchPicture.h"
@@ -24,8 +26,11 @@ int main()
     GameObjChat::Register();
     GameLua::RegisterLibraries();
 
+    auto menus = std::make_unique<UIFrontEndFactory>();
+    RegisterMenuForms(menus->GetForms());
+    RegisterOnlineForms(menus->GetForms());
+
     GameApp application;
-    application.SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
-                             std::make_unique<ScriptedFrontEnd2Factory>());
+    application.SetFrontEnds(std::move(menus), std::make_unique<ScriptedFrontEnd2Factory>());
     return RunApplicationGuarded();
 }

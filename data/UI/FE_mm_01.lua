@@ -1,45 +1,55 @@
--- The main menu. The film behind it is a screen of its own.
+-- The main menu. The film behind it and the online widget above it are screens of their own.
 
-local function entry(name, caption)
-    return button(name, caption, { style = "menu_button" })
+local function entry(name, caption, hint)
+    return button(name, caption, { style = "menu_button", tooltip = hint })
 end
 
--- What belongs to a campaign. The demo has one; the others wait for their files.
-local function campaign(n, visible)
-    return panel({ 0.66, 0.33, 0.31, 0.47 }, { visible = visible }) {
-        column { pad = "8px", gap = "6px",
-            button("btn_campaignName_" .. n, { h = "26px", style = "plain_button", font = "UIHeading" }),
-            button("btn_image_campaign_" .. n, { texture = "textures/campaigns/hvn", style = "frame" }),
-            row { h = "30px", gap = "6px",
-                button("btn_selectMission_" .. n, 6038), button("btn_continue_" .. n, 6039, { w = 0.8 }) },
+-- What belongs to a campaign. The program shows those that are installed, in the first places.
+local function campaign(name, n)
+    local across, up = (n - 1) % 3, n > 3 and 1 or 0
+    return panel(name, { 0.758 - 0.228 * across, 0.69 - 0.285 * up, 0.22, 0.27 }, { visible = false }) {
+        column { pad = "5px", gap = "5px",
+            group() {
+                button("btn_image_campaign_" .. n, { 0, 0, 1, 1 }, { style = "frame", over = { edge = palette.amber } }),
+                panel({ 0, 0.55, 1, 0.45 }, { style = "bar_back" }),
+                button("btn_campaignName_" .. n, { 0, 0.76, 1, 0.24 }, { style = "heading", enabled = false }),
+            },
+            row { h = "26px", gap = "5px",
+                button("btn_selectMission_" .. n, 6038, { enabled = false }),
+                button("btn_continue_" .. n, 6039, { style = "main_button", enabled = false }) },
         },
     }
 end
 
-local function army(name, flag)
-    return art(name, { 0.035, 0.29, 0.035, 0.045 }, { texture = "textures/textures_fe/" .. flag, visible = false })
+-- The badge of the army whose campaign was chosen last.
+local function army(name, badge)
+    return art(name, { 0, 0, 1, 1 }, { texture = "textures/symbol_" .. badge .. "_rewards", style = "view",
+        visible = false })
 end
 
 screen {
-    panel({ 0, 0, 0.34, 1 }, { style = "plain", fill = 0x90060809 }),
-    panel({ 0.34, 0, 0.002, 1 }, { style = "plain", fill = { 0x00C8702A, 0xFFF0A83C } }),
+    -- darker towards the left, in steps too small to be seen
+    many("shade%d", 0, 23, function(_, i)
+        local alpha = i < 8 and 170 or 170 * ((24 - i) / 16) ^ 1.6
+        return panel({ i * 0.0175, 0, 0.0175, 1 }, { style = "plain", fill = (alpha - alpha % 1) * 0x1000000 + 0x050709 })
+    end),
 
-    text({ 0.03, 0.08, 0.3, 0.12 }, { style = "title", align = "left", text = "HALVORN" }),
-    panel({ 0.038, 0.2, 0.2, 0.004 }, { style = "plain", fill = { 0xFFF0A83C, 0xFFC8702A } }),
-    art("HVN_logo", { 0, 0, 0, 0 }), art("HVNZR_logo", { 0, 0, 0, 0 }), art("Qen_logo", { 0, 0, 0, 0 }),
-    art("HVN_amber_logo", { 0, 0, 0, 0 }),
-    army("art_USA", "flag_allies"), army("art_Brits", "flag_dominion"), army("art_German", "flag_axis"),
-    army("art_character_QEN", "flag_dominion"), army("art_DLC2_usa", "flag_allies"),
-    army("art_DLC3_german", "flag_vanguard"),
+    logos({ 0.045, 0.1, 0.4, 0.2 }, "UILogo", "left"),
 
-    panel({ 0.03, 0.36, 0.28, 0.52 }, { style = "plain" }) {
-        column { gap = "5px",
-            entry("bttn_campaign", 6031), entry("bttn_skirmish", 6030), entry("bttn_multiplayer", 6032),
-            entry("bttn_operations", 6033), entry("bttn_tutorial", 6034), entry("bttn_options", 6035),
-            entry("bttn_extras", 6036), entry("bttn_quit", 6037) } },
-    text("lblVersion", { 0.03, 0.94, 0.2, 0.04 }, { style = "small" }),
+    group(nil, { 0.032, 0.385, 0.22, 0.52 }) {
+        column { gap = "1px",
+            entry("bttn_campaign", 6031, 6430), entry("bttn_skirmish", 6030, 6431),
+            entry("bttn_multiplayer", 6032, 6432), entry("bttn_operations", 6033, 6433),
+            entry("bttn_tutorial", 6034, 6434), spacer({ h = "12px" }),
+            entry("bttn_options", 6035), entry("bttn_extras", 6036), entry("bttn_quit", 6037) } },
 
-    campaign(1, true), campaign(2, false), campaign(3, false), campaign(4, false), campaign(5, false),
-    campaign(6, false),
-    anim("Highlight", { time = 1.5, loop = true, colour = { 0xFFFFFFFF, 0xFFFFC863 } }),
+    group(nil, { 0.045, 0.935, 0.2, 0.04 }) {
+        row {
+            group(nil, { w = "26px" }) {
+                army("art_USA", "allied"), army("art_Brits", "cmnw"), army("art_German", "axis"),
+                army("art_character_QEN", "cmnw"), army("art_DLC2_usa", "allied"), army("art_DLC3_german", "pnze") },
+            text("lblVersion", { style = "small" }) } },
+
+    many("grp_campaign_%d", 1, 6, campaign),
+    anim("Highlight", { time = 2, loop = true, colour = { 0xFFFFD48A, 0xFFFFFFFF } }),
 }

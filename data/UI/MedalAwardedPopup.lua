@@ -1,10 +1,12 @@
 -- A medal that the player has just earned.
 screen { modal = true,
     backgrounds(),
-    panel({ 0, 0, 1, 1 }, { style = "plain", fill = 0x90060809 }),
-    panel({ 0.3, 0.16, 0.4, 0.66 }) {
-        art("medal_image", { 0.25, 0.06, 0.5, 0.52 }),
-        text("txtMedalAwarded", { 0.08, 0.62, 0.84, 0.2 }, { font = "UIHeading", wrap = true, align = "centre" }),
-        button("btn_continue", { 0.3, 0.87, 0.4, 0.08 }, { style = "main_button", text = 6051 }),
+    dialog({ 0.29, 0.14, 0.42, 0.72 }, 6483) {
+        panel({ 0, 0, 1, 0.62 }, { style = "plain", fill = { 0x00F0A83C, 0x30F0A83C } }),
+        column { pad = "16px", gap = "14px",
+            art("medal_image", { style = "whole", h = "220px" }),
+            text("txtMedalAwarded", { font = "UIBold", wrap = true, align = "centre", valign = "centre" }),
+            button("btn_continue", 6051, { style = "main_button", h = "32px", w = "190px" }),
+        },
     },
 }

@@ -4,7 +4,7 @@
 -- Lengths are shares of the screen's height, or texts such as "24px" of which 600 make the height.
 
 palette = {
-    ink = 0xFF0C0F12, steel = 0xFF3A4650, line = 0x38C8D2D8, paper = 0xFFE9E3D2, faded = 0xFF969A94,
+    ink = 0xFF0C0F12, steel = 0xFF3A4650, line = 0x38C8D2D8, paper = 0xFFE9E3D2, faded = 0xFFB0B3AA,
     dim = 0xFF5E6468, amber = 0xFFF0A83C, ember = 0xFFC8702A, green = 0xFF86AC5C, red = 0xFFD0563C,
     blue = 0xFF9FC0D8,
     highlight = 0x30F0A83C, -- behind the player's own row
@@ -27,6 +27,7 @@ style("frame", { cover = true, fill = { ink, ink }, edge = line })
 style("bar_back", { fill = { 0x00000000, 0xF00A0D10 } }) -- under a caption on a picture
 style("art", {})
 style("view", { cover = true })
+style("whole", { contain = true }) -- all of the picture, in its own proportions
 style("movie", { fill = { ink, ink } })
 
 -- Texts. The fonts UILogo, UITitle, UIMenu, UIDisplay and UICaption have capitals only: they are not for names.
@@ -59,7 +60,7 @@ style("main_button", {
 style("small_button", { from = "button", font = "UISmall", cut = "4px" })
 style("menu_button", {
     font = "UIMenu", textColour = 0xFFDAD4C4, align = "left", inset = "14px", shadow = true,
-    over = { fill = { 0xD8D0822A, 0xD8985218 }, textColour = white }, pressed = { fill = { 0xD8804414, 0xD8985218 } },
+    over = { fill = { 0x50E9E3D2, 0x28E9E3D2 }, textColour = 0xFFFFC863 }, pressed = { fill = { 0x20E9E3D2, 0x30E9E3D2 } },
     disabled = { textColour = dim }, cut = "8px",
 })
 -- Takes clicks and looks like what lies on it.
@@ -161,6 +162,17 @@ function fold(names, where, title, rising)
         local body = panel(names[3])(children)
         return group(names[1], where) { column(rising and { body, bar } or { bar, body }) }
     end
+end
+
+-- The same at the foot of a list, with the filters' switch and the button that resets them in its bar.
+function filters(names, where, switch, reset)
+    return function(children) return group(names[1], where) { column {
+        panel(names[2], { style = "box_title", h = "26px" }) { row { pad = "2px", spacer({ w = "6px" }),
+            check(switch, 6490, { font = "UICaption", textColour = 0xFFF3D9A4 }),
+            button(reset, 6491, { style = "small_button", w = "80px" }), spacer({ w = "10px" }),
+            check(names[4], { style = "fold", part = "plain", w = "30px" }) } },
+        group(names[3])(children),
+    } } end
 end
 
 -- Picture, name and size of a map.

@@ -4,14 +4,15 @@
 #include "app/GameApp.h"
 #include "app/config/AppConfigFiles.h"
 #include "app/config/PlayerProfileMan.h"
+#include "frontend/core/FEOnline.h"
 #include "frontend/core/LoadResourcesStep.h"
-#include "frontend/core/UIFrontEnd.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/host/System.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "net/features/AccountInterface.h"
 
 AppLoadingForm::AppLoadingForm() : FrontEndForm("AppLoadingForm")
 {
@@ -84,6 +85,7 @@ void AppLoadingForm::BindWidgets()
 void AppLoadingForm::OnActivate(UI::Screen*, bool)
 {
     mProgress.SetProgress(0);
+    mIsLoaded = false;
     mWaitingTime = 0;
     SetupProductLoadingArt(mArt, true);
 }
@@ -94,28 +96,51 @@ void AppLoadingForm::OnUpdate(UI::Screen*, float seconds, bool isFirst, bool)
     {
         return;
     }
-    const InitList::LoadResult result = mSteps.Load();
-    mProgress.SetProgress(mSteps.LoadProgress());
-    if (result != InitList::Done)
+    if (!mIsLoaded)
     {
+        mIsLoaded = mSteps.Load() == InitList::Done;
+        mProgress.SetProgress(mSteps.LoadProgress());
+        return;
+    }
+    switch (GameApp::Get()->LoadFromCommandLine())
+    {
+    case GameApp::LoadStarted:
+        return;
+    case GameApp::NothingToLoad:
+        break;
+    case GameApp::LoadFailed:
+        Finish(UIFrontEnd::EnterMenus);
         return;
     }
     mWaitingTime += seconds;
-    if (AppNetwork::Get().GetService() != AppNetwork::Service::Connecting || mWaitingTime > MaxWaitingTime)
+    if (LogIn() || mWaitingTime > MaxWaitingTime)
     {
-        Finish();
+        Finish(Plat::Options::Exist("perftest") ? UIFrontEnd::TestPerformance : UIFrontEnd::EnterMenus);
     }
 }
 
-void AppLoadingForm::Finish()
+/// False while an answer is missing.
+bool AppLoadingForm::LogIn()
 {
-    const GameApp::CommandLineLoad load = GameApp::Get()->LoadFromCommandLine();
-    if (load == GameApp::LoadStarted)
+    GameApp::Get()->StartNetworkDuringLoad();
+    if (AppNetwork::Get().GetService() == AppNetwork::Service::Connecting)
     {
-        return;
+        return false;
     }
     GameApp::Get()->InitOnlineLogin();
+    if (FEOnline::Account() && FEOnline::Account()->IsLoggingIn())
+    {
+        return false;
+    }
+    if (!FEOnline::IsConnected())
+    {
+        FEOnline::SelectProfileOfOfflineAccount();
+    }
+    return true;
+}
+
+void AppLoadingForm::Finish(UIFrontEnd::Request request)
+{
     UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
-    const bool isTest = load == GameApp::NothingToLoad && Plat::Options::Exist("perftest");
-    GetFrontEnd()->SetRequest(isTest ? UIFrontEnd::TestPerformance : UIFrontEnd::EnterMenus);
+    GetFrontEnd()->SetRequest(request);
 }

@@ -2,6 +2,7 @@
 
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/FrontEndForm.h"
+#include "frontend/core/UIFrontEnd.h"
 #include "kits/core/InitList.h"
 
 /// From the start of the program to the first menu: loads the mod, its setup, the player's profile, shaders
@@ -21,9 +22,11 @@ private:
     static bool LoadMod();
     static bool BeginModSetup();
     static void SelectPlayerProfile();
-    void Finish();
+    static bool LogIn();
+    void Finish(UIFrontEnd::Request request);
 
     InitList::Manager mSteps{"Front-End Load"};
+    bool mIsLoaded = false;
     float mWaitingTime = 0; // for the online service, since all is loaded
     UI::ProgressBar mProgress;
     BackgroundArt mArt;

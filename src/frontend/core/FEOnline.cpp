@@ -113,4 +113,24 @@ bool UpdateWhile(bool (*isBusy)())
     }
     return true;
 }
+
+void SelectProfileNow(const std::u16string& name)
+{
+    Account()->SelectProfile(Net::LocalController, name);
+    UpdateWhile([] { return Account()->IsSelectingProfile(Net::LocalController); });
+}
+
+bool SelectProfileOfOfflineAccount()
+{
+    Net::AccountUsers account;
+    if (!IsLoggedIn() || !Account()->GetAccount(Net::LocalController, account) || !account.isOffline)
+    {
+        return false;
+    }
+    if (!account.profiles.empty() && !HasSelectedProfile())
+    {
+        SelectProfileNow(account.profiles.front().name);
+    }
+    return true;
+}
 }

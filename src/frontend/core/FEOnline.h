@@ -1,6 +1,6 @@
 #pragma once
 
-#include <optional>
+#include <string>
 
 #include "net/core/Features.h"
 #include "net/core/UserId.h"
@@ -36,4 +36,10 @@ bool IsInAutomatchTeam();
 /// Steps the network until the condition is false, or for so long that nothing is to be hoped for. False
 /// then.
 bool UpdateWhile(bool (*isBusy)());
+
+/// Of an account that is logged in without the service, which answers at once.
+void SelectProfileNow(const std::u16string& name);
+
+/// Such an account of this machine has one profile, so there is nothing to choose. False for any other.
+bool SelectProfileOfOfflineAccount();
 }

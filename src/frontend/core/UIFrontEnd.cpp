@@ -489,9 +489,9 @@ void UIFrontEnd::EnterMenusByRoute()
     switch (mRoute)
     {
     case ToMainMenu:
-        EnterWithForm(FEOnline::HasSelectedProfile() || !mFactories->Has("OstraOnlineLogin") ? "FE_mm_01"
-                      : FEOnline::IsLoggedIn() ? "OstraOnlineProfileSelect"
-                                               : "OstraOnlineLogin");
+        EnterWithForm(FEOnline::HasSelectedProfile() ? "FE_mm_01"
+                      : FEOnline::IsLoggedIn()       ? "OstraOnlineProfileSelect"
+                                                     : "OstraOnlineLogin");
         break;
     case ToCampaign:
         StartOstraOnlineTabs(Campaign);

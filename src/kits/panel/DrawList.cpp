@@ -219,7 +219,8 @@ Box Painter::Fit(const Box& box, const Inv::ResourceRef& texture, bool around) c
     if (width <= 0 || height <= 0)
         return box;
     const float shape = static_cast<float>(width) / static_cast<float>(height) * mSquare;
-    const float moreAcross = box.Height() * shape - box.Width(), moreDown = box.Width() / shape - box.Height();
+    const float moreAcross = box.Height() * shape - box.Width(),
+                moreDown = box.Width() / shape - box.Height();
     return (moreAcross > 0) == around ? box.Shrunk(-moreAcross / 2, 0) : box.Shrunk(0, -moreDown / 2);
 }
 
@@ -251,8 +252,8 @@ void Painter::Frame(const Box& where, const Style& style, const Look& look, cons
     if (picture && picture->IsShown())
     {
         const Box frame = style.cover || style.contain ? Fit(box, picture->texture, style.cover) : box;
-        Polygon(style.contain ? Outline(frame, 0) : outline, frame, {0xFFFFFFFF, 0xFFFFFFFF}, picture->texture,
-                around);
+        Polygon(style.contain ? Outline(frame, 0) : outline, frame, {0xFFFFFFFF, 0xFFFFFFFF},
+                picture->texture, around);
     }
     else if (plain && look.fill && (look.fill->top | look.fill->bottom) >> 24)
         Polygon(outline, box, *look.fill, {}, around);

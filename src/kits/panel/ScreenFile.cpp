@@ -251,8 +251,9 @@ std::shared_ptr<const Style> Reader::StyleNamed(const std::string& name, Kind ki
 std::shared_ptr<const Style> Reader::OwnStyle(const std::string& kindName, Kind kind)
 {
     const auto shared = StyleNamed(Has("style") ? String("style") : kindName, kind);
-    constexpr const char* own[] = {"fill",   "edge", "over",   "pressed", "disabled", "font",  "align",
-                                   "valign", "wrap", "shadow", "cut",     "inset",    "shape", "cover", "contain"};
+    constexpr const char* own[] = {"fill", "edge",  "over",   "pressed", "disabled",
+                                   "font", "align", "valign", "wrap",    "shadow",
+                                   "cut",  "inset", "shape",  "cover",   "contain"};
     if (std::none_of(std::begin(own), std::end(own), [&](const char* key) { return Has(key); }) &&
         !IsTable("checked"))
         return shared;

@@ -5,6 +5,8 @@
 
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/menus/MenuForms.h"
+#include "frontend/online/OnlineForms.h"
 #include "kits/panel/ScreenManager.h"
 
 /// The program with its real menus, and with a user who starts it for the first time.
@@ -16,8 +18,10 @@ public:
         files.Write("data/scenarios/mp/2p_demo.sgb", "map");
         mRun.emplace(options);
         mMap.emplace("data", "test", files.path + "/data", 1, StreamRead);
-        mRun->app->SetFrontEnds(std::make_unique<UIFrontEndFactory>(),
-                                std::make_unique<ScriptedFrontEnd2Factory>());
+        auto menus = std::make_unique<UIFrontEndFactory>();
+        RegisterMenuForms(menus->GetForms());
+        RegisterOnlineForms(menus->GetForms());
+        mRun->app->SetFrontEnds(std::move(menus), std::make_unique<ScriptedFrontEnd2Factory>());
     }
 
     RunningApp* operator->() { return &*mRun; }

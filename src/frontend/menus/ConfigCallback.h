@@ -1,0 +1,31 @@
+#pragma once
+
+#include "kits/core/SystemConfig.h"
+
+/// Watches the settings that the running program can't follow, and restarts it for them. Where the display
+/// changes it notes the old values, to which the program falls back unless the player keeps the new ones.
+class ConfigCallback final : public SystemConfig::Callback
+{
+public:
+    ~ConfigCallback() override { Unregister(); }
+
+    void Register();
+    void Unregister();
+
+    /// Right before the settings are written.
+    void BeginChange();
+    bool IsRestartPending() const { return mIsRestartPending; }
+
+    /// One sample a pixel is no antialiasing either.
+    static std::uint32_t GetAntiAliasingId(std::uint32_t samples) { return samples == 1 ? 0 : samples; }
+
+private:
+    void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
+    bool ChangesDevice() const;
+    void StorePreviousSettings() const;
+
+    std::uint32_t mPreviousWidth = SystemConfig::NoValue, mPreviousHeight = SystemConfig::NoValue;
+    std::uint32_t mPreviousModelQuality = SystemConfig::NoValue;
+    int mHandle = -1;
+    bool mIsRestartPending = false;
+};

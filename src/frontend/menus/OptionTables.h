@@ -1,0 +1,84 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+/// What the options offer: each list and slider with its setting and its widget.
+namespace Options
+{
+enum List : std::size_t
+{
+    SquadControl,
+    StickySelection,
+    SquadEventCues,
+    ShowPaths,
+    ShowSubtitles,
+    PlayerColour,
+    SoundQuality, // stands for the next two
+    SoundFrequency,
+    SoundVoices,
+    SoundConfig,
+    Reverb,
+    Resolution, // its items' data are indices of DisplayModeChoice::List
+    // The picture's quality.
+    AntiAliasing,
+    ShaderQuality,
+    ModelQuality,
+    Shadows,
+    Reflections,
+    PostProcessing,
+    ObjectScarring,
+    BuildingDetail,
+    Physics,
+    TextureDetail,
+    TreeDetail,
+    TerrainDetail,
+    EffectsFidelity,
+    EffectsDensity,
+    RainDetail,
+    ListCount
+};
+
+enum Slider : std::size_t
+{
+    MasterVolume,
+    MusicVolume,
+    SpeechVolume,
+    SfxVolume,
+    VolumeCount,
+    MouseScroll = VolumeCount,
+    Brightness,
+    ModelDetail,
+    SliderCount
+};
+
+struct Item
+{
+    std::string name;
+    int textId;
+    std::uint32_t value;
+
+    // What it asks of the render device.
+    int level = 0;
+    int memoryClass = 2; // counts only in a small address space
+};
+
+struct ListInfo
+{
+    const char* setting; // null: it has none of its own
+    const char* widget;
+    std::vector<Item> items; // the richest first; none where the device tells them
+};
+
+struct SliderInfo
+{
+    const char* setting;
+    const char* name; // behind "slider_bar_" and "slider_bttn_"
+    float scale;      // the value at the right end
+};
+
+const ListInfo& GetInfo(List list);
+const SliderInfo& GetInfo(Slider slider);
+}

@@ -1,0 +1,15 @@
+#include "frontend/online/OnlineForms.h"
+
+#include "frontend/core/FormFactories.h"
+#include "frontend/online/OnlineWidget.h"
+#include "frontend/online/OstraOnlineConnectionProblemForm.h"
+#include "frontend/online/OstraOnlineLogin.h"
+#include "frontend/online/OstraOnlineTabs.h"
+
+void RegisterOnlineForms(FormFactories& forms)
+{
+    forms.Add<OstraOnlineTabs>("OstraOnlineTabs");
+    forms.Add<OstraOnlineLogin>("OstraOnlineLogin");
+    forms.Add<OstraOnlineConnectionProblemForm>("OstraOnlineConnectionProblem");
+    forms.Add<OnlineWidget>("OnlineWidget");
+}

@@ -1,0 +1,391 @@
+#include "frontend/online/OstraOnlineLogin.h"
+
+#include "app/config/AppConfigFiles.h"
+#include "frontend/core/FEOnline.h"
+#include "frontend/core/ProfileTable.h"
+#include "frontend/core/QuitPromptDialog.h"
+#include "frontend/core/UIFrontEnd.h"
+#include "frontend/online/OnlineRoles.h"
+#include "kits/calc/Text.h"
+#include "kits/fault/Fault.h"
+#include "net/core/Text.h"
+
+namespace
+{
+constexpr const char* loginTable = "ostra_online_info";
+constexpr std::u16string_view passwordPlaceholder = u"password";
+
+bool IsAutoPatchOn()
+{
+    ConfigFile& settings = AppConfigFiles::Get()->application;
+    std::int32_t isOn = 1;
+    settings.SetSection("network");
+    settings.GetInt("AutoPatch", isOn);
+    settings.SetSection("");
+    return isOn != 0;
+}
+}
+
+void OstraOnlineLogin::BindWidgets()
+{
+    BindProxy(mQuit, "QuitButton");
+    BindProxy(mLogin, "LoginButton");
+    BindProxy(mCreateAccount, "CreateAccountButton");
+    BindProxy(mResetPassword, "ResetPasswordButton");
+    BindProxy(mRememberPassword, "RememberPasswordCheckBox");
+    BindProxy(mAutoLogin, "SIgnIn AutomaticallyCheckBox");
+    BindProxy(mHelp, "HelpText");
+    BindProxy(mOnlineHelp, "grpHelpOnline");
+    BindProxy(mOfflineHelp, "grpHelpOffline");
+    BindFields();
+
+    mQuit.BindButtonClicked([this](UI::Button*) {
+        GetFrontEnd()->FindForm<QuitPromptDialog>(QuitPromptDialog::Name)->Show(GetScreenName());
+    });
+    mLogin.BindButtonClicked([this](UI::Button*) { Login(); });
+    mCreateAccount.BindButtonClicked(
+        [this](UI::Button*) { GetFrontEnd()->ShowForm("OstraOnlineAccountCreate"); });
+    mResetPassword.BindButtonClicked([this](UI::Button*) { OnResetPassword(); });
+    // Signing in by itself needs the password.
+    mAutoLogin.BindCheckButtonClickedByUser([this](UI::CheckButton*, bool isOn) {
+        mRememberPassword.SetChecked(isOn || mRememberPassword.GetChecked());
+        SaveSettings();
+    });
+    mRememberPassword.BindCheckButtonClickedByUser([this](UI::CheckButton*, bool isOn) {
+        mAutoLogin.SetChecked(isOn && mAutoLogin.GetChecked());
+        SaveSettings();
+    });
+
+    std::u16string help = mHelp.GetText();
+    FEHelpers::ExpandNewlines(help);
+    mHelp.SetText(help);
+}
+
+void OstraOnlineLogin::BindFields()
+{
+    constexpr int maxCharacters = 32;
+    BindProxy(mName, "UsernameField");
+    BindProxy(mPassword, "PasswordField");
+    mName.SetIMEEnabled(false);
+    mTabOrder.SetFields({mName.GetWidgetName(), mPassword.GetWidgetName()});
+    for (UI::EditText* field : {&mName, &mPassword})
+    {
+        if (field->GetMaxCharacters() == 0 || field->GetMaxCharacters() > maxCharacters)
+        {
+            field->SetMaxCharacters(maxCharacters);
+        }
+        mTabOrder.Attach(*field);
+        field->BindEditTextComplete([this](UI::EditText*, bool isCancelled, const std::u16string&) {
+            if (!isCancelled && UpdateButtons()) // a field keeps Enter to itself
+            {
+                Login();
+            }
+        });
+    }
+    mName.BindEditTextChanged([this](UI::EditText*, const std::u16string&, bool isByUser) {
+        if (isByUser)
+        {
+            FEHelpers::ValidateEditText(mName);
+        }
+        UpdateButtons();
+    });
+    mPassword.BindEditTextChanged([this](UI::EditText*, const std::u16string& text, bool isByUser) {
+        OnPasswordChanged(text, isByUser);
+    });
+}
+
+/// The first key in a remembered password begins a new one.
+void OstraOnlineLogin::OnPasswordChanged(const std::u16string& text, bool isByUser)
+{
+    if (isByUser && !std::exchange(mRememberedDigest, {}).empty())
+    {
+        const std::size_t typed = passwordPlaceholder.size();
+        mPassword.SetText(text.size() > typed ? text.substr(typed, 1) : u"");
+    }
+    UpdateButtons();
+}
+
+void OstraOnlineLogin::OnActivate(UI::Screen*, bool isActive)
+{
+    mLogin.Disable();
+    if (!isActive)
+    {
+        return;
+    }
+    mVersionPrompt = MessageBoxManager::NoBox;
+    mIsOfflineSignInDue = false;
+    CheckVersion();
+    LoadSettings();
+    UpdateButtons();
+    (mName.GetText().empty() ? mName : mPassword).StartCapturing();
+    GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
+    if (mVersionPrompt == MessageBoxManager::NoBox)
+    {
+        SignInOffline();
+    }
+}
+
+void OstraOnlineLogin::OnUpdate(UI::Screen*, float, bool, bool)
+{
+    UpdateButtons();
+    if (std::exchange(mIsOfflineSignInDue, false))
+    {
+        SignInOffline();
+    }
+}
+
+bool OstraOnlineLogin::OnInput(UI::Screen*, const Plat::InputEvent& event)
+{
+    if (event.type != Plat::InputEvent::Press || event.key != Plat::Key_Enter || !UpdateButtons())
+    {
+        return false;
+    }
+    Login();
+    return true;
+}
+
+bool OstraOnlineLogin::UpdateButtons()
+{
+    const bool isConnected = FEOnline::IsConnected();
+    const bool canLogIn = FEOnline::Account() && !FEOnline::Account()->IsConnecting() &&
+                          !mName.GetText().empty() && !mPassword.GetText().empty();
+    mLogin.SetEnabled(canLogIn);
+    mCreateAccount.SetEnabled(isConnected && mIsVersionValid);
+    mResetPassword.SetEnabled(isConnected && mIsVersionValid);
+    mOnlineHelp.SetVisible(isConnected);
+    mOfflineHelp.SetVisible(!isConnected);
+    return canLogIn && mIsVersionValid;
+}
+
+// What the profile remembers --------------------------------------------------------------------------------
+
+void OstraOnlineLogin::LoadSettings()
+{
+    std::u16string name;
+    bool isAutomatic = false;
+    mRememberedDigest.clear();
+    if (const ProfileTable table(loginTable); table)
+    {
+        LCGetWString(*table, "player_name", name);
+        LCGetBool(*table, "auto_login", isAutomatic);
+        mRememberedDigest = table.GetString("password");
+    }
+    mName.SetText(name);
+    mRememberPassword.SetChecked(!mRememberedDigest.empty());
+    if (!mRememberedDigest.empty())
+    {
+        mPassword.SetText(passwordPlaceholder);
+        mPassword.MoveCaretToEnd();
+    }
+    mAutoLogin.SetChecked(isAutomatic);
+}
+
+void OstraOnlineLogin::SaveSettings()
+{
+    if (const ProfileTable table(loginTable); table)
+    {
+        LCSetWString(*table, "player_name", mName.GetText());
+        if (!mRememberPassword.GetChecked())
+        {
+            table->SetString("password", "");
+        }
+        else if (TrimSpaces(mPassword.GetText()).empty())
+        {
+            mRememberPassword.SetChecked(false);
+        }
+        else
+        {
+            table->SetString("password", mRememberedDigest.empty() ? Net::HashPasswordMD5(mPassword.GetText())
+                                                                   : mRememberedDigest);
+        }
+        table->SetBoolean("auto_login", mAutoLogin.GetChecked());
+    }
+    SaveCurrentProfile();
+}
+
+void OstraOnlineLogin::ClearFields()
+{
+    mPassword.SetText({});
+    mName.SetText({});
+}
+
+// Logging in ------------------------------------------------------------------------------------------------
+
+void OstraOnlineLogin::Login()
+{
+    constexpr int pleaseWait = 559030, signingIn = 561254;
+    FEHelpers::ShowWaitForm(pleaseWait, signingIn,
+                            [this](const Net::Event& event) { return OnLoginOutcome(event); });
+    if (mRememberedDigest.empty())
+    {
+        FEOnline::Account()->Login(Net::LocalController, mName.GetText(), mPassword.GetText());
+    }
+    else
+    {
+        FEOnline::Account()->LoginWithPasswordHash(Net::LocalController, mName.GetText(),
+                                                   Localizer::String2LocString(mRememberedDigest));
+    }
+}
+
+bool OstraOnlineLogin::OnLoginOutcome(const Net::Event& event)
+{
+    using Code = Net::LoginResult::Code;
+    constexpr int wrongNameOrPassword = 555400, noConnection = 555402; // titles; their texts follow them
+    const auto* login = event.As<Net::LoginEvent>();
+    if (!login || !IsActive())
+    {
+        return false;
+    }
+    switch (login->result.code)
+    {
+    case Code::Offline:
+    case Code::Validated:
+        SaveSettings();
+        FinishLogin();
+        break;
+    case Code::TermsNotAgreed:
+        ShowAgreement();
+        break;
+    case Code::UnsupportedVersion:
+        OfferPatch();
+        break;
+    case Code::WrongNameOrPassword:
+        FEHelpers::ShowMessage(wrongNameOrPassword, wrongNameOrPassword + 1);
+        break;
+    case Code::Invalid:
+        FEHelpers::ShowMessage(noConnection, noConnection + 1);
+        break;
+    case Code::NoAnswer:
+        break;
+    }
+    return true;
+}
+
+void OstraOnlineLogin::ShowAgreement()
+{
+    UIFrontEnd& frontEnd = *GetFrontEnd();
+    if (auto* agreement = frontEnd.FindForm<AgreementRole>("OstraOnlineAgreement"))
+    {
+        agreement->SetCompletionHandler([&frontEnd](bool isAgreed) {
+            frontEnd.ShowForm(isAgreed ? "OstraOnlineProfileSelect" : "OstraOnlineLogin");
+        });
+        frontEnd.ShowForm("OstraOnlineAgreement");
+    }
+}
+
+void OstraOnlineLogin::SignInOffline()
+{
+    Net::AccountInterface* account = FEOnline::Account();
+    std::vector<Net::AccountUsers> stored;
+    if (!account || !account->IsDisconnected() || !account->GetStoredAccounts(stored) || stored.empty() ||
+        !std::ranges::all_of(stored, &Net::AccountUsers::isOffline))
+    {
+        return;
+    }
+    SaveSettings();
+    const auto typed = std::ranges::find(stored, mName.GetText(), &Net::AccountUsers::name);
+    const Net::AccountUsers& chosen = typed != stored.end() ? *typed : stored.front();
+    ClearFields();
+
+    account->Disconnect();
+    account->Login(Net::LocalController, chosen.name, chosen.password);
+    if (!FEOnline::UpdateWhile([] { return FEOnline::Account()->IsLoggingIn(); }))
+    {
+        return;
+    }
+    if (chosen.profiles.empty())
+    {
+        account->Logout(Net::LocalController);
+    }
+    else
+    {
+        FEOnline::SelectProfileNow(chosen.profiles.front().name);
+    }
+    FinishLogin();
+}
+
+void OstraOnlineLogin::FinishLogin()
+{
+    ClearFields();
+    GetFrontEnd()->ShowForm(FEOnline::SelectProfileOfOfflineAccount() ? "FE_mm_01"
+                                                                      : "OstraOnlineProfileSelect");
+}
+
+void OstraOnlineLogin::OnResetPassword()
+{
+    if (auto* form = GetFrontEnd()->FindForm<ChangePasswordRole>("OstraOnlineChangePassword"))
+    {
+        form->SetResetMode();
+        GetFrontEnd()->ShowForm("OstraOnlineResetPassword");
+    }
+}
+
+// The version -----------------------------------------------------------------------------------------------
+
+void OstraOnlineLogin::OnAccountEvent(const Net::AccountEvent& event)
+{
+    if (!event.As<Net::ConnectEvent>())
+    {
+        return;
+    }
+    CheckVersion();
+    // The form came while the service was still being looked for; nothing else would lead away from it.
+    mIsOfflineSignInDue = !event.success;
+}
+
+void OstraOnlineLogin::CheckVersion()
+{
+    mVersion = {};
+    if (const Net::AccountInterface* account = FEOnline::Account())
+    {
+        account->GetConnectInfo(mVersion);
+    }
+    mIsVersionValid =
+        mVersion.clientMajor == mVersion.serverMajor && mVersion.clientMinor == mVersion.serverMinor;
+    if (IsActive())
+    {
+        OfferPatch();
+    }
+}
+
+void OstraOnlineLogin::OfferPatch()
+{
+    constexpr int patchTitle = 550031, patchOffer = 550032, versionTitle = 550046,
+                  otherVersionNeeded = 561782;
+    MessageBoxManager& boxes = GetFrontEnd()->GetMessageBoxes();
+    if (mVersion.patchSize > 0 && IsAutoPatchOn())
+    {
+        const std::string megabytes = Fault::Format("%.2f", float(mVersion.patchSize) / (1024 * 1024));
+        boxes.CloseMessageBox(mPatchPrompt);
+        mPatchPrompt = boxes.ShowMessageBox(
+            Localizer::GetString(patchTitle),
+            Localizer::FormatText(patchOffer, Localizer::String2LocString(megabytes)),
+            MessageBoxAccept | MessageBoxCancel, nullptr,
+            [this](int, MessageBoxControls button) { OnPatchAnswer(button == MessageBoxAccept); });
+    }
+    else if (mIsVersionValid)
+    {
+        dbTimeStampedTracefAux("You have a valid version of the game.");
+    }
+    else
+    {
+        mVersionPrompt = boxes.ShowMessageBox(Localizer::GetString(versionTitle),
+                                              Localizer::GetString(otherVersionNeeded), MessageBoxAccept,
+                                              nullptr, [this](int, MessageBoxControls) { SignInOffline(); });
+        FEOnline::Account()->Disconnect();
+    }
+}
+
+void OstraOnlineLogin::OnPatchAnswer(bool isAccepted)
+{
+    mPatchPrompt = MessageBoxManager::NoBox;
+    auto* download = GetFrontEnd()->FindForm<PatchDownloadRole>("DownloadProgress");
+    if (isAccepted && download)
+    {
+        GetFrontEnd()->ShowForm("DownloadProgress");
+        download->StartDownload(mVersion.patchName, mVersion.patchSize, mVersion.patchChecksum);
+        return;
+    }
+    FEOnline::Account()->Disconnect(); // first, or the form would offer the patch again as it comes up
+    GetFrontEnd()->ShowForm(GetScreenName());
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "frontend/core/EditFields.h"
+#include "frontend/core/FrontEndForm.h"
+#include "frontend/core/MessageBoxManager.h"
+#include "net/core/Listener.h"
+#include "net/features/AccountInterface.h"
+
+/// Name and password for the online service, which the profile's table "ostra_online_info" may remember. It
+/// also decides whether this version may use the service. Where there is no service, and no account but those
+/// of this machine, it signs one of them in and is never seen.
+class OstraOnlineLogin final : public FrontEndForm, private Net::AccountListener
+{
+public:
+    OstraOnlineLogin() : FrontEndForm("OstraOnlineLogin") {}
+
+    void BindWidgets() override;
+    void OnActivate(UI::Screen* screen, bool isActive) override;
+    void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
+    bool OnInput(UI::Screen* screen, const Plat::InputEvent& event) override;
+
+private:
+    void BindFields();
+    void OnPasswordChanged(const std::u16string& text, bool isByUser);
+
+    /// True: Enter may log in.
+    bool UpdateButtons();
+    void LoadSettings();
+    void SaveSettings();
+    void ClearFields();
+
+    void Login();
+    bool OnLoginOutcome(const Net::Event& event);
+    void ShowAgreement();
+    void SignInOffline();
+    void FinishLogin();
+    void OnResetPassword();
+
+    void OnAccountEvent(const Net::AccountEvent& event) override;
+    void CheckVersion();
+    void OfferPatch();
+    void OnPatchAnswer(bool isAccepted);
+
+    UI::Button mQuit, mLogin, mCreateAccount, mResetPassword;
+    UI::EditText mName, mPassword;
+    UI::CheckButton mRememberPassword, mAutoLogin;
+    UI::TextLabel mHelp;
+    UI::GenericWidget mOnlineHelp, mOfflineHelp;
+    EditFieldTabOrder mTabOrder{GetScreenName()};
+
+    Net::ConnectInfo mVersion;
+    bool mIsVersionValid = false;
+    bool mIsOfflineSignInDue = false;
+    std::string mRememberedDigest; // of the password; the field shows a placeholder for it
+    int mPatchPrompt = MessageBoxManager::NoBox, mVersionPrompt = MessageBoxManager::NoBox;
+};

@@ -19,6 +19,7 @@
 #include "net/features/AdvertisementInterface.h"
 #include "net/features/MatchInterface.h"
 #include "net/online/ServiceLayer.h"
+#include "net/session/SessionManager.h"
 
 namespace Net
 {
@@ -67,7 +68,7 @@ public:
     {
         mMachines.resize(std::max(mMachines.size(), std::size_t(index) + 1));
         std::unique_ptr<Wire> wire = network.AddMachine();
-        mMachines[std::size_t(index)] = {wire->GetLocalAddress(), true};
+        mMachines[std::size_t(index)] = {wire->GetLocalAddress(), true, false};
         SelectMachine(index);
         NetworkManager::Settings settings;
         settings.cacheFolder = folder + std::to_string(index) + "_";
@@ -149,14 +150,15 @@ public:
     {
         constexpr int step = 10; // milliseconds
         const int selected = GetSelectedMachine();
-        for (int left = int(seconds * 1000); left > 0; left -= step)
+        for (int left = int(seconds * 1000 + 0.5f); left > 0; left -= step)
         {
             clock.Sleep(step);
             for (int i = 0; i < int(mMachines.size()); ++i)
             {
-                if (mMachines[std::size_t(i)].isRunning)
+                const Machine& machine = mMachines[std::size_t(i)];
+                if (machine.isRunning)
                 {
-                    At(i).Update();
+                    machine.isHanging ? At(i).GetSessionManager()->PollOnce() : At(i).Update();
                 }
             }
         }
@@ -208,8 +210,13 @@ public:
         Run(3);
     }
 
-    /// Only the machine's network thread would still work.
-    void SetHanging(int index, bool hangs) { mMachines[std::size_t(index)].isRunning = !hangs; }
+    /// Only the machine's network thread still works.
+    void SetHanging(int index, bool hangs) { mMachines[std::size_t(index)].isHanging = hangs; }
+
+    bool IsWorking(int index) const
+    {
+        return mMachines[std::size_t(index)].isRunning && !mMachines[std::size_t(index)].isHanging;
+    }
 
     /// No goodbye: the machine just falls silent.
     void Kill(int index)
@@ -229,7 +236,7 @@ private:
     struct Machine
     {
         Address address;
-        bool isRunning = false;
+        bool isRunning = false, isHanging = false;
     };
     std::vector<Machine> mMachines;
 };

@@ -156,3 +156,28 @@ TEST(UserStats, TravelWithOneByteForTheirKind)
     EXPECT_EQ(readParty.members[1].name, u"B");
     EXPECT_EQ(readParty.kind, StatsKind::Best);
 }
+
+TEST(UserStats, AsTextComeBackWholeOrNotAtAll)
+{
+    UserStats stats{UserId(1), u"A", StatsKind::Full, {{.matchType = 2, .army = 3, .streak = -4, .level = 5}}}, read;
+    std::string text;
+    ASSERT_TRUE(stats.ToString(text) && read.FromString(text));
+    EXPECT_EQ(Bytes(read), Bytes(stats));
+    EXPECT_FALSE(read.FromString(text.substr(0, text.size() - 4)));
+    EXPECT_TRUE(read.user == UserId::None && read.entries.empty());
+    stats.entries.resize(100);
+    EXPECT_TRUE(!stats.ToString(text) && text.empty());
+}
+
+TEST(Slots, TheWorstPingOfTheirUsersCounts)
+{
+    std::vector<SlotInfo> slots(3);
+    slots[0].ping = 900; // nobody sits there
+    slots[1].user = slots[2].user = UserId(1);
+    slots[1].ping = 80;
+    slots[2].isPingEstimated = true;
+    bool isEstimated = false;
+    EXPECT_TRUE(GetHighestSlotPing(slots, isEstimated) == 80 && isEstimated);
+    slots[1].ping = SlotInfo::Unreachable;
+    EXPECT_TRUE(GetHighestSlotPing(slots, isEstimated) == SlotInfo::Unreachable && !isEstimated);
+}

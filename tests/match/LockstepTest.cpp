@@ -1,10 +1,9 @@
 #include "LocalMatch.h"
 #include "kits/fault/TestLog.h"
-#include "kits/host/TestHost.h"
-#include "match/SessionLink.h"
 #include "match/lockstep/P2PNetworkSynchronization.h"
-#include "net/core/MemoryNetwork.h"
-#include "net/session/SessionManager.h"
+#include "match/peers/LobbyLink.h"
+#include "net/features/MessageInterface.h"
+#include "tests/net/Lan.h"
 
 #include <gtest/gtest.h>
 
@@ -17,15 +16,11 @@ namespace
 class Station
 {
 public:
-    Station(std::unique_ptr<Net::Wire> wire, int index)
-        : index(index), address(wire->GetLocalAddress()),
-          manager(std::move(wire), Net::SessionManager::Ticks::ByCaller), link(manager, messages, "test")
-    {}
-
-    void StartMatch(const GameInfo& info)
+    Station(Net::NetworkManager& network, int index, const std::vector<StationId>& stations, const GameInfo& info)
+        : index(index), messages(*network.GetMessageInterface()), link(network, stations)
     {
         auto lockstep = std::make_unique<P2PNetworkSynchronization>(link);
-        for (const StationId station : link.GetStations())
+        for (const StationId station : stations)
             lockstep->RegisterPeer(station, station == link.GetLocalStation());
         match = std::make_unique<LocalMatch>(info, nullptr, std::move(lockstep));
     }
@@ -33,13 +28,6 @@ public:
     /// What the station orders depends on its own view of the time, as with people.
     void Update(float seconds)
     {
-        manager.PollOnce(); // receives
-        manager.PollOnce(); // works
-        if (isHanging)
-            return;
-        link.Update();
-        if (!match)
-            return;
         World::SetCurrent(match->match.world);
         const std::uint32_t frame = match->GetFrame();
         match->controller.Update(seconds);
@@ -52,53 +40,47 @@ public:
     }
 
     const int index;
-    const Net::Address address;
-    Net::SessionManager manager;
-    Net::MessageInternal messages;
-    SessionLink link;
+    const Net::MessageInterface& messages;
+    LobbyLink link;
     std::unique_ptr<LocalMatch> match;
-    std::vector<std::uint32_t> checksums;   // [0] belongs to frame 1
-    bool isAlive = true, isHanging = false; // hanging: only its network thread still works
+    std::vector<std::uint32_t> checksums; // [0] belongs to frame 1
 };
 
-/// Two players and some who watch, over a bad network. The first one hosts.
-class LanMatch
+/// Two players and some who watch, over a bad network. They have met in a lobby that the first one hosts.
+class LanMatch : public Net::Lan
 {
 public:
-    explicit LanMatch(int count)
+    /// `deserter`: leaves the lobby just before the others begin.
+    explicit LanMatch(int count, std::optional<int> deserter = {})
     {
-        Plat::Time::SetClock(&mClock);
         network.conditions = {.delay = 30, .jitter = 40, .loss = 0.05, .repeats = 0.02};
-        for (int i = 0; i < count; ++i)
+        Meet(count, 8);
+        std::vector<StationId> ids;
+        for (const Net::StationInfo& station : Match(0).stations)
+            ids.push_back(station.id);
+        EXPECT_EQ(ids.size(), std::size_t(count));
+        if (deserter)
         {
-            stations.push_back(std::make_unique<Station>(network.AddMachine(), i));
-            if (i == 0)
-                EXPECT_TRUE(At(0).link.Host(SessionId));
-            else
-                EXPECT_TRUE(At(i).link.Join(SessionId, At(0).address.ToString()));
-            Run(2);
+            Lobby(*deserter).Disconnect();
+            Lan::Run(15);
         }
-        Run(3);
         GameInfo info = MakeSkirmish();
         info.gameType = GameInfo::Multiplayer;
         for (std::size_t i = 0; i < 2; ++i)
         {
             info.players[i].type = i == 0 ? GameInfo::LocalHuman : GameInfo::RemoteHuman;
-            info.players[i].stationId = At(int(i)).link.GetLocalStation();
+            info.players[i].stationId = ids.at(i);
         }
-        for (const auto& station : stations)
-        {
-            EXPECT_EQ(station->link.GetStations().size(), std::size_t(count));
-            station->StartMatch(info);
-        }
-    }
-    ~LanMatch()
-    {
-        stations.clear();
-        Plat::Time::SetClock(nullptr);
+        for (int i = 0; i < count; ++i)
+            stations.push_back(i == deserter ? nullptr : std::make_unique<Station>(Lan::At(i), i, ids, info));
     }
 
-    Station& At(int index) { return *stations[std::size_t(index)]; }
+    Station& At(int index)
+    {
+        Net::SelectMachine(index);
+        return *stations[std::size_t(index)];
+    }
+    bool IsHost(int index) { return Lobby(index).IsHost(); }
     std::uint32_t Frame(int index) { return At(index).match->GetFrame(); }
     SynchronizationInterface& Lockstep(int index) { return At(index).match->controller.GetSynchronization(); }
 
@@ -107,21 +89,13 @@ public:
         constexpr int step = 20; // milliseconds
         for (int left = int(seconds * 1000); left > 0; left -= step)
         {
-            mClock.Sleep(step);
-            for (const auto& station : stations)
+            Lan::Run(step / 1000.0f);
+            for (int i = 0; i < int(stations.size()); ++i)
             {
-                if (station->isAlive)
-                    station->Update(step / 1000.0f);
+                if (stations[std::size_t(i)] && IsWorking(i))
+                    At(i).Update(step / 1000.0f);
             }
         }
-    }
-
-    /// No goodbye: the machine just falls silent.
-    void Kill(int index)
-    {
-        At(index).isAlive = false;
-        for (int i = 0; i < int(stations.size()); ++i)
-            network.SetConnected(At(i).address, At(index).address, false);
     }
 
     /// All frames that two stations have simulated led to the same worlds.
@@ -133,13 +107,7 @@ public:
             << "stations " << a << " and " << b;
     }
 
-    Net::MemoryNetwork network;
     std::vector<std::unique_ptr<Station>> stations;
-
-private:
-    static constexpr std::uint64_t SessionId = 0x77;
-
-    Plat::FakeClock mClock;
 };
 }
 
@@ -167,7 +135,7 @@ TEST(Lockstep, GoesOnWithoutAHostThatVanished)
         EXPECT_EQ(match.At(i).match->dropped[0].station, StationId(1));
         EXPECT_EQ(match.At(i).match->dropped[0].frame, match.At(1).match->dropped[0].frame);
     }
-    EXPECT_TRUE(match.At(1).link.IsHost() || match.At(2).link.IsHost() || match.At(3).link.IsHost());
+    EXPECT_TRUE(match.IsHost(1) || match.IsHost(2) || match.IsHost(3));
 }
 
 TEST(Lockstep, GoesOnWithoutAHostThatLeft)
@@ -184,11 +152,24 @@ TEST(Lockstep, GoesOnWithoutAHostThatLeft)
     EXPECT_EQ(match.At(1).match->dropped[0].frame, match.At(2).match->dropped.at(0).frame);
 }
 
+TEST(Lockstep, BeginsWithoutAStationThatLeftTheLobbyAtTheLastMoment)
+{
+    LanMatch match(3, 1);
+    match.Run(10);
+    EXPECT_GT(match.Frame(0), 40u);
+    match.ExpectSameWorlds(0, 2);
+    ASSERT_EQ(match.At(0).match->dropped.size(), 1u);
+    EXPECT_EQ(match.At(0).match->dropped[0].frame, match.At(2).match->dropped.at(0).frame);
+
+    match.network.conditions = {};
+    EXPECT_EQ(match.Join(1), Net::JoinEvent::R_NotJoinable);
+}
+
 TEST(Lockstep, GoesOnWithoutAHostWhoHangs)
 {
     LanMatch match(4);
     match.Run(5);
-    match.At(0).isHanging = true;
+    match.SetHanging(0, true);
     match.Run(30);
     const std::uint32_t frame = match.Frame(1);
     EXPECT_TRUE(match.At(1).link.HasStation(StationId(1)));
@@ -198,7 +179,7 @@ TEST(Lockstep, GoesOnWithoutAHostWhoHangs)
     EXPECT_GT(match.Frame(1), frame + 60);
     EXPECT_FALSE(match.At(1).link.HasStation(StationId(1)));
 
-    match.At(0).isHanging = false; // what he sends now comes too late
+    match.SetHanging(0, false); // what he sends now comes too late
     match.Run(5);
     match.At(0).link.Disconnect();
     match.Run(5);
@@ -208,7 +189,7 @@ TEST(Lockstep, GoesOnWithoutAHostWhoHangs)
         EXPECT_EQ(match.Lockstep(i).GetPeerCount(), 3u);
         match.ExpectSameWorlds(1, i);
     }
-    EXPECT_TRUE(match.At(1).link.IsHost() || match.At(2).link.IsHost() || match.At(3).link.IsHost());
+    EXPECT_TRUE(match.IsHost(1) || match.IsHost(2) || match.IsHost(3));
 }
 
 TEST(Lockstep, FindsWhoseWorldDiffersAndRemovesHim)
@@ -272,7 +253,7 @@ TEST(Lockstep, GoesOnWhateverHappensToOthers)
             }
             else if (fate == Hangs)
             {
-                match.At(index).isHanging = true;
+                match.SetHanging(index, true);
                 for (int i = 0; i < 5; ++i)
                 {
                     for (const int voter : left)

@@ -7,6 +7,7 @@
 #include "kits/host/File.h"
 #include "kits/host/TestHost.h"
 #include "kits/vault/FilePath.h"
+#include "tests/net/Lan.h"
 
 #include <gtest/gtest.h>
 
@@ -95,12 +96,15 @@ TEST_F(ProfileTest, ReadsOnlyNameFilesInItsOwnForm)
 TEST_F(ProfileTest, RewardsTravelAsTwoLists)
 {
     PlayerProfileMan profiles;
-    EXPECT_TRUE(profiles.GetRewards(1).empty());
     profiles.CreateProfile(u"a");
     profiles.SelectProfile(u"a", "Halvorn");
+    Net::Lan lan;
+    lan.Start(0);
+    EXPECT_TRUE(profiles.GetRewards().empty());
+    lan.LogIn(0);
     profiles.GetCurrent()->config.RunString(
-        R"(Rewards = { ["18446744073709551615"] = { "tank", "hat", 5 } })", false);
-    const std::vector<std::uint8_t> payload = profiles.GetRewards(~0ull);
+        Fault::Format(R"(Rewards = { ["%u"] = { "tank", "hat", 5 }, ["1"] = { "gun" } })", lan.User(0)), false);
+    const std::vector<std::uint8_t> payload = profiles.GetRewards();
     ByteReader reader(payload);
     std::vector<std::string> rewards, packs;
     EXPECT_TRUE(reader.ReadStringList(rewards) && reader.ReadStringList(packs));

@@ -13,6 +13,8 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/script/LuaRead.h"
 #include "kits/vault/FilePath.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/AccountInterface.h"
 
 namespace
 {
@@ -192,16 +194,18 @@ void PlayerProfileMan::StoreProfileName(ConfigFile& file) const
     file.SetString(profileKey, mCurrent ? ToUtf8(mCurrent->name) : std::string());
 }
 
-std::vector<std::uint8_t> PlayerProfileMan::GetRewards(std::uint64_t userId)
+std::vector<std::uint8_t> PlayerProfileMan::GetRewards()
 {
-    if (!mCurrent)
+    const Net::NetworkManager* network = Net::NetworkManager::Get();
+    Net::UserInfo user;
+    if (!mCurrent || !network || !network->GetAccountInterface()->GetLocalUser(Net::LocalController, user))
     {
         return {};
     }
     std::vector<std::string> rewards, packs;
     if (mCurrent->config.TableExists("Rewards") && mCurrent->config.PushTable("Rewards"))
     {
-        LuaReadStringList(mCurrent->config, std::to_string(userId), rewards);
+        LuaReadStringList(mCurrent->config, std::to_string(std::uint64_t(user.id)), rewards);
         mCurrent->config.PopTable();
     }
     if (const ModInterface* mod = ModInterface::i())

@@ -88,9 +88,9 @@ public:
     void LoadCurrentName(const ConfigFile& file, std::string_view saveFolder);
     void StoreProfileName(ConfigFile& file) const;
 
-    /// What other players see of the rewards that an online user has earned, as it travels to them. Empty
-    /// without a current profile.
-    std::vector<std::uint8_t> GetRewards(std::uint64_t userId);
+    /// What other players see of the rewards that the account's user has earned, as it travels to them. Empty
+    /// without a current profile, or while nobody is signed in.
+    std::vector<std::uint8_t> GetRewards();
 
 private:
     int FindName(std::u16string_view name) const;

@@ -35,6 +35,9 @@ public:
     /// The player has won a campaign: they show its end when they begin again. False: they can't, and the
     /// program ends.
     virtual bool ShowCampaignEnd() { return false; }
+
+    /// They have started the running match only to measure the machine.
+    virtual bool IsPerformanceTest() const { return false; }
 };
 
 class FrontEndFactory

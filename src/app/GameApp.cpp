@@ -29,14 +29,12 @@ GameApp::GameApp() : mData(std::make_unique<GameAppData>())
     mData->profileObserver.onReleased = [this] { OnProfileReleased(); };
     SetFrontEnds(nullptr, nullptr);
     StartupSteps::Register(*this);
-    AppServices::Register(this);
     MatchSteps::Register();
 }
 
 GameApp::~GameApp()
 {
     GameObjLoader::Clear();
-    AppServices::Register(nullptr);
 }
 
 void GameApp::SetFrontEnds(std::unique_ptr<FrontEndFactory> menus, std::unique_ptr<FrontEndFactory> scripted)

@@ -130,6 +130,10 @@ public:
     void ReportStats() override;
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
     bool IsUiShown() const override { return mData->renderUi; }
+    bool IsPerformanceTest() const override
+    {
+        return mData->frontEnd && mData->frontEnd->IsPerformanceTest();
+    }
     LuaConfig* GetProfileConfig() override;
     void SaveProfile() override;
     const KeyCombinations* FindKeyBindings(int command) const override;

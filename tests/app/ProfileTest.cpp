@@ -103,7 +103,8 @@ TEST_F(ProfileTest, RewardsTravelAsTwoLists)
     EXPECT_TRUE(profiles.GetRewards().empty());
     lan.LogIn(0);
     profiles.GetCurrent()->config.RunString(
-        Fault::Format(R"(Rewards = { ["%u"] = { "tank", "hat", 5 }, ["1"] = { "gun" } })", lan.User(0)), false);
+        Fault::Format(R"(Rewards = { ["%u"] = { "tank", "hat", 5 }, ["1"] = { "gun" } })", lan.User(0)),
+        false);
     const std::vector<std::uint8_t> payload = profiles.GetRewards();
     ByteReader reader(payload);
     std::vector<std::string> rewards, packs;

@@ -8,7 +8,7 @@
 #include "kits/pack/SimInterface.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
-#include "match/setup/AppServices.h"
+#include "tests/support/NullAppServices.h"
 #include "world/FlatGround.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -267,20 +267,19 @@ TEST_F(Campaigns, ACounterattackIsPlayedWhereItsMissionEnded)
 
 TEST_F(Campaigns, GoOnWithTheNewestSavedGame)
 {
-    struct Application : AppServices
+    struct Application : NullAppServices
     {
         bool SaveGame(const std::u16string&, std::uint32_t type, ScenarioDesc& out) override
         {
             out = Save("two", ScenarioDesc::SaveType(type));
             return true;
         }
-    } application;
+    };
     State().SetCampaign(War());
     EXPECT_FALSE(State().SaveMatch(u"Evening", ScenarioDesc::PlayerSave)); // nobody plays
 
-    AppServices::Register(&application);
+    Application application;
     EXPECT_TRUE(State().SaveMatch(u"Evening", ScenarioDesc::PlayerSave));
-    AppServices::Register(nullptr);
     StartAgain();
     State().SetCampaign(War());
     ScenarioDesc desc;

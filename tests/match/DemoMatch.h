@@ -6,9 +6,9 @@
 #include "kits/host/Options.h"
 #include "kits/host/Time.h"
 #include "match/GameObj.h"
-#include "match/setup/AppServices.h"
 #include "match/setup/MatchEnd.h"
 #include "tests/match/NullMatchUI.h"
+#include "tests/support/NullAppServices.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -28,12 +28,9 @@ private:
 };
 
 /// Notes what the match asks of the application.
-class NotedApp : public AppServices
+class NotedApp : public NullAppServices
 {
 public:
-    NotedApp() { Register(this); }
-    ~NotedApp() override { Register(nullptr); }
-
     State GetState() const override { return InMatch; }
     int GetCurrentTransition() const override { return current; }
     void RequestTransition(int transition) override { transitions.push_back(transition); }

@@ -3,7 +3,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 #include "kits/vault/Chunky.h"
-#include "match/setup/AppServices.h"
+#include "tests/support/NullAppServices.h"
 
 #include <gtest/gtest.h>
 
@@ -47,10 +47,8 @@ ScenarioDesc MakeScenario(std::uint32_t players)
     return desc;
 }
 
-struct Services : AppServices
+struct Services : NullAppServices
 {
-    Services() { Register(this); }
-    ~Services() override { Register(nullptr); }
     std::u16string GetPlayerName() const override { return u"Änne"; }
     std::string GetBuildVersion() const override { return "1.2 [today]"; }
 };

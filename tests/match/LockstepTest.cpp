@@ -16,7 +16,8 @@ namespace
 class Station
 {
 public:
-    Station(Net::NetworkManager& network, int index, const std::vector<StationId>& stations, const GameInfo& info)
+    Station(Net::NetworkManager& network, int index, const std::vector<StationId>& stations,
+            const GameInfo& info)
         : index(index), messages(*network.GetMessageInterface()), link(network, stations)
     {
         auto lockstep = std::make_unique<P2PNetworkSynchronization>(link);

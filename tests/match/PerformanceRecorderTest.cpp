@@ -2,25 +2,17 @@
 
 #include "kits/host/TestHost.h"
 #include "kits/script/LuaConfig.h"
-#include "match/setup/AppServices.h"
+#include "tests/support/NullAppServices.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-class PerformanceTest : public testing::Test, public AppServices
+class PerformanceTest : public testing::Test, public NullAppServices
 {
 protected:
-    PerformanceTest()
-    {
-        Plat::Time::SetClock(&mClock);
-        Register(this);
-    }
-    ~PerformanceTest() override
-    {
-        Register(nullptr);
-        Plat::Time::SetClock(nullptr);
-    }
+    PerformanceTest() { Plat::Time::SetClock(&mClock); }
+    ~PerformanceTest() override { Plat::Time::SetClock(nullptr); }
     LuaConfig* GetProfileConfig() override { return &mProfile; }
 
     void Play(PerformanceRecorder& recorder, float seconds, float frameSeconds)

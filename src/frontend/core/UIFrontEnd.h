@@ -90,6 +90,7 @@ public:
     Request GetRequest() const { return mRequest; }
     void SetRoute(Route route) { mRoute = route; }
     Route GetRoute() const { return mRoute; }
+    bool IsPerformanceTest() const override { return mRoute == ToPerformanceTest; }
 
     // Forms and their stacks, by the names of their screens; unknown names are harmless --------------------
 

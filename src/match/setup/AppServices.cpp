@@ -1,17 +1,28 @@
 #include "match/setup/AppServices.h"
 
+#include "kits/fault/Assert.h"
+
 namespace
 {
-AppServices neutral;
-AppServices* registered = &neutral;
+std::vector<AppServices*>& LivingServices()
+{
+    static auto& living = *new std::vector<AppServices*>; // outlives every static one
+    return living;
+}
 }
 
-void AppServices::Register(AppServices* services)
+AppServices::AppServices()
 {
-    registered = services ? services : &neutral;
+    LivingServices().push_back(this);
+}
+
+AppServices::~AppServices()
+{
+    std::erase(LivingServices(), this);
 }
 
 AppServices& AppServices::Get()
 {
-    return *registered;
+    Assert(!LivingServices().empty());
+    return *LivingServices().back();
 }

@@ -12,8 +12,7 @@ struct ScenarioDesc;
 
 /// What a match asks of the application around it.
 ///
-/// The application derives from this and registers itself. As long as nobody has, everything gives the
-/// neutral answers below.
+/// The application derives from this, and answers from its construction to its destruction.
 class AppServices
 {
 public:
@@ -39,24 +38,30 @@ public:
         InNeither = 2
     };
 
-    virtual ~AppServices() = default;
+    /// The newest one that lives. There must be one.
+    static AppServices& Get();
+
+    AppServices();
+    virtual ~AppServices();
+    AppServices(const AppServices&) = delete;
+    AppServices& operator=(const AppServices&) = delete;
 
     /// The name of the current player profile.
-    virtual std::u16string GetPlayerName() const { return {}; }
+    virtual std::u16string GetPlayerName() const = 0;
 
     /// As it stands in replays and reports: version, build and the time of the build.
-    virtual std::string GetBuildVersion() const { return {}; }
+    virtual std::string GetBuildVersion() const = 0;
 
     /// The short form, for the corner of a screen.
-    virtual const char* GetBuildNumber() const { return ""; }
+    virtual const char* GetBuildNumber() const = 0;
 
     /// Whether this machine hosts the networked match; empty without a network.
-    virtual std::optional<bool> IsMatchHost() const { return {}; }
+    virtual std::optional<bool> IsMatchHost() const = 0;
 
-    virtual State GetState() const { return InNeither; }
+    virtual State GetState() const = 0;
 
     /// The one that is being carried out. What a restart needs again may then stay loaded.
-    virtual int GetCurrentTransition() const { return NoTransition; }
+    virtual int GetCurrentTransition() const = 0;
     bool IsRestarting() const
     {
         const int transition = GetCurrentTransition();
@@ -64,61 +69,54 @@ public:
     }
 
     /// Carried out early in the next frame; the last request of a frame counts.
-    virtual void RequestTransition(int) {}
+    virtual void RequestTransition(int transition) = 0;
 
     /// After a campaign's mission: goes on with the next one, in the same world or in its own.
-    virtual void CheckCounterAttack() {}
+    virtual void CheckCounterAttack() = 0;
 
     /// Ends the program after this frame.
-    virtual void Quit(int) {}
+    virtual void Quit(int exitCode) = 0;
 
     /// Covers the screen until the menus are back.
-    virtual void ShowRestartingForm() {}
+    virtual void ShowRestartingForm() = 0;
 
     /// Who won, and what the match was like.
-    virtual void ReportStats() {}
+    virtual void ReportStats() = 0;
 
     /// Into the list of files that the option "filelog" writes.
-    virtual void AddLogComment(const char*) {}
+    virtual void AddLogComment(const char* text) = 0;
 
     /// All that was needed for the match has been loaded.
-    virtual void OnMatchLoaded() {}
+    virtual void OnMatchLoaded() = 0;
 
     /// False: the screens are neither updated nor drawn.
-    virtual bool IsUiShown() const { return true; }
+    virtual bool IsUiShown() const = 0;
 
     /// The menus started this match only to measure the machine.
-    virtual bool IsPerformanceTest() const { return false; }
+    virtual bool IsPerformanceTest() const = 0;
 
     /// Settings of the current player profile; null without one. They are saved with the profile.
-    virtual LuaConfig* GetProfileConfig() { return nullptr; }
+    virtual LuaConfig* GetProfileConfig() = 0;
 
     /// The keys of a command of the HUD, each combination held together; any of them will do. Null for an
     /// unknown command.
     using KeyCombinations = std::vector<std::vector<Plat::InputKey>>;
-    virtual const KeyCombinations* FindKeyBindings(int /*command*/) const { return nullptr; }
+    virtual const KeyCombinations* FindKeyBindings(int command) const = 0;
 
     /// Writes the statistics graph's channels to a file while it is on.
-    virtual void SetStatGraphFileOutput(bool) {}
+    virtual void SetStatGraphFileOutput(bool on) = 0;
 
     /// Saves the running match among those of its kind: the open campaign's, or the skirmishes. `type` is a
     /// ScenarioDesc::SaveType. False: nothing was written. `out` describes the saved game.
-    virtual bool SaveGame(const std::u16string& /*title*/, std::uint32_t /*type*/, ScenarioDesc& /*out*/)
-    {
-        return false;
-    }
+    virtual bool SaveGame(const std::u16string& title, std::uint32_t type, ScenarioDesc& out) = 0;
 
     /// Loads a saved game in place of the running match.
-    virtual void SetScenarioRecord(const ScenarioDesc& /*save*/) {}
+    virtual void SetScenarioRecord(const ScenarioDesc& save) = 0;
 
     /// Keeps the last recording under that name; one that is being made ends with that. False: nothing was
     /// written. `path` is where.
-    virtual bool SaveReplay(std::string& /*path*/, const std::u16string& /*name*/) { return false; }
+    virtual bool SaveReplay(std::string& path, const std::u16string& name) = 0;
 
     /// The settings of the current player profile, if there is one.
-    virtual void SaveProfile() {}
-
-    /// Not owned. Null brings the neutral answers back.
-    static void Register(AppServices* services);
-    static AppServices& Get();
+    virtual void SaveProfile() = 0;
 };

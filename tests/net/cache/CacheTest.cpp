@@ -1,3 +1,4 @@
+#include "kits/host/Options.h"
 #include "net/cache/AccountStore.h"
 #include "net/cache/GameCaches.h"
 #include "net/cache/NewsCaches.h"
@@ -5,7 +6,6 @@
 #include "net/cache/StatsCaches.h"
 #include "net/cache/UserCaches.h"
 #include "net/features/LeaderboardInterface.h"
-#include "kits/host/Options.h"
 #include "tests/net/Lan.h"
 
 namespace Net
@@ -243,7 +243,8 @@ TEST_F(Caches, OfTooManyPingsTheNewestStay)
 
 TEST_F(Caches, DamagedBlocksLoadNothing)
 {
-    const ByteVector damaged[] = {{1}, {0x70, 0x11, 1, 0}, {1, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9}, {255, 255, 255, 255}};
+    const ByteVector damaged[] = {
+        {1}, {0x70, 0x11, 1, 0}, {1, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9, 9, 9}, {255, 255, 255, 255}};
     for (const ByteVector& bytes : damaged)
     {
         Store().PutBlock(Datastore::Store::Global, {0, dbChannel("News"), 1, bytes});
@@ -252,8 +253,9 @@ TEST_F(Caches, DamagedBlocksLoadNothing)
         log.Clear();
         EXPECT_FALSE(NewsCache(Store(), fetch).Find() || TipsCache(Store(), fetch).Find());
         EXPECT_TRUE(PingCache(Store(), fetch).CollectKeys().empty());
-        for (const char* line : {"NewsCache::NewsCache - skipping corrupt data", "TipsCache::TipsCache - skipping corrupt data",
-                                 "PingCache::PingCache - skipping corrupt data block"})
+        for (const char* line :
+             {"NewsCache::NewsCache - skipping corrupt data", "TipsCache::TipsCache - skipping corrupt data",
+              "PingCache::PingCache - skipping corrupt data block"})
         {
             EXPECT_TRUE(log.Contains(line)) << line;
         }
@@ -285,20 +287,27 @@ TEST_F(Caches, ListedGamesKeepTheirPlaceAndTellWhoIsOnline)
     ASSERT_EQ(heard.size(), 2u);
     const std::vector<AdvertisementInfo>& listed = heard[0].advertisements;
     ASSERT_EQ(listed.size(), 2u);
-    EXPECT_TRUE(listed[0].matchId == 1 && listed[0].slots[1].user == UserId(103) && listed[0].maxPlayers == 5);
-    EXPECT_TRUE(statuses.Lookup(UserId(102)).status == UserStatusEntry::Online && names.Lookup(UserId(102)).name == u"Anna");
+    EXPECT_TRUE(listed[0].matchId == 1 && listed[0].slots[1].user == UserId(103) &&
+                listed[0].maxPlayers == 5);
+    EXPECT_TRUE(statuses.Lookup(UserId(102)).status == UserStatusEntry::Online &&
+                names.Lookup(UserId(102)).name == u"Anna");
     EXPECT_TRUE(heard[1].list == GetAdvertisementsEvent::List::Emptied && entry.games.empty());
 }
 
 TEST_F(Caches, AccountsAreStoredWithoutTheirPasswords)
 {
     AccountStore store(Store());
-    AccountUsers account{u"Ann", u"secret", true, {{UserId(7), u"P", true, true, 0, {UserId(7), u"P", StatsKind::Full, {}}}}, true};
+    AccountUsers account{u"Ann",
+                         u"secret",
+                         true,
+                         {{UserId(7), u"P", true, true, 0, {UserId(7), u"P", StatsKind::Full, {}}}},
+                         true};
     ASSERT_TRUE(store.SaveAccount(account));
     const Datastore::Block& block = Store().GetBlocks(Datastore::Store::Logins)[0];
     EXPECT_TRUE(block.kind == 0x41636374 && block.version == 6 && block.key == GetNameKey(u"ann"));
-    EXPECT_EQ(block.bytes, (ByteVector{3, 0, 0, 0, 'A', 0, 'n', 0, 'n', 0, 1, 0, 0, 0, 7, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 'P', 0,
-                                       7, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 'P', 0, 1, 0, 0, 0, 0, 1, 1}));
+    EXPECT_EQ(block.bytes,
+              (ByteVector{3, 0,   0, 0, 'A', 0, 'n', 0, 'n', 0, 1, 0, 0, 0, 7, 0,   0, 0, 0, 0, 0, 0, 1, 0, 0,
+                          0, 'P', 0, 7, 0,   0, 0,   0, 0,   0, 0, 1, 0, 0, 0, 'P', 0, 1, 0, 0, 0, 0, 1, 1}));
 
     account.profiles[0].stats.entries.resize(70000);
     EXPECT_FALSE(store.SaveAccount(account));

@@ -159,7 +159,9 @@ TEST(UserStats, TravelWithOneByteForTheirKind)
 
 TEST(UserStats, AsTextComeBackWholeOrNotAtAll)
 {
-    UserStats stats{UserId(1), u"A", StatsKind::Full, {{.matchType = 2, .army = 3, .streak = -4, .level = 5}}}, read;
+    UserStats stats{
+        UserId(1), u"A", StatsKind::Full, {{.matchType = 2, .army = 3, .streak = -4, .level = 5}}},
+        read;
     std::string text;
     ASSERT_TRUE(stats.ToString(text) && read.FromString(text));
     EXPECT_EQ(Bytes(read), Bytes(stats));

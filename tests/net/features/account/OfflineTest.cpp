@@ -57,7 +57,8 @@ TEST_F(Offline, OnlyKnownAccountsAndProfilesAreAccepted)
     EXPECT_TRUE(user.isOffline && user.stats.kind == StatsKind::Full);
 
     account.Logout(LocalController);
-    EXPECT_FALSE(account.IsLoggedIn(LocalController) || IsLocalUserID(user.id) || IsLocalUserID(UserId::None));
+    EXPECT_FALSE(account.IsLoggedIn(LocalController) || IsLocalUserID(user.id) ||
+                 IsLocalUserID(UserId::None));
     account.Login(LocalController, u"stranger", u"");
     account.SelectProfile(LocalController, user.name);
     lan.Run(0.1f);
@@ -143,8 +144,11 @@ TEST_F(Offline, TheFilterMasksWholeWords)
 {
     ChatInterface& chat = *lan.Start(0).GetChatInterface();
     chat.SetFilterWords({u"abc", u"x"});
-    for (const auto& [text, filtered] : {std::pair(u"abc", u"***"), {u"ABC!", u"***!"}, {u"abcd xabc", u"abcd xabc"},
-                                         {u" a abc,X ", u" a ***,* "}, {u"", u""}})
+    for (const auto& [text, filtered] : {std::pair(u"abc", u"***"),
+                                         {u"ABC!", u"***!"},
+                                         {u"abcd xabc", u"abcd xabc"},
+                                         {u" a abc,X ", u" a ***,* "},
+                                         {u"", u""}})
     {
         EXPECT_EQ(chat.FilterText(text), filtered);
     }

@@ -1,11 +1,11 @@
 // The features against services that answer at once, as the test wants it.
 
 #include "net/cache/ChatChannelCache.h"
-#include "net/features/lobby/AdvertisementInternal.h"
 #include "net/features/Queries.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/features/account/LeaderboardInternal.h"
+#include "net/features/lobby/AdvertisementInternal.h"
 #include "tests/net/Lan.h"
 
 namespace Net
@@ -16,7 +16,8 @@ namespace
 constexpr UserId Anna = UserId(7), Pal = UserId(8), Pest = UserId(9), Suitor = UserId(10);
 
 /// A job of any base that does one thing.
-template<class Base, class... Arguments> std::unique_ptr<Base> Once(std::function<void()> work, Arguments&&... arguments)
+template<class Base, class... Arguments>
+std::unique_ptr<Base> Once(std::function<void()> work, Arguments&&... arguments)
 {
     struct Job : Base
     {
@@ -47,15 +48,17 @@ struct Logins : LoginService
     std::unique_ptr<LoginAsync> Login(const LoginResult& request) override
     {
         LoginResult result = request;
-        result.code = request.account.password == password ? LoginResult::Code::Validated : LoginResult::Code::WrongNameOrPassword;
+        result.code = request.account.password == password ? LoginResult::Code::Validated
+                                                           : LoginResult::Code::WrongNameOrPassword;
         result.account.profiles = {{Anna, u"Anna", false, false, 0, {}}};
         return Once<LoginAsync>([=, this] { mObserver->OnLogin(LoginEvent(result)); }, *mObserver, request);
     }
     std::unique_ptr<SelectProfileAsync> SelectProfile(const ProfileSelection& request) override
     {
         const auto work = [=, this] {
-            refusesProfiles ? mObserver->OnSelectProfileRefused(request)
-                            : mObserver->OnSelectProfile({true, {0, Anna, request.name, request.isAutomatic}});
+            refusesProfiles
+                ? mObserver->OnSelectProfileRefused(request)
+                : mObserver->OnSelectProfile({true, {0, Anna, request.name, request.isAutomatic}});
         };
         return Once<SelectProfileAsync>(work, *mObserver, request);
     }
@@ -76,12 +79,17 @@ struct Channels : ChatService
 {
     Job CreateChatChannelsAsync(ChatChannelCache& cache, Cache::Batch) override
     {
-        return Once<AsyncJob>([&] { cache.Find()->channels = listed, cache.MarkValid(*cache.Find()); }, "Channels");
+        return Once<AsyncJob>([&] { cache.Find()->channels = listed, cache.MarkValid(*cache.Find()); },
+                              "Channels");
     }
     std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(std::uint32_t id, bool isRejoin) override
     {
         const JoinChannelEvent joined(id, id, isRejoin, JoinChannelEvent::Result::Joined);
-        return Once<JoinChannelAsyncJob>([=] { Chat().OnJoinComplete(joined, {{Anna, u"Anna"}}); }, id, isRejoin);
+        return Once<JoinChannelAsyncJob>(
+            [=] {
+                Chat().OnJoinComplete(joined, {{Anna, u"Anna"}});
+            },
+            id, isRejoin);
     }
     Job CreateSendWhisperAsync(const ChatLine& line) override
     {
@@ -97,7 +105,8 @@ struct Relationships : RelationshipService
 {
     Job CreateGetRelationshipAsync(RelationshipCache& cache, Cache::Batch) override
     {
-        return Once<AsyncJob>([&] { cache.Find(Anna)->lists = lists, cache.MarkValid(*cache.Find(Anna)); }, "Lists");
+        return Once<AsyncJob>([&] { cache.Find(Anna)->lists = lists, cache.MarkValid(*cache.Find(Anna)); },
+                              "Lists");
     }
     Job CreateAcceptFriendAsync(UserId owner, UserId other, bool) override
     {
@@ -105,7 +114,8 @@ struct Relationships : RelationshipService
     }
 
     using enum Relationship::Type;
-    RelationshipLists lists = {{{}, {}, {{Anna, Suitor, RequestReceived}}, {{Anna, Pal, Friend, 1}}, {{Anna, Pest, Ignored}}}};
+    RelationshipLists lists = {
+        {{}, {}, {{Anna, Suitor, RequestReceived}}, {{Anna, Pal, Friend, 1}}, {{Anna, Pest, Ignored}}}};
 };
 
 struct Boards : LeaderboardService
@@ -137,7 +147,8 @@ AdvertisementService::Job Listings::CreateUpdateAdvertisementAsync(const MatchIn
 {
     ++updates;
     auto* games = static_cast<AdvertisementInternal*>(NetworkManager::Get()->GetAdvertisementInterface());
-    return Once<AsyncJob>([games, number = game.changeNumber] { games->OnAdvertisementUpdated(number); }, UpdateJobName);
+    return Once<AsyncJob>([games, number = game.changeNumber] { games->OnAdvertisementUpdated(number); },
+                          UpdateJobName);
 }
 
 class Online : public testing::Test
@@ -256,7 +267,8 @@ TEST_F(Online, AChannelKeepsItsMembersAndTheLastLines)
     Chat().OnUserLeft(1, {UserId(20), u"Guest"});
     Chat().OnUserLeft(1, {UserId(20), u"Guest"});
     EXPECT_TRUE(Chat().GetChannelHistory(1, lines) && lines.size() == 200 && lines[0].user == UserId(1));
-    EXPECT_TRUE(Chat().GetChannelUsers(1, users) && users.size() == 2 && users[0].isLocal && leaves.size() == 1);
+    EXPECT_TRUE(Chat().GetChannelUsers(1, users) && users.size() == 2 && users[0].isLocal &&
+                leaves.size() == 1);
 
     channels->listed = {{3, u"New", false, false, 0}, {1, u"Hall", false, false, 9}};
     Chat().RefreshChannels();
@@ -285,7 +297,8 @@ TEST_F(Online, RelationshipsFollowRequestsAndNews)
     Heard<RelationshipsMarkedEvent> marks;
     Heard<FriendOfflineReceivedEvent> gone;
     Heard<AddFriendReceivedEvent> asked;
-    EXPECT_TRUE(IsRelationshipType(Pest, Relationship::Type::Ignored) && !IsRelationshipType(Anna, Relationship::Type::None));
+    EXPECT_TRUE(IsRelationshipType(Pest, Relationship::Type::Ignored) &&
+                !IsRelationshipType(Anna, Relationship::Type::None));
     lan.At(0).GetRelationshipInterface()->AddFriend(LocalController, Suitor);
     lan.Run(0.1f);
     EXPECT_TRUE(accepted.size() == 1 && marks.size() == 1);

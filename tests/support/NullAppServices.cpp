@@ -1,0 +1,3 @@
+#include "tests/support/NullAppServices.h"
+
+static NullAppServices noApplication;

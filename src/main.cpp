@@ -2,6 +2,7 @@
 #include "app/MainLoop.h"
 #include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/lobby/LobbyForms.h"
 #include "frontend/menus/MenuForms.h"
 #include "frontend/online/OnlineForms.h"
 #include "gameui/GameUI.h"
@@ -27,6 +28,7 @@ int main()
     GameLua::RegisterLibraries();
 
     auto menus = std::make_unique<UIFrontEndFactory>();
+    RegisterLobbyForms(menus->GetForms());
     RegisterMenuForms(menus->GetForms());
     RegisterOnlineForms(menus->GetForms());
 

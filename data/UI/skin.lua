@@ -192,6 +192,60 @@ function map_info(where)
     }
 end
 
+-- Blocks of the lobby, the browser and the load screen ------------------------------------------------------------
+
+-- A small picture in the middle of a place of a row.
+function icon(name, texture, fields)
+    fields = fields or {}
+    local size = fields.size or 16
+    return column { w = (fields.room or size) .. "px", spacer(),
+        art(name, { h = size .. "px", texture = texture, visible = fields.visible, tooltip = fields.tooltip }), spacer() }
+end
+
+-- Five rising bars that rate a player's machine and connection; the unlit ones show faintly.
+function metre(name, where)
+    local function bars(make)
+        local all = {}
+        for i = 1, 5 do
+            local height = 0.14 + 0.08 * i
+            all[i] = make(i, { 0.2 * (i - 1), 0.77 - height, 0.14, height })
+        end
+        return group(nil, { 0, 0, 1, 1 })(all)
+    end
+    return group("grpProgressIcons" .. name, where) {
+        bars(function(_, rect) return panel(rect, { style = "rule" }) end),
+        bars(function(i, rect) return art("Progress" .. name .. i, rect, { colour = palette.green }) end),
+    }
+end
+
+-- The list of kinds of game, as the program fills it.
+function game_types(where)
+    return customcombo("GameTypeList", where, { drop = 7 }) {
+        item("Type", "23px") {
+            art("itemIcon", { 0.02, 0.2, 0.08, 0.6 }, { visible = false }), text("itemText", { 0, 0, 1, 1 }) },
+    }
+end
+
+-- A square map with what there is to know about it at its side.
+function map_facts(size)
+    local function fact(caption, name)
+        return row { h = "18px", text(nil, caption, { style = "small" }), text(name, { align = "right" }) }
+    end
+    return row { h = size, gap = "6px",
+        panel { style = "frame", w = size, art("artMapImage", { 0.006, 0.006, 0.988, 0.988 }) },
+        column {
+            text("txtMapName", { h = "22px", font = "UIBold" }),
+            text("txtGameTypeName", { h = "18px", textColour = palette.amber }),
+            fact(6002, "txtMapMaxPlayers"), fact(6205, "txtMapSize"),
+            group() {
+                text("txtLblGameInfo", { 0, 0, 0, 0 }, { visible = false }),
+                text("txtGameInfo", { 0, 0, 1, 1 },
+                    { style = "small", wrap = true, valign = "bottom", textColour = palette.red, visible = false }),
+            },
+        },
+    }
+end
+
 -- Whole screens -------------------------------------------------------------------------------------------------
 
 -- The pictures behind loading screens and menus. The program shows one of the five.

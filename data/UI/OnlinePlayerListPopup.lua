@@ -1,0 +1,2 @@
+-- Nothing opens this popup, and it has nothing to show.
+screen {}

@@ -1,0 +1,64 @@
+#include "frontend/lobby/GameListOrder.h"
+
+#include "frontend/setup/Lobby.h"
+
+namespace
+{
+using Game = Net::AdvertisementInfo;
+
+template<class Key> void SortGamesBy(std::vector<Game>& games, bool isAscending, Key key)
+{
+    std::stable_sort(games.begin(), games.end(), [&](const Game& a, const Game& b) {
+        return isAscending ? key(a) < key(b) : key(b) < key(a);
+    });
+}
+
+/// Of equal pings a measured one is the smaller.
+std::pair<std::uint16_t, bool> GetPingKey(const Game& game)
+{
+    bool isEstimated = false;
+    const std::uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
+    return {ping, isEstimated};
+}
+
+bool HasUsablePing(const Game& game)
+{
+    const std::uint16_t ping = GetPingKey(game).first;
+    return ping != 0 && ping != Net::SlotInfo::Unreachable;
+}
+}
+
+void GameListOrder::Toggle(Column clicked)
+{
+    isAscending = column != clicked || !isAscending;
+    column = clicked;
+}
+
+void GameListOrder::Sort(std::vector<Game>& games) const
+{
+    switch (column)
+    {
+    case Name:
+        SortGamesBy(games, isAscending, [](const Game& game) { return std::u16string_view(game.name); });
+        break;
+    case Map:
+        SortGamesBy(games, isAscending, [](const Game& game) { return std::u16string_view(game.text); });
+        break;
+    case Players:
+        SortGamesBy(games, isAscending,
+                    [](const Game& game) { return std::ranges::count_if(game.slots, Lobby::HoldsHuman); });
+        break;
+    case MaxPlayers:
+        SortGamesBy(games, isAscending, [](const Game& game) { return std::int32_t(game.maxPlayers); });
+        break;
+    case Performance:
+        SortGamesBy(games, isAscending, [](const Game& game) { return Net::GetHighestSlotReportedValue(game.slots); });
+        break;
+    case Ping:
+        SortGamesBy(games, isAscending, GetPingKey);
+        std::stable_partition(games.begin(), games.end(), HasUsablePing);
+        break;
+    case Unsorted:
+        break;
+    }
+}

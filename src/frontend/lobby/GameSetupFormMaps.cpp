@@ -1,0 +1,234 @@
+// The host chooses the kind of match and its map.
+
+#include <numeric>
+
+#include "frontend/core/FEHelpers.h"
+#include "frontend/core/ProfileTable.h"
+#include "frontend/lobby/GameSetupForm.h"
+#include "frontend/setup/Lobby.h"
+#include "frontend/setup/MatchSetupHelpers.h"
+#include "kits/calc/Text.h"
+#include "kits/fault/Utf.h"
+#include "world/WorldManager.h"
+
+namespace
+{
+constexpr const char* LastPlayedTable = "mp_game_played_info";
+
+std::string GetLastPlayedKey(std::int32_t category)
+{
+    return std::string("last_played_") + FEHelpers::GetGameModeName(category);
+}
+
+/// Whether humans sit in both teams, or could.
+bool HasHumansInBothTeams(const Net::MatchInfo& match, bool countOpenSlots)
+{
+    bool hasHumans[2] = {};
+    for (const Net::SlotInfo& slot : match.slots)
+    {
+        if (slot.team != Net::SlotPreferences::Any &&
+            (countOpenSlots ? Lobby::IsForHumans(slot) : slot.user != UserId::None))
+        {
+            hasHumans[slot.team & 1] = true;
+        }
+    }
+    return hasHumans[0] && hasHumans[1];
+}
+}
+
+void GameSetupForm::BuildScenarioLists()
+{
+    mScenarios = WorldManager::Get()->GetMultiplayerScenarios();
+    mMapsBySize = {};
+    for (std::size_t i = 0; i < mScenarios.size(); ++i)
+    {
+        if (mScenarios[i].operationMapType != FEHelpers::GetGameModeOperation(mCategory))
+        {
+            continue;
+        }
+        mMapsBySize[0].push_back(i);
+        if (const std::size_t teamSize = mScenarios[i].maxPlayers / 2; teamSize > 0 && teamSize < SizeFilterCount)
+        {
+            mMapsBySize[teamSize].push_back(i);
+        }
+    }
+}
+
+void GameSetupForm::FillMapList(std::size_t filter)
+{
+    mMapRows.clear();
+    mMapList->DeleteAllItems();
+    mSizeFilter = filter;
+
+    const std::vector<std::size_t>& maps = mMapsBySize[filter];
+    std::vector<std::size_t> order(maps.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](std::size_t position) {
+        const ScenarioDesc& scenario = mScenarios[maps[position]];
+        return std::tie(scenario.maxPlayers, scenario.name.text);
+    });
+
+    const std::string current = ToUtf8(Lobby::GetMatchInfo().text);
+    const std::size_t playerCount = Lobby::GetPlayers().size();
+    mMapItem = 0;
+    for (const std::size_t position : order)
+    {
+        const ScenarioDesc& scenario = mScenarios[maps[position]];
+        if (StrEqualNoCase(scenario.baseName, current) && scenario.maxPlayers >= playerCount)
+        {
+            mMapItem = mMapList->GetItemCount();
+        }
+        AddMapItem(scenario, position);
+    }
+    mMapList->SelectItem(mMapItem);
+    mMapList.SetEnabled(mMapList->GetItemCount() > 1);
+}
+
+void GameSetupForm::AddMapItem(const ScenarioDesc& scenario, std::size_t position)
+{
+    MapRow& row = *mMapRows.emplace_back(std::make_unique<MapRow>());
+    row.RegisterProxy(row.text, "itemText_map");
+    row.RegisterProxy(row.communityIcon, "itemIcon_community_map");
+    row.RegisterProxy(row.officialIcon, "itemIcon_official_map");
+    const int item = mMapList->AddItem((scenario.baseName + std::to_string(position)).c_str());
+    mMapList->BindCustomItem(item, row);
+    mMapList->SetItemData(item, position);
+    row.text.SetText(scenario.name.text);
+    row.communityIcon.SetVisible(scenario.isInScenarioPack);
+    row.officialIcon.SetVisible(!scenario.isInScenarioPack);
+}
+
+const ScenarioDesc* GameSetupForm::GetListedMap(int item)
+{
+    const std::vector<std::size_t>& maps = mMapsBySize[mSizeFilter];
+    const std::uint64_t position = mMapList->GetItemData(item);
+    return position < maps.size() ? &mScenarios[maps[position]] : nullptr;
+}
+
+void GameSetupForm::OnScrollMap(int step)
+{
+    const ScenarioDesc* selected = GetListedMap(mMapItem);
+    const int count = mMapList->GetItemCount();
+    for (int steps = 1; selected && steps < count; ++steps)
+    {
+        const int item = (mMapItem + count + steps * step) % count;
+        if (GetListedMap(item)->maxPlayers == selected->maxPlayers)
+        {
+            mMapList->SelectItem(item);
+            return;
+        }
+    }
+}
+
+void GameSetupForm::OnMapSelected(int item)
+{
+    WorldManager::Get()->ShutdownScenarioPack();
+    const ScenarioDesc* scenario = GetListedMap(item);
+    if (!scenario || !Lobby::GetMatch().IsHost())
+    {
+        return;
+    }
+    mMapItem = item;
+    FormatPanels(true);
+    Lobby::GetMatch().SetText(Fault::ToWide(scenario->baseName));
+    scenario->HasTeamSlots() ? ApplyScenarioSlots(*scenario) : ApplyDefaultSlots(*scenario);
+
+    MatchSettings settings(Lobby::GetMatchInfo().key);
+    settings.mapSize = MatchSetupHelpers::GetScenarioFileSize(*scenario);
+    settings.category = mCategory;
+    settings.atmosphere = scenario->atmospheres.empty() ? -1 : 0;
+    if (scenario->hasFixedStartingLocations)
+    {
+        settings.SetOption(MatchSettings::StartingLocations, MatchSettings::FixedLocations);
+        mMapInfo.SetScenario(*scenario, true);
+    }
+    mPlayerList.CollectFixedSlots(settings.fixedSlots);
+    Lobby::PublishSettings(settings);
+
+    ApplyCategorySlots();
+    EnableCustomization(*scenario);
+}
+
+void GameSetupForm::OnCategorySelected(int item)
+{
+    if (item == UI::ListBox::LBI_Null)
+    {
+        mCategoryList->SelectItem(mCategoryItem);
+        return;
+    }
+    mCategoryItem = item;
+    if (mIsSelectingCategory || !Lobby::GetMatch().IsHost())
+    {
+        return;
+    }
+    const auto category = std::int32_t(mCategoryList->GetItemData(item));
+    const bool hasChanged = std::exchange(mCategory, category) != category;
+    ApplyCategorySlots();
+    if (hasChanged)
+    {
+        WorldManager::Get()->ShutdownScenarioPack();
+        BuildScenarioLists();
+        FillMapList(0);
+        for (std::size_t i = 0; i < SizeFilterCount; ++i)
+        {
+            mSizeFilters[i].SetChecked(i == 0);
+        }
+        mIsRefreshPending = true;
+    }
+    UpdateMatchType(true);
+}
+
+void GameSetupForm::UpdateMatchType(bool countOpenSlots)
+{
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    if (match.state == Net::MatchInfo::State::Started)
+    {
+        return;
+    }
+    std::uint8_t type = HostedMatchType::OfCategory(mCategory);
+    if (type < HostedMatchType::Assault || type == HostedMatchType::Invalid)
+    {
+        type = HasHumansInBothTeams(match, countOpenSlots) ? HostedMatchType::Basic : HostedMatchType::CoopSkirmish;
+    }
+    dbTimeStampedTracefAux("GameSetupForm - UpdateMatchType: Setting match type to %d: %ws", type,
+                           MatchTypeName(type));
+    Lobby::GetMatch().SetMatchType(type);
+
+    // Between these two the seats decide.
+    const std::int32_t fitting = type == HostedMatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
+    if (MatchCategory::IsBasic(mCategory) && mCategory != fitting)
+    {
+        mCategory = fitting;
+        mIsSelectingCategory = true;
+        mCategoryList->SelectItem(mCategoryList->FindItemData(std::uint32_t(mCategory)));
+        mIsSelectingCategory = false;
+    }
+    UpdateVisibility();
+}
+
+void GameSetupForm::UpdateVisibility()
+{
+    if (mIsHostSetUp && Lobby::GetMatch().IsHost() && Lobby::GetMatch().IsConnected())
+    {
+        Lobby::GetMatch().SetVisible(std::ranges::count_if(Lobby::GetMatchInfo().slots, Lobby::IsForHumans) > 1);
+    }
+}
+
+std::u16string GameSetupForm::LoadLastPlayedMap() const
+{
+    std::u16string map;
+    const ProfileTable table(LastPlayedTable);
+    if (table && !LCGetWString(*table, GetLastPlayedKey(mCategory), map))
+    {
+        LCSetWString(*table, GetLastPlayedKey(mCategory), map);
+    }
+    return map;
+}
+
+void GameSetupForm::SaveLastPlayedMap(const ScenarioDesc& scenario) const
+{
+    if (const ProfileTable table(LastPlayedTable); table)
+    {
+        LCSetString(*table, GetLastPlayedKey(mCategory), scenario.baseName);
+    }
+}

@@ -1,0 +1,286 @@
+// The rules that the lobby keeps for seats, sides and armies.
+
+#include "app/config/PlayerProfileMan.h"
+#include "frontend/core/FEHelpers.h"
+#include "frontend/lobby/GameSetupForm.h"
+#include "frontend/setup/Lobby.h"
+#include "kits/pack/SetupInterface.h"
+
+namespace
+{
+using SeatType = Net::SlotInfo::Type;
+
+constexpr std::uint8_t Unchanged = Net::SlotPreferences::Any;
+constexpr std::uint8_t NormalComputer = 1;
+
+/// A player goes on with the side and the army of the seat that he leaves.
+class KeepArmyMoveSlotBehavior final : public Net::MoveSlotBehavior
+{
+public:
+    void MoveSlot(const Net::SlotInfo* from, const Net::SlotInfo&, Net::SlotPreferences& preferences) override
+    {
+        if (from)
+        {
+            preferences = {Unchanged, from->side, from->army, {}};
+        }
+    }
+};
+
+bool IsArmyAllowed(DLLSetupInterface& mod, std::int32_t category, const Net::SlotInfo& slot)
+{
+    return mod.GetRaceSide(slot.army) == slot.side &&
+           FEHelpers::IsRaceNameForKey(category, mod.GetRaceName(slot.army));
+}
+
+/// Each team has `teamSize` seats from now on, and the computer players that would be too many make room.
+void MakeRoomForTeams(std::uint32_t teamSize)
+{
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    const auto isComputer = [](const Net::SlotInfo& slot) { return slot.type == SeatType::Computer; };
+    std::int64_t excess =
+        std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isComputer) - 2 * std::int64_t(teamSize);
+    for (const Net::SlotInfo& slot : match.slots)
+    {
+        if ((slot.type == SeatType::Closed && slot.index % Lobby::TeamSize < teamSize) ||
+            (isComputer(slot) && excess-- > 0))
+        {
+            Lobby::SetSlotType(slot, SeatType::Human);
+        }
+    }
+}
+}
+
+void GameSetupForm::ResetSlots()
+{
+    for (std::uint32_t slot = 0; slot < Lobby::SeatCount; ++slot)
+    {
+        const auto team = std::uint8_t(slot / Lobby::TeamSize);
+        Lobby::GetMatch().SetSlot(slot, SeatType::Human, team, team, team, 0);
+    }
+}
+
+void GameSetupForm::ApplyDefaultSlots(const ScenarioDesc& scenario)
+{
+    const std::uint32_t teamSize = scenario.maxPlayers / 2;
+    mPlayerList.ClearFixedSlots();
+    if (!scenario.areAIChangesDisallowed && !scenario.areHumansLockedToSameTeam)
+    {
+        MakeRoomForTeams(teamSize);
+    }
+    for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
+    {
+        if (slot.index % Lobby::TeamSize >= teamSize)
+        {
+            Lobby::SetSlotType(slot, SeatType::Closed);
+            mPlayerList.MarkFixedSlots({std::int32_t(slot.index)});
+        }
+        else if (slot.type != SeatType::Computer)
+        {
+            Lobby::SetSlotType(slot, SeatType::Human, slot.rankLevel);
+        }
+    }
+}
+
+void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
+{
+    struct Seat
+    {
+        SeatType type;
+        std::uint8_t level;
+        bool isFixed;
+    };
+    // By ScenarioDesc::PlayerSlot.
+    constexpr Seat seats[] = {{SeatType::Human, 0, false},    {SeatType::Closed, 0, false},
+                              {SeatType::Human, 0, false},    {SeatType::Computer, 1, false},
+                              {SeatType::Computer, 0, false}, {SeatType::Computer, 1, false},
+                              {SeatType::Computer, 2, false}, {SeatType::Computer, 3, false},
+                              {SeatType::Closed, 0, true},    {SeatType::Computer, 1, true}};
+
+    const std::size_t teamSize = scenario.maxPlayers / 2;
+    mPlayerList.ClearFixedSlots();
+    if (scenario.alliesSlots.size() != teamSize && scenario.axisSlots.size() != teamSize)
+    {
+        dbTimeStampedTracefAux(".options file for [%S] does not list all slots", scenario.name.text);
+    }
+
+    // Seats for humans first, so that who loses his seat finds another one.
+    for (const bool forHumans : {true, false})
+    {
+        for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
+        {
+            const ScenarioDesc::SlotList& list = slot.index < Lobby::TeamSize ? scenario.alliesSlots : scenario.axisSlots;
+            const std::size_t position = slot.index % Lobby::TeamSize;
+            const auto kind =
+                std::size_t(position < std::min(teamSize, list.size()) ? list[position] : ScenarioDesc::SlotHidden);
+            if (kind >= std::size(seats) || (seats[kind].type == SeatType::Human) != forHumans)
+            {
+                continue;
+            }
+            Lobby::SetSlotType(slot, seats[kind].type, forHumans ? slot.rankLevel : seats[kind].level);
+            if (seats[kind].isFixed)
+            {
+                mPlayerList.MarkFixedSlots({std::int32_t(slot.index)});
+            }
+        }
+    }
+}
+
+void GameSetupForm::ApplyCategorySlots() const
+{
+    if (mCategory == MatchCategory::Classic)
+    {
+        ApplyClassicSlots();
+    }
+    else if (mCategory == MatchCategory::Skirmish)
+    {
+        ApplySkirmishSlots();
+    }
+}
+
+/// Each team has room for a human.
+void GameSetupForm::ApplyClassicSlots()
+{
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    for (std::size_t first = 0; first + Lobby::TeamSize <= match.slots.size(); first += Lobby::TeamSize)
+    {
+        if (std::ranges::none_of(std::span(match.slots).subspan(first, Lobby::TeamSize), Lobby::IsForHumans))
+        {
+            Lobby::SetSlotType(match.slots[first], SeatType::Human);
+        }
+    }
+}
+
+/// The other team is the computer's.
+void GameSetupForm::ApplySkirmishSlots()
+{
+    const std::uint8_t ownTeam = Lobby::GetLocalPlayer().slot.team;
+    for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
+    {
+        if (slot.type == SeatType::Human && slot.team != ownTeam)
+        {
+            Lobby::SetSlotType(slot, SeatType::Computer, NormalComputer);
+        }
+    }
+}
+
+/// The first seat of a team decides on its side.
+bool GameSetupForm::EnforceTeamSides()
+{
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    if (match.slots.size() != Lobby::SeatCount)
+    {
+        return true;
+    }
+    std::uint8_t sides[] = {match.slots[0].side, match.slots[Lobby::TeamSize].side};
+    if (sides[0] == sides[1] || sides[0] > 1 || sides[1] > 1)
+    {
+        sides[0] = 0;
+        sides[1] = 1;
+    }
+    bool wasRight = true;
+    for (const Net::SlotInfo& slot : match.slots)
+    {
+        const auto team = std::uint8_t(slot.index / Lobby::TeamSize);
+        if (slot.team != team || slot.side != sides[team])
+        {
+            Lobby::GetMatch().SetSlot(slot.index, slot.type, team, sides[team], Unchanged, slot.rankLevel);
+            wasRight = false;
+        }
+    }
+    return wasRight;
+}
+
+bool GameSetupForm::CheckLocalArmy()
+{
+    constexpr std::uint8_t firstExtraArmy = 2, lastExtraArmy = 3; // which operations don't have
+    DLLSetupInterface* mod = Lobby::GetModSetup();
+    if (!mod)
+    {
+        return true;
+    }
+    const Net::MatchInfo match = Lobby::GetMatchInfo();
+    const UserId localUser = Lobby::GetLocalUser().id;
+    const bool isHost = Lobby::GetMatch().IsHost();
+    bool wasRight = true;
+    for (const Net::SlotInfo& slot : match.slots)
+    {
+        if (IsArmyAllowed(*mod, mCategory, slot))
+        {
+            continue;
+        }
+        const bool isOwn = slot.user != UserId::None && slot.user == localUser;
+        int army = FEHelpers::FindRaceForModeAndSide(mCategory, slot.side);
+        if (!isOwn && slot.type != SeatType::Computer)
+        {
+            const bool isExtra = slot.army >= firstExtraArmy && slot.army <= lastExtraArmy;
+            if (!isExtra || MatchCategory::IsBasic(mCategory))
+            {
+                continue;
+            }
+            army = slot.army - firstExtraArmy;
+        }
+        if (!isOwn && !isHost)
+        {
+            continue;
+        }
+        if (army < 0)
+        {
+            return false;
+        }
+        if (isOwn)
+        {
+            AskForArmy(match, slot, std::uint8_t(army));
+        }
+        else
+        {
+            Lobby::GetMatch().SetSlot(slot.index, slot.type, slot.team, slot.side, std::uint8_t(army), slot.rankLevel);
+        }
+        wasRight = false;
+    }
+    return wasRight;
+}
+
+void GameSetupForm::AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, std::uint8_t army)
+{
+    const std::pair request(army, match.changeNumber);
+    if (std::exchange(mArmyRequest, request) != request)
+    {
+        Lobby::GetMatch().RequestSlot(slot.user, slot.index, {Unchanged, Unchanged, army, {}});
+    }
+}
+
+void GameSetupForm::SendLocalPreferences()
+{
+    const Net::PlayerInfo player = Lobby::GetLocalPlayer();
+    if (player.user != UserId::None)
+    {
+        const ByteVector items = PlayerProfileMan::Get()->GetRewards(std::uint64_t(player.user));
+        Lobby::GetMatch().RequestSlot(player.user, player.slot.index, {Unchanged, Unchanged, Unchanged, items});
+    }
+}
+
+void GameSetupForm::OnSwapSides()
+{
+    Net::MatchInterface& match = Lobby::GetMatch();
+    if (!match.IsHost())
+    {
+        return;
+    }
+    const ScenarioDesc scenario = Lobby::FindScenario(Lobby::GetMatchInfo().text);
+    const bool keepsArmies = !scenario.areHumansLockedToSameTeam || !scenario.areAlliesTreatedAsHumans;
+    mPlayerList.ExchangeFixedSlots();
+    if (keepsArmies)
+    {
+        match.SetMoveSlotBehavior(std::make_unique<KeepArmyMoveSlotBehavior>());
+    }
+    for (std::uint32_t slot = 0; slot < Lobby::TeamSize; ++slot)
+    {
+        match.SwapSlots(slot, slot + Lobby::TeamSize);
+    }
+    match.SetMoveSlotBehavior(std::make_unique<Net::DefaultMoveSlotBehavior>());
+
+    MatchSettings settings(Lobby::GetMatchInfo().key);
+    mPlayerList.CollectFixedSlots(settings.fixedSlots);
+    Lobby::PublishSettings(settings);
+    mSwapSides.Disable();
+}

@@ -2,10 +2,46 @@
 
 #include <algorithm>
 
-#include "kits/pack/ModInterface.h"
-#include "kits/pack/SetupInterface.h"
 #include "match/GameObj.h"
-#include "match/lockstep/PeerLink.h"
+#include "match/setup/MatchSettings.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/LeaderboardInterface.h"
+#include "net/features/MatchInterface.h"
+#include "ui/players/PlayerWidgets.h"
+
+namespace
+{
+/// Without seats when there is none.
+Net::MatchInfo GetLobbyDescription()
+{
+    Net::MatchInfo lobby;
+    if (const Net::NetworkManager* network = Net::NetworkManager::Get(); network && network->GetMatchInterface())
+    {
+        network->GetMatchInterface()->GetMatchInfo(lobby);
+    }
+    return lobby;
+}
+
+/// Teams that have looked for the match together have a rank of their own.
+void ShowRankOfTeam(UI::TextLabel& label, const Net::SlotInfo& first, const Net::MatchInfo& lobby)
+{
+    constexpr std::uint32_t arrangedTeamTypes[] = {5, 6, 7, 9, 10, 12, 13};
+    const Net::NetworkManager& network = *Net::NetworkManager::Get();
+    Net::PlayerInfo player;
+    network.GetMatchInterface()->GetPlayer(first.user, player);
+    if (player.teamStatistics == Net::PlayerInfo::NoTeam || std::ranges::count(arrangedTeamTypes, lobby.matchType) == 0)
+    {
+        label.Hide();
+        return;
+    }
+    Net::PartyStats stats;
+    network.GetLeaderboardInterface()->GetPartyStats(player.teamStatistics, stats);
+    if (!stats.entries.empty())
+    {
+        FEHelpers::SetRankWidgets(&label, nullptr, int(stats.entries.front().level), first.army % 2, int(lobby.matchType));
+    }
+}
+}
 
 LoadScreenTeams::LoadScreenTeams(GameObj& match, const char* screen)
     : mMatch(match), mGroup(screen, "players_grp")
@@ -14,97 +50,158 @@ LoadScreenTeams::LoadScreenTeams(GameObj& match, const char* screen)
     {
         const std::string team = "team" + std::to_string(i + 1);
         mTeams[i].title.Bind(screen, (team + "_title").c_str());
+        mTeams[i].rank.Bind(screen, (team + "_rank").c_str());
         mTeams[i].list.Bind(screen, (team + "_list").c_str());
     }
 }
 
 void LoadScreenTeams::Show()
 {
+    constexpr float margin = 0.01f; // screen units
+    if (mMatch.GetInfo().scenario.isHidingPlayerInfoOnLoad)
+    {
+        Hide();
+        return;
+    }
+    const Net::MatchInfo lobby = GetLobbyDescription();
+    UI::Rect2f group = mGroup.GetRect();
+    group.ymax = group.ymin;
     for (std::uint32_t team = 0; team < mTeams.size(); ++team)
     {
-        Fill(team);
+        Fill(team, lobby);
+        group.ymax = std::max(group.ymax, mTeams[team].list.GetRect().ymax + margin);
     }
+    mGroup.SetRect(group);
     mGroup.Show();
 }
 
-void LoadScreenTeams::Fill(std::uint32_t team)
+void LoadScreenTeams::Fill(std::uint32_t team, const Net::MatchInfo& lobby)
 {
     constexpr int title = 1300;
     Team& shown = mTeams[team];
     shown.title.SetText(Localizer::FormatText(title, Localizer::Number(std::int64_t(team) + 1)));
-    shown.list.DeleteAllItems();
     shown.rows.clear();
+    shown.list.DeleteAllItems();
+
     const GameInfo& info = mMatch.GetInfo();
-    for (std::uint32_t slot = 0; slot < info.GetPlayerCount(); ++slot)
+    const ScenarioDesc::SlotList& kinds = team == 0 ? info.scenario.alliesSlots : info.scenario.axisSlots;
+    const bool areFlagsOfSides = MatchSettings(lobby.key).category == MatchCategory::Zezerereduv;
+    const std::uint32_t teamSize = info.GetPlayerCount() / 2;
+    std::uint32_t next = 0;
+    for (const Net::SlotInfo& slot : lobby.slots)
     {
-        if (info.GetPlayer(slot).IsPlayer() && info.GetPlayer(slot).team == team)
+        if (slot.team != team || next >= teamSize)
         {
-            AddRow(team, slot);
+            continue;
         }
+        const std::uint32_t position = next++;
+        if (position < kinds.size() && kinds[position] == ScenarioDesc::SlotAIHidden)
+        {
+            continue;
+        }
+        if (shown.rows.empty())
+        {
+            ShowRankOfTeam(shown.rank, slot, lobby);
+        }
+        auto& row = *shown.rows.emplace_back(std::make_unique<LoadScreenPlayerRow>(std::to_string(team + 1)));
+        shown.list.BindCustomItem(shown.list.AddItem(""), row);
+        row.ShowSeat(slot);
+        row.flag.SetTexture(FEHelpers::GetTeamFlagTexture(slot.army, areFlagsOfSides).c_str());
+        row.flag.SetVisible(info.GetPlayer(team * teamSize + position).IsPlayer());
     }
-}
-
-void LoadScreenTeams::AddRow(std::uint32_t team, std::uint32_t slot)
-{
-    constexpr int easyComputer = 1309, expert = 3;
-    const std::string number = std::to_string(team + 1);
-    auto row = std::make_unique<Row>();
-    row->RegisterProxy(row->name, ("name" + number + "_txt").c_str());
-    row->RegisterProxy(row->computer, ("cpu" + number + "_art").c_str());
-    row->RegisterProxy(row->flag, ("Flag" + number).c_str());
-    row->RegisterProxy(row->done, ("status_" + number).c_str());
-    row->RegisterProxy(row->progress, ("playerLoad_bar_" + number).c_str());
-    mTeams[team].list.BindCustomItem(mTeams[team].list.AddItem(""), *row);
-
-    const GameInfo::PlayerSlot& player = mMatch.GetInfo().GetPlayer(slot);
-    const int difficulty = int(std::min<std::uint32_t>(player.aiDifficulty, expert));
-    row->slot = slot;
-    row->name.SetText(player.IsHuman() ? LocString(player.name)
-                                       : Localizer::GetString(easyComputer + difficulty));
-    DLLSetupInterface& setup = *ModInterface::i()->SetupGet();
-    row->flag.SetTexture(setup.GetRaceFlagTexture(setup.GetRaceIndex(player.raceName.c_str())));
-    row->flag.SetVisible(player.IsHuman());
-    row->computer.SetVisible(!player.IsHuman());
-    row->progress.SetRange(0, 1);
-    row->progress.SetProgress(0);
-    row->progress.SetVisible(player.IsHuman());
-    row->done.SetVisible(!player.IsHuman());
-    mTeams[team].rows.push_back(std::move(row));
+    if (!shown.rows.empty())
+    {
+        UI::Rect2f list = shown.list.GetRect();
+        list.ymax = list.ymin + float(shown.rows.size()) * shown.list.GetItemHeight(0);
+        shown.list.SetRect(list);
+    }
 }
 
 void LoadScreenTeams::Update()
 {
+    if (!mGroup.IsVisible())
+    {
+        return;
+    }
+    const Net::MatchInfo lobby = GetLobbyDescription();
     for (const Team& team : mTeams)
     {
-        for (const std::unique_ptr<Row>& row : team.rows)
+        for (const auto& row : team.rows)
         {
-            Update(*row);
+            if (row->user == UserId::None)
+            {
+                continue;
+            }
+            if (!lobby.FindSlot(row->user))
+            {
+                row->ShowLeft();
+            }
+            else if (const std::optional<float> progress = mMatch.GetPeerLoadProgress(std::uint64_t(row->user)))
+            {
+                row->progress.SetProgress(*progress);
+                row->progress.SetVisible(*progress < 1);
+                row->done.SetVisible(*progress >= 1);
+            }
         }
     }
 }
 
-void LoadScreenTeams::Update(Row& row) const
+LoadScreenTeams::LoadScreenPlayerRow::LoadScreenPlayerRow(const std::string& team) : metre(team)
+{
+    RegisterProxy(name, ("name" + team + "_txt").c_str());
+    RegisterProxy(ping, ("ping" + team + "_txt").c_str());
+    RegisterProxy(rank, ("rank" + team + "_art").c_str());
+    RegisterProxy(computer, ("cpu" + team + "_art").c_str());
+    RegisterProxy(noConnection, ("Red_X" + team).c_str());
+    RegisterProxy(flag, ("Flag" + team).c_str());
+    RegisterProxy(relationship, ("friend" + team).c_str());
+    RegisterProxy(done, ("status_" + team).c_str());
+    RegisterProxy(progress, ("playerLoad_bar_" + team).c_str());
+    metre.RegisterOn(*this);
+}
+
+void LoadScreenTeams::LoadScreenPlayerRow::ShowSeat(const Net::SlotInfo& slot)
+{
+    constexpr int emptyText = 1304, easyComputerText = 1309;
+    constexpr std::uint8_t expert = 3;
+    const bool isComputer = slot.type == Net::SlotInfo::Type::Computer;
+    const bool isHuman = slot.type == Net::SlotInfo::Type::Human && slot.user != UserId::None;
+    user = isHuman ? slot.user : UserId::None;
+    if (isComputer)
+    {
+        name.SetText(slot.rankLevel <= expert ? Localizer::GetString(easyComputerText + slot.rankLevel) : LocString());
+    }
+    else
+    {
+        name.SetText(isHuman ? LocString(slot.name) : Localizer::GetString(emptyText));
+    }
+    computer.SetVisible(isComputer);
+    done.SetVisible(!isHuman && slot.type != Net::SlotInfo::Type::Closed);
+    progress.SetRange(0, 1);
+    progress.SetProgress(0);
+    progress.SetVisible(isHuman);
+    rank.SetVisible(isHuman);
+    metre.GetGroup().SetVisible(isHuman);
+    noConnection.SetVisible(isHuman && slot.ping == Net::SlotInfo::Unreachable);
+    ShowPing(ping, isHuman ? slot.ping : 0, slot.isPingEstimated);
+    relationship.Hide();
+    if (isHuman)
+    {
+        FEHelpers::SetRankWidgets(&rank, nullptr, slot.rankLevel, slot.army, slot.rankMatchType);
+        FEHelpers::SetRelationshipIcon(relationship, slot.user);
+        SetPerformanceMetreSegments(slot.stationValue, slot.ping, metre);
+    }
+}
+
+void LoadScreenTeams::LoadScreenPlayerRow::ShowLeft()
 {
     constexpr int leftText = 562150;
-    const GameInfo::PlayerSlot& player = mMatch.GetInfo().GetPlayer(row.slot);
-    MatchPeers* peers = mMatch.GetPeers();
-    const PeerLink* link = peers ? peers->GetLink() : nullptr;
-    if (!player.IsHuman() || !link)
-    {
-        return;
-    }
-    if (!link->HasStation(player.stationId))
-    {
-        row.name.SetText(Localizer::GetString(leftText));
-        row.progress.Hide();
-        row.flag.Hide();
-        row.computer.Show();
-        return;
-    }
-    if (const std::optional<float> progress = mMatch.GetPeerLoadProgress(player.profileId))
-    {
-        row.progress.SetProgress(*progress);
-        row.progress.SetVisible(*progress < 1);
-        row.done.SetVisible(*progress >= 1);
-    }
+    name.SetText(Localizer::GetString(leftText));
+    progress.Hide();
+    ping.Hide();
+    relationship.Hide();
+    rank.Hide();
+    metre.GetGroup().Hide();
+    done.Show();
+    computer.Show();
 }

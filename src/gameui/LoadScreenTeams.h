@@ -2,14 +2,16 @@
 
 #include <array>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "kits/panel/Widgets.h"
-#include "match/setup/GameInfo.h"
+#include "net/features/MatchInfo.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 
 class GameObj;
 
-/// Who plays a networked match, on the load screen: both teams, and how far everybody's machine is.
+/// Who plays a networked match, on the load screen: the seats of its lobby, and how far everybody's machine is.
 class LoadScreenTeams
 {
 public:
@@ -20,24 +22,28 @@ public:
     void Update();
 
 private:
-    struct Row : UI::CustomListBoxItem
+    struct LoadScreenPlayerRow : UI::CustomListBoxItem
     {
-        UI::TextLabel name;
-        UI::ArtLabel computer, flag, done;
+        explicit LoadScreenPlayerRow(const std::string& team); // "1" or "2"
+
+        void ShowSeat(const Net::SlotInfo& slot);
+        void ShowLeft();
+
+        UI::TextLabel name, ping, rank;
+        UI::ArtLabel computer, noConnection, flag, relationship, done;
         UI::ProgressBar progress;
-        std::uint32_t slot = 0;
+        PlayerPerformanceMetrePanel metre;
+        UserId user = UserId::None;
     };
 
     struct Team
     {
-        UI::TextLabel title;
+        UI::TextLabel title, rank;
         UI::CustomListBox list;
-        std::vector<std::unique_ptr<Row>> rows;
+        std::vector<std::unique_ptr<LoadScreenPlayerRow>> rows;
     };
 
-    void Fill(std::uint32_t team);
-    void AddRow(std::uint32_t team, std::uint32_t slot);
-    void Update(Row& row) const;
+    void Fill(std::uint32_t team, const Net::MatchInfo& lobby);
 
     GameObj& mMatch;
     UI::GenericWidget mGroup;

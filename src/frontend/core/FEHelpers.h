@@ -10,6 +10,7 @@
 #include "kits/panel/Widgets.h"
 #include "net/core/UserId.h"
 #include "ui/Editions.h"
+#include "ui/players/PlayerWidgets.h"
 
 class FrontEndForm;
 class UIFrontEnd;
@@ -148,7 +149,6 @@ int RaceToSide(int race);
 std::string GetRaceName(int race); // as scripts and replays know it
 LocString GetStatText(int side);
 LocString GetRaceOrSideText(int race, bool isSideOnly);
-std::string GetTeamFlagTexture(int race, bool isSideOnly);
 
 // Scenarios -------------------------------------------------------------------------------------------------
 
@@ -181,13 +181,7 @@ void SetPerformanceMeterTooltip(UI::WidgetProxy& meter, const Net::SlotInfo& slo
 
 // Players ---------------------------------------------------------------------------------------------------
 
-/// Either label may be null. The icon's text names the size of the teams, 1 to 4.
-void SetRankWidgets(UI::TextLabel* icon, UI::TextLabel* levelLabel, int level, int race, int teamSize);
-
-/// Hidden for strangers and for the local user.
-void SetRelationshipIcon(UI::WidgetProxy& icon, UserId user);
-
-/// That of the member who is closest to the local user.
+/// The relationship icon of the member who is closest to the local user.
 void SetTeamRelationshipIcon(const Members& members, UI::WidgetProxy& icon);
 
 bool IsLocalUserInTeam(const Members& members);

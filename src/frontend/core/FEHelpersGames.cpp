@@ -211,17 +211,6 @@ LocString GetRaceOrSideText(int race, bool isSideOnly)
     return setup ? setup->GetRaceText(std::uint32_t(race)) : LocString();
 }
 
-std::string GetTeamFlagTexture(int race, bool isSideOnly)
-{
-    if (isSideOnly)
-    {
-        return race & 1 ? "textures/textures_fe/flags_team_vngd_axis"
-                        : "textures/textures_fe/flags_team_usa_dm";
-    }
-    DLLSetupInterface* setup = GetSetupWithRace(race);
-    return setup ? setup->GetRaceFlagTexture(std::uint32_t(race)) : "";
-}
-
 // Scenarios -------------------------------------------------------------------------------------------------
 
 ScenarioDesc DoScenarioSelection(int mode)

@@ -7,7 +7,7 @@
 
 #include "frontend/core/FrontEndPanel.h"
 #include "frontend/lobby/GameFilterSettings.h"
-#include "frontend/panels/PlayerPerformanceMetrePanel.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
 
 /// Where the player says which games he doesn't want to see. It folds away downwards.

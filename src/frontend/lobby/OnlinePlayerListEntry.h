@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "frontend/panels/PlayerPerformanceMetrePanel.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
 
 class GameSetupForm;

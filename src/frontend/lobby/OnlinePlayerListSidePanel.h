@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "frontend/core/FrontEndPanel.h"
-#include "frontend/panels/PlayerPerformanceMetrePanel.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
 
 struct MatchSettings;

@@ -1,56 +1,16 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
-#include <cmath>
-#include <cstdint>
-#include <string>
-
 #include "frontend/core/FrontEndPanel.h"
+#include "ui/players/SegmentedBar.h"
 
-/// A row of lamps, lit from the left: "Progress<name>1" and so on in the group "grpProgressIcons<name>". It
-/// is either a panel of a form or part of a row of a list.
-template<int N> class SegmentedProgressBarPanel : public FrontEndPanel
+/// A row of lamps that lies on a form's screen, not in a list.
+template<int N> class SegmentedProgressBarPanel final : public FrontEndPanel, public SegmentedBar<N>
 {
 public:
-    explicit SegmentedProgressBarPanel(std::string name) : mName(std::move(name)) {}
+    using SegmentedBar<N>::SegmentedBar;
 
     void BindWidgets() override
     {
-        ForEachWidget([this](UI::WidgetProxy& proxy, const char* name) { BindProxy(proxy, name); });
+        this->ForEachWidget([this](UI::WidgetProxy& proxy, const char* name) { BindProxy(proxy, name); });
     }
-    void RegisterOn(UI::CustomListBoxItem& row)
-    {
-        ForEachWidget([&row](UI::WidgetProxy& proxy, const char* name) { row.RegisterProxy(proxy, name); });
-    }
-
-    void ShowSegments(int count)
-    {
-        for (int i = 0; i < N; ++i)
-        {
-            mSegments[std::size_t(i)].SetVisible(i < count);
-        }
-    }
-
-    /// A segment that has been begun is lit.
-    void SetFraction(float fraction)
-    {
-        ShowSegments(fraction > 0 ? int(std::ceil(std::min(fraction, 1.f) * N)) : 0);
-    }
-
-    UI::GenericWidget& GetGroup() { return mGroup; }
-
-private:
-    template<class F> void ForEachWidget(F visit)
-    {
-        visit(mGroup, ("grpProgressIcons" + mName).c_str());
-        for (std::size_t i = 0; i < N; ++i)
-        {
-            visit(mSegments[i], ("Progress" + mName + std::to_string(i + 1)).c_str());
-        }
-    }
-
-    std::string mName;
-    UI::GenericWidget mGroup;
-    std::array<UI::GenericWidget, N> mSegments;
 };

@@ -24,4 +24,10 @@ rows = {
         { template = "Chat Entry", btnPlayerName = "Old Miller:", txtMessage = "Same map as yesterday?" },
         { template = "Chat Entry", btnPlayerName = "Anna Brandt:", txtMessage = "The ford again, yes." },
     },
+    MapList = { { itemText_map = "Halvorn Ford" } }, GameTypeList = { { itemText = "Classic" } },
+    cboWinCondition = { "Victory points" }, cboOption0 = { "Random" }, cboOption1 = { "Standard (400)" },
+    cboOption2 = { "500" }, cboOptionWeather = { "Clear day" },
 }
+selected = { MapList = 1, GameTypeList = 1, cboWinCondition = 1, cboOption0 = 1, cboOption1 = 1, cboOption2 = 1,
+    cboOptionWeather = 1 }
+pointer = { 0.9, 0.96 }

@@ -2,13 +2,13 @@
 
 #include <cstdint>
 
-#include "frontend/panels/SegmentedProgressBarPanel.h"
+#include "ui/players/SegmentedBar.h"
 
-/// Rates how well a match with a player will run.
-class PlayerPerformanceMetrePanel final : public SegmentedProgressBarPanel<5>
+/// Rates how well a match with a player will run. Part of a row of a list.
+class PlayerPerformanceMetrePanel final : public SegmentedBar<5>
 {
 public:
-    using SegmentedProgressBarPanel::SegmentedProgressBarPanel;
+    using SegmentedBar::SegmentedBar;
 
     /// Milliseconds that a frame has to stay below to earn so many segments, 1 to 5.
     static std::uint32_t GetFrameTimeLimit(int segments);

@@ -1,4 +1,4 @@
-#include "frontend/panels/PlayerPerformanceMetrePanel.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 
 #include "net/features/MatchInfo.h"
 

@@ -8,10 +8,10 @@ local function place(team)
             icon("Flag" .. team, nil, { size = 18, room = 27, visible = false }),
             text("name" .. team .. "_txt", { font = "UIBold" }),
             icon("friend" .. team, nil, { visible = false }),
-            group(nil, { w = "21px" }) {
-                column { spacer(), text("rank" .. team .. "_art", { h = "21px", style = "small" }), spacer() },
+            group(nil, { w = "24px" }) {
+                text("rank" .. team .. "_art", { 0, 0, 1, 1 }, { style = "small", contain = true }),
                 row { icon("cpu" .. team .. "_art", "textures/icons/repair", { visible = false }) } },
-            group(nil, { w = "28px" }) {
+            group(nil, { w = "38px" }) {
                 text("ping" .. team .. "_txt", { 0, 0, 1, 1 }, { style = "small", align = "right" }),
                 row { spacer(), icon("Red_X" .. team, "textures/chat_icons/ignored", { visible = false }) } },
             metre(team, { w = "24px" }),

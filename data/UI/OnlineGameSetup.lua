@@ -4,30 +4,30 @@ local whole = { 0, 0, 1, 1 }
 
 -- A seat. The names of the second team end with "_2".
 local function seat(s, team)
-    local function lead() return spacer { w = "66px" } end -- for number and flag, which lie on top
+    local function lead() return spacer { w = "76px" } end -- for number and flag, which lie on top
     return item("Player", "27px") {
         panel({ 0, 0.04, 1, 0.92 }, { style = "stripe" }),
-        button("grpPlayer" .. s, whole, { style = "plain_button", visible = false }) {
+        button("grpPlayer" .. s, whole, { style = "plain_button" }) {
             art("art_PlayerHighlight" .. s, { 0, 0.04, 1, 0.92 }, { colour = palette.highlight, visible = false }),
             row { gap = "4px", lead(),
                 text("txtName" .. s, { font = "UIBold" }),
                 icon("ArtFriend" .. s, nil, { visible = false }),
-                group(nil, { w = "16px" }) {
+                group(nil, { w = "22px" }) {
                     row { icon("art_customize_on" .. s, "textures/icons/medal", { visible = false }) },
                     art("art_customize_off" .. s, whole, { visible = false }),
                 },
-                column { w = "21px", spacer(), text("ArtRank" .. s, { h = "21px", style = "small" }), spacer() },
-                text("txtLevel" .. s, { w = "52px", style = "small" }),
-                text("txtPing" .. s, { w = "32px", style = "small", align = "right", tooltip = 6225 }),
-                metre("Team" .. team, { w = "26px" }),
+                text("ArtRank" .. s, { w = "28px", style = "small", contain = true }),
+                text("txtLevel" .. s, { w = "66px", style = "small" }),
+                text("txtPing" .. s, { w = "42px", style = "small", align = "right", tooltip = 6225 }),
+                metre("Team" .. team, { w = "30px" }),
                 spacer { w = "4px" },
-                group(nil, { w = "22px" }) {
+                group(nil, { w = "28px" }) {
                     row { icon("art_Host_icon" .. s, "textures/icons/victory", { size = 18, tooltip = 6018 }) },
                     check("btnReady" .. s, whole, { tooltip = 6211 }),
                 },
-                column { w = "16px", spacer(),
+                column { w = "22px", spacer(),
                     button("KickButton" .. s, { h = "16px", style = "plain_button", tooltip = 6019, visible = false }) {
-                        art(whole, { texture = "textures/chat_icons/ignored" }) },
+                        art(whole, { texture = "textures/chat_icons/ignored", contain = true }) },
                     spacer() },
                 spacer { w = "2px" },
             },
@@ -35,7 +35,7 @@ local function seat(s, team)
         button("grpOtherModes" .. s, whole, { style = "plain_button", visible = false }) {
             row { gap = "4px", lead(),
                 text("txtCloseOpenAI" .. s, { textColour = palette.faded }),
-                group(nil, { w = "44px" }) {
+                group(nil, { w = "54px" }) {
                     row { icon("art_Open" .. s, "textures/icons/move", { visible = false }) },
                     row { icon("art_Locked" .. s, "textures/icons/locked", { visible = false }) },
                     row { icon("art_AI_icon" .. s, "textures/icons/repair", { visible = false }) },
@@ -43,9 +43,9 @@ local function seat(s, team)
             },
         },
         row { pad = "2px",
-            text("txtPlayerNumber" .. s, { w = "24px", style = "small", align = "centre" }),
-            button("RaceButton" .. s, { w = "37px", style = "small_button", cut = 0, tooltip = 6210, visible = false }) {
-                art("Flag" .. s, { 0.07, 0.1, 0.86, 0.8 }) },
+            text("txtPlayerNumber" .. s, { w = "26px", style = "small", align = "centre" }),
+            button("RaceButton" .. s, { w = "44px", style = "small_button", cut = 0, tooltip = 6210 }) {
+                art("Flag" .. s, { 0.07, 0.1, 0.86, 0.8 }, { contain = true }) },
         },
     }
 end
@@ -81,10 +81,10 @@ local function talk()
                 },
             },
             row { h = "25px", gap = "5px",
-                listeners("AllRadioButton", "tx_All", 6006, "40px"),
-                listeners("TeamRadioButton", "tx_Team", 6007, "64px"),
+                listeners("AllRadioButton", "tx_All", 6006, "48px"),
+                listeners("TeamRadioButton", "tx_Team", 6007, "80px"),
                 edit("txtChatEntry", { max = 200 }),
-                button("btnSend", 6001, { w = "64px" }),
+                button("btnSend", 6001, { w = "76px" }),
             },
         },
     }
@@ -97,18 +97,18 @@ local function map()
     end
     return box({}, 6003) {
         column { pad = "7px", gap = "5px",
-            map_facts("170px"),
+            map_facts(166),
             spacer(),
             game_types { h = "24px" },
             row { h = "24px", gap = "4px",
-                button("L_scroll", "‹", { w = "24px", style = "small_button", font = "UIBold", tooltip = 6207 }),
+                button("L_scroll", "‹", { w = "28px", style = "small_button", font = "UIBold", tooltip = 6207 }),
                 customcombo("MapList") { item("Map", "23px") {
                     row { spacer { w = "5px" },
-                        group(nil, { w = "14px" }) {
+                        group(nil, { w = "19px" }) {
                             row { icon("itemIcon_official_map", "textures/icons/point", { size = 14 }) },
                             row { icon("itemIcon_community_map", "textures/icons/supplies", { size = 14 }) } },
                         text("itemText_map") } } },
-                button("R_scroll", "›", { w = "24px", style = "small_button", font = "UIBold", tooltip = 6206 }),
+                button("R_scroll", "›", { w = "28px", style = "small_button", font = "UIBold", tooltip = 6206 }),
             },
             row { h = "21px", gap = "4px",
                 size("AllMaps", "tx_All_Maps", 6010, 1.5), size("1v1", "tx_1v1players", 6201), size("2v2", "tx_2v2", 6202),
@@ -137,16 +137,16 @@ screen {
         content {
             row { gap = "8px",
                 column { gap = "6px", team("", 1, "Top"), team("_2", 2, "Bottom"), talk() },
-                column { w = "316px", gap = "6px", map(), rules() },
+                column { w = "380px", gap = "6px", map(), rules() },
             },
         },
         footer {
-            button("BackButton", 6000, { w = "96px" }),
-            button("btnInstructions", 6012, { w = "120px" }),
-            button("btnSwapSides", 6013, { w = "110px", tooltip = 6208 }),
-            button("btnCustomizeArmy", 6014, { w = "90px" }),
+            button("BackButton", 6000, { w = "110px" }),
+            button("btnInstructions", 6012, { w = "150px" }),
+            button("btnSwapSides", 6013, { w = "140px", tooltip = 6208 }),
+            button("btnCustomizeArmy", 6014, { w = "110px" }),
             text("txtGameName", { font = "UIBold", align = "right", textColour = palette.faded }),
-            button("StartButton", 559092, { w = "150px", style = "main_button" }),
+            button("StartButton", 559092, { w = "180px", style = "main_button" }),
         },
 
         -- The program has nothing to say in these, and nothing to do for the button.

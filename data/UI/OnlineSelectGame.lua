@@ -3,7 +3,7 @@
 local whole = { 0, 0, 1, 1 }
 
 -- Widths of the columns behind name and map, for their heads and for the rows.
-local marks, count, speed, ping = "40px", "42px", "56px", "48px"
+local marks, count, speed, ping = "52px", "52px", "76px", "66px"
 
 local function head(name, caption, width, tooltip)
     -- The arrow of the sorted column stands in the inset.
@@ -58,7 +58,7 @@ local function list()
     return panel {
         column { pad = "1px",
             row { h = "36px", pad = "6px", gap = "8px",
-                game_types { w = "170px" }, text("NumGamesTxt", { style = "small", align = "right" }) },
+                game_types { w = "220px" }, text("NumGamesTxt", { style = "small", align = "right" }) },
             panel { style = "box_title", h = "22px",
                 row { spacer { w = marks }, head("GameName", 6220, 1.2), head("MapName", 6221, 1),
                     head("CurrentNumPlayers", 6222, count, 6251), head("MaxPlayersNum", 6223, count, 6252),
@@ -69,7 +69,7 @@ local function list()
             filters(),
         },
         column { pad = "1px", spacer(),
-            row { h = "26px", spacer(), check("ToggleFilterButton", 6230, { w = "64px", font = "UISmall" }),
+            row { h = "26px", spacer(), check("ToggleFilterButton", 6230, { w = "74px", font = "UISmall" }),
                 spacer { w = "34px" } } },
     }
 end
@@ -97,12 +97,12 @@ local function team(n, title)
                     icon("Flag" .. n, nil, { size = 14, room = 21 }),
                     text("txtName" .. n, { font = "UISmall" }),
                     icon("ArtFriend" .. n, nil, { size = 14 }),
-                    group(nil, { w = "28px" }) {
+                    group(nil, { w = "38px" }) {
                         text("txtPing" .. n, whole, { style = "small", align = "right" }),
                         row { spacer(), icon("RedX" .. n, "textures/chat_icons/ignored", { size = 14 }) } },
                     metre(n, { w = "22px" }),
-                    group(nil, { w = "18px" }) {
-                        text("ArtRank" .. n, whole, { style = "small" }),
+                    group(nil, { w = "22px" }) {
+                        text("ArtRank" .. n, whole, { style = "small", contain = true }),
                         group("ArtModeGroup" .. n, whole) {
                             row { icon("art_Open" .. n, "textures/icons/move", { size = 14 }) },
                             row { icon("art_Locked" .. n, "textures/icons/locked", { size = 14 }) },
@@ -119,8 +119,8 @@ screen {
         content {
             row { gap = "8px",
                 list(),
-                column { w = "262px",
-                    panel { h = "128px", column { pad = "5px", map_facts("118px") } },
+                column { w = "330px",
+                    panel { h = "128px", column { pad = "5px", map_facts(118) } },
                     spacer { h = "6px" },
                     rules(),
                     fold({ "PlayerGroup", "PlayerBarGroup", "PlayerBodyGroup", "FilterButton_2" }, {}, 6002) {
@@ -129,11 +129,11 @@ screen {
             },
         },
         footer {
-            button("BackButton", 6000, { w = "96px" }),
-            button("RefreshButton", 6228, { w = "96px" }),
+            button("BackButton", 6000, { w = "110px" }),
+            button("RefreshButton", 6228, { w = "110px" }),
             spacer(),
-            button("HostButton", 6226, { w = "150px" }),
-            button("JoinButton", 6227, { w = "150px", style = "main_button" }),
+            button("HostButton", 6226, { w = "180px" }),
+            button("JoinButton", 6227, { w = "180px", style = "main_button" }),
         },
     },
 }

@@ -194,12 +194,15 @@ end
 
 -- Blocks of the lobby, the browser and the load screen ------------------------------------------------------------
 
--- A small picture in the middle of a place of a row.
+-- A small picture in the middle of its place in a row, which is a third wider than high: on a narrow window all
+-- widths shrink by so much.
 function icon(name, texture, fields)
     fields = fields or {}
     local size = fields.size or 16
-    return column { w = (fields.room or size) .. "px", spacer(),
-        art(name, { h = size .. "px", texture = texture, visible = fields.visible, tooltip = fields.tooltip }), spacer() }
+    return column { w = (fields.room or size) * 4 / 3 .. "px", spacer(),
+        art(name, { h = size .. "px", texture = texture, contain = true, visible = fields.visible,
+            tooltip = fields.tooltip }),
+        spacer() }
 end
 
 -- Five rising bars that rate a player's machine and connection; the unlit ones show faintly.
@@ -231,8 +234,8 @@ function map_facts(size)
     local function fact(caption, name)
         return row { h = "18px", text(nil, caption, { style = "small" }), text(name, { align = "right" }) }
     end
-    return row { h = size, gap = "6px",
-        panel { style = "frame", w = size, art("artMapImage", { 0.006, 0.006, 0.988, 0.988 }) },
+    return row { h = size .. "px", gap = "6px",
+        panel { style = "list", w = size * 1.15 .. "px", art("artMapImage", { 0.01, 0.01, 0.98, 0.98 }, { contain = true }) },
         column {
             text("txtMapName", { h = "22px", font = "UIBold" }),
             text("txtGameTypeName", { h = "18px", textColour = palette.amber }),

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "match/GameObj.h"
+#include "match/setup/GameInfo.h"
 #include "match/setup/MatchSettings.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/LeaderboardInterface.h"

@@ -6,7 +6,7 @@ widgets = {
     txtOption0 = "Starting places", txtOption1 = "Supplies at the start", txtOption2 = "Victory points",
 }
 local function player(s, number, name, level, ping, flag, ready)
-    return { ["grpPlayer" .. s] = true, ["RaceButton" .. s] = true, ["txtPlayerNumber" .. s] = number,
+    return { ["txtPlayerNumber" .. s] = number,
         ["txtName" .. s] = name, ["txtLevel" .. s] = level, ["txtPing" .. s] = ping, ["btnReady" .. s] = ready,
         ["Flag" .. s] = "textures/textures_fe/" .. flag }
 end

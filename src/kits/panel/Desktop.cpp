@@ -121,6 +121,7 @@ void Desktop::Activate(Screen& screen, int layer)
     clearColour = 0;
     if (wasActive)
         return;
+    dbTimeStampedTracefAux("UI -- screen '%s' opens", data.name);
     data.active = true;
     data.firstUpdate = true;
     data.stale = true;
@@ -135,6 +136,7 @@ void Desktop::Deactivate(Screen& screen)
     if (!data.active)
         return;
     ChangeScope change;
+    dbTimeStampedTracefAux("UI -- screen '%s' closes", data.name);
     data.active = false;
     data.layer = 0;
     std::erase(active, &screen);

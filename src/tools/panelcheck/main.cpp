@@ -20,15 +20,17 @@ namespace
 const char* const Usage =
     R"(usage: panelcheck --data FOLDER [--widgets FILE]
        panelcheck --data FOLDER --draw SCREEN PICTURE.jpg [--fill FILE] [--size WIDTHxHEIGHT] [--after SECONDS]
+       panelcheck --data FOLDER --where SCREEN WIDGET [--size WIDTHxHEIGHT]
 
 Loads every screen of FOLDER/UI and prints what is wrong with it. With --widgets the screens must have the widgets
 that FILE lists. With --draw one screen is drawn to a picture instead, with what --fill puts into it, after so
-many seconds of animations and movies. SCREEN+SCREEN draws the second one over the first.
+many seconds of animations and movies. SCREEN+SCREEN draws the second one over the first. --where prints
+the pixels of a widget's left, top, right and bottom edge, for scripts that click on it.
 )";
 
 struct Options
 {
-    std::string data, widgets, screen, picture, content;
+    std::string data, widgets, screen, picture, content, widget;
     int width = 1280, height = 720;
     float seconds = 0;
 };
@@ -51,6 +53,11 @@ bool Parse(int count, char** words, Options& out)
         {
             out.screen = words[++i];
             out.picture = words[++i];
+        }
+        else if (word == "--where" && left >= 2)
+        {
+            out.screen = words[++i];
+            out.widget = words[++i];
         }
         else if (word == "--size" && left >= 1 &&
                  std::sscanf(words[++i], "%dx%d", &out.width, &out.height) == 2 && out.width > 0 &&
@@ -206,6 +213,24 @@ int CheckAll(const Options& options)
     return problems ? 1 : 0;
 }
 
+int PrintPlace(const Options& options)
+{
+    NullRenderProxy proxy;
+    UI::ScreenManager::i()->Initialize(&proxy, "DATA:Art\\UI\\", false);
+    UI::GenericWidget widget;
+    const bool isFound = UI::ScreenManager::i()->LoadScreen(options.screen.c_str()) &&
+                         widget.Bind(options.screen.c_str(), options.widget.c_str());
+    if (isFound)
+    {
+        const UI::Rect2f rect = widget.GetRect();
+        const auto width = float(options.width), height = float(options.height);
+        std::cout << int(rect.xmin * width) << " " << int(rect.ymin * height) << " " << int(rect.xmax * width)
+                  << " " << int(rect.ymax * height) << "\n";
+    }
+    UI::ScreenManager::i()->Shutdown();
+    return isFound ? 0 : 1;
+}
+
 int DrawScreen(const Options& options)
 {
     Stage stage(options.width, options.height);
@@ -243,6 +268,8 @@ int main(int count, char** words)
     Localizer::Setup("english");
     try
     {
+        if (!options.widget.empty())
+            return PrintPlace(options);
         return options.screen.empty() ? CheckAll(options) : DrawScreen(options);
     }
     catch (const std::runtime_error& error)

@@ -128,7 +128,7 @@ start 1 -Init demo_host.lua
 for i in 2 3 4; do
     at=(-host "${addresses[1]}")
     [ $i != 4 ] || [ $HVN_LAN = ports ] || [ -n "${HVN_LINE:-}" ] || at=() # finds the match by itself
-    start $i -Init demo_join.lua "${at[@]}" -name "Player$i" -team $(((i + 1) % 2))
+    start $i -Init demo_join.lua "${at[@]}" -team $(((i + 1) % 2))
 done
 
 case $event in

@@ -8,7 +8,7 @@ end
 
 -- Again and again until the match begins.
 function SCRIPT_Connect()
-    UpdateLocalPlayerAndReadyUp("A", "allies", 0)
+    UpdateLocalPlayerAndReadyUp("", "allies", 0)
     if GetClientCount() == 3 and AllPlayersReady() then
         StartMultiplayer()
     end

@@ -1,5 +1,5 @@
 -- Joins the match of demo_host.lua on the same network, or with "-host 10.0.0.1:6112" the one at that address:
---     halvorn -Init demo_join.lua -name B -team 1 -exec demo_start.lua
+--     halvorn -Init demo_join.lua -team 1 -exec demo_start.lua
 
 function SCRIPT_Before()
     if IsCommandLineOptionSet("host") then
@@ -12,5 +12,5 @@ end
 
 function SCRIPT_Connect()
     local team = tonumber(GetCommandLineString("team"))
-    UpdateLocalPlayerAndReadyUp(GetCommandLineString("name"), team == 0 and "allies" or "axis", team)
+    UpdateLocalPlayerAndReadyUp("", team == 0 and "allies" or "axis", team)
 end

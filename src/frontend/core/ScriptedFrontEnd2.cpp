@@ -92,6 +92,7 @@ bool ScriptedFrontEnd2::Begin(int startType, const void* data)
 void ScriptedFrontEnd2::End(bool)
 {
     dbTimeStampedTracefAux("SFE -- Ending FE");
+    mLobby.reset();
     if (std::exchange(mIsInLobby, false))
     {
         dbTimeStampedTracefAux("SFE -- unregistering from lobby");
@@ -108,7 +109,7 @@ void ScriptedFrontEnd2::Update(bool, float)
     {
         GameApp::Get()->Quit(mExitCode);
     }
-    else if (mIsInLobby && mNetwork)
+    else if (mIsInLobby && mLobby)
     {
         UpdateLobby();
     }
@@ -117,48 +118,28 @@ void ScriptedFrontEnd2::Update(bool, float)
 void ScriptedFrontEnd2::UpdateLobby()
 {
     constexpr float interval = 0.25f; // seconds
-    if (mNetwork->HasFailed())
+    mLobby->Update();
+    if (mLobby->GetState() == ScriptedLobby::State::InLobby && mLobbyTimer.PeekDeltaTime() >= interval)
     {
-        dbTimeStampedTracefAux("SFE -- there is no such networked match, or its host has gone");
+        mLobbyTimer.Reset();
+        mPhase = Phase::Connect;
+        if (!CallHook("SCRIPT_Connect", nullptr))
+        {
+            dbTimeStampedTracefAux("SFE -- 'SCRIPT_Connect' failure (%s)", mScriptPath);
+            RequestExit(ConnectFailed);
+            return;
+        }
+    }
+    if (mLobby->GetState() == ScriptedLobby::State::Failed)
+    {
+        mLobby.reset();
         RequestExit(NoConnection);
-        return;
     }
-    if (!mNetwork->IsConnected() || mLobbyTimer.PeekDeltaTime() < interval)
+    else if (mLobby->GetState() == ScriptedLobby::State::Started)
     {
-        return;
-    }
-    mLobbyTimer.Reset();
-    mPhase = Phase::Connect;
-    if (!CallHook("SCRIPT_Connect", nullptr))
-    {
-        dbTimeStampedTracefAux("SFE -- 'SCRIPT_Connect' failure (%s)", mScriptPath);
-        RequestExit(ConnectFailed);
-        return;
-    }
-    GameInfo& info = GetInfo();
-    if (mNetwork->TakeSetup(info))
-    {
+        mLobby.reset();
         StartMatch();
-        return;
     }
-    if (!std::exchange(mIsStartWanted, false))
-    {
-        return;
-    }
-    if (!mNetwork->AssignPlayers(info))
-    {
-        dbTimeStampedTracefAux("SFE -- more players than the scenario has room for");
-        RequestExit(SetupInvalid);
-        return;
-    }
-    info.AssignTeams();
-    if (std::int32_t reason = 0;
-        !info.Validate(true, reason, false) || !info.ValidateWithMod(reason) || !mNetwork->SendSetup(info))
-    {
-        RequestExit(SetupInvalid);
-        return;
-    }
-    StartMatch();
 }
 
 void ScriptedFrontEnd2::RequestExit(int exitCode)
@@ -281,6 +262,10 @@ bool ScriptedFrontEnd2::OnConnect()
         dbTimeStampedTracefAux("SFE -- 'SCRIPT_Connect' failure (%s)", mScriptPath);
         RequestExit(ConnectFailed);
         return false;
+    }
+    if (IsNetworkSetup()) // the script has turned to another machine's game
+    {
+        return true;
     }
     std::int32_t reason = 0;
     if (!info.Validate(false, reason, false) || !info.ValidateWithMod(reason))

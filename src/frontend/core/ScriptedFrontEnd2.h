@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "app/FrontEnd.h"
-#include "frontend/core/DirectMatch.h"
+#include "frontend/setup/ScriptedLobby.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Time.h"
 #include "kits/script/LuaBinding.h"
@@ -49,7 +49,7 @@ public:
         BeforeRefused = -5,    // it answered false
         NoProfile = -6,
         NothingSetUp = -7,  // no kind of game was chosen, or no scenario
-        NoConnection = -7,  // the networked match can't be hosted or found, or its host has gone
+        NoConnection = -7,  // the networked match can't be hosted, found or played, or its host has gone
         ConnectFailed = -8, // SCRIPT_Connect is missing or has failed
         SetupInvalid = -9,
         StartInvalid = -14, // SCRIPT_GameStart has spoilt the setup
@@ -82,7 +82,7 @@ private:
     void StartMatch();
 
     /// From now on this is a networked match.
-    DirectMatch& EnterNetwork();
+    ScriptedLobby& EnterNetwork();
 
     /// Once in a while until it begins.
     void UpdateLobby();
@@ -163,9 +163,8 @@ private:
     bool mIsExitRequested = false;
     int mExitCode = Finished;
     bool mIsInLobby = false; // a networked match is being set up
-    std::unique_ptr<DirectMatch> mNetwork;
+    std::unique_ptr<ScriptedLobby> mLobby;
     Plat::Timer mLobbyTimer;
-    bool mIsStartWanted = false; // the script of the host has asked for it
     bool mIsModSetupOpen = false;
     std::string mText;
 };

@@ -1,6 +1,7 @@
 // What the script of the scripted front end can call. Numbers of players count from 0.
 
 #include "app/GameApp.h"
+#include "app/StatsReports.h"
 #include "app/config/AppConfigFiles.h"
 #include "app/config/PlayerProfileMan.h"
 #include "app/console/Console.h"
@@ -318,10 +319,7 @@ void ScriptedFrontEnd2::SetUpHost(const char* scenarioName, const char* sessionN
         RaiseScriptError("game has already been setup\n");
     }
     SetUpMap(GameInfo::Multiplayer, *scenario, ToWide(sessionName), u"host");
-    if (!EnterNetwork().Host(sessionName))
-    {
-        RaiseScriptError("could not host session '%s'", sessionName);
-    }
+    EnterNetwork().Host(ToWide(sessionName), ToWide(scenario->baseName));
 }
 
 /// By the recording's name or by its path.
@@ -621,16 +619,16 @@ void ScriptedFrontEnd2::RegisterPlayerQueries()
     });
 }
 
-// Networked matches, without a lobby ----------------------------------------------------------------------
+// Networked matches ---------------------------------------------------------------------------------------
 
-DirectMatch& ScriptedFrontEnd2::EnterNetwork()
+ScriptedLobby& ScriptedFrontEnd2::EnterNetwork()
 {
-    RequireBefore();
+    StatsReports::ReportVersionInfo(*GameAppData::Get());
     GetInfo().gameType = GameInfo::Multiplayer;
     mIsInLobby = true;
-    mNetwork.reset(); // there is one at a time
-    mNetwork = std::make_unique<DirectMatch>();
-    return *mNetwork;
+    mLobby.reset(); // there is one at a time
+    mLobby = std::make_unique<ScriptedLobby>();
+    return *mLobby;
 }
 
 void ScriptedFrontEnd2::RegisterNetworkFunctions()
@@ -647,7 +645,7 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("invalid wait parameter (%d)", wait);
         }
-        EnterNetwork().JoinByName(session, wait);
+        EnterNetwork().JoinByName(ToWide(session), wait);
         dbTimeStampedTracefAux("SFE -- Looking for session '%s'", session);
     });
     Bind("SetGameJoinIP", [this](const char* address) {
@@ -655,10 +653,7 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("invalid ip parameter");
         }
-        if (!EnterNetwork().Join(address))
-        {
-            RaiseScriptError("could not look for a game at '%s'", address);
-        }
+        EnterNetwork().JoinByAddress(address);
         dbTimeStampedTracefAux("SFE -- Looking for game with ip '%s'", address);
     });
     Bind("StartMultiplayer", [this] {
@@ -668,34 +663,34 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
         {
             RaiseScriptError("can only be called in a network game");
         }
-        if (!mNetwork || !mNetwork->IsHost())
+        if (!mLobby || !mLobby->IsHost())
         {
             RaiseScriptError("can only be called by the host");
         }
-        mIsStartWanted = true;
+        mLobby->Start();
     });
     Bind("IsNetwork", [] { return IsNetworkSetup(); });
-    Bind("IsHost", [this] { return mNetwork && mNetwork->IsHost(); });
-    Bind("IsRemote", [this] { return !mNetwork || !mNetwork->IsHost(); });
+    Bind("IsHost", [this] { return mLobby && mLobby->IsHost(); });
+    Bind("IsRemote", [this] { return !mLobby || !mLobby->IsHost(); });
     Bind("GetClientCount", [this] {
         RequireAfterBefore();
         if (!IsNetworkSetup())
         {
             RaiseScriptError("not a network game");
         }
-        const int count = mNetwork ? mNetwork->GetClientCount() : 0;
+        const int count = mLobby ? mLobby->GetClientCount() : 0;
         dbTimeStampedTracefAux("ScriptedFrontEnd2::GetClientCount - client count ( %d )", count);
         return count;
     });
     Bind("AllPlayersReady", [this] {
         dbTimeStampedTracefAux("ScriptedFrontEnd2::AllPlayersReady ");
-        return mNetwork && mNetwork->AreAllReady();
+        return mLobby && mLobby->AreAllReady();
     });
-    Bind("UpdateLocalPlayerAndReadyUp", [this](const char* name, const char* race, int team) {
+    Bind("UpdateLocalPlayerAndReadyUp", [this](const char* /*name*/, const char* race, int team) {
         dbTimeStampedTracefAux("ScriptedFrontEnd2::UpdateLocalPlayerAndReadyUp");
-        if (mNetwork && mNetwork->IsConnected())
+        if (mLobby)
         {
-            mNetwork->Introduce({ToWide(name), race, std::uint32_t(team)});
+            mLobby->ChooseSeat(race, std::uint8_t(team));
         }
     });
 

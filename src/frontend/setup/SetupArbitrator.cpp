@@ -34,7 +34,10 @@ SetupArbitrator::SetupArbitrator(StartCallback onStart, CountDownCallback onCoun
 
 SetupArbitrator::~SetupArbitrator()
 {
-    GetMessages().DestroyChannel(SetupMessage::Channel);
+    if (Net::NetworkManager::Get())
+    {
+        GetMessages().DestroyChannel(SetupMessage::Channel);
+    }
 }
 
 void SetupArbitrator::StartCountDown()

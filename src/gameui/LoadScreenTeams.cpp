@@ -16,7 +16,8 @@ namespace
 Net::MatchInfo GetLobbyDescription()
 {
     Net::MatchInfo lobby;
-    if (const Net::NetworkManager* network = Net::NetworkManager::Get(); network && network->GetMatchInterface())
+    if (const Net::NetworkManager* network = Net::NetworkManager::Get();
+        network && network->GetMatchInterface())
     {
         network->GetMatchInterface()->GetMatchInfo(lobby);
     }
@@ -30,7 +31,8 @@ void ShowRankOfTeam(UI::TextLabel& label, const Net::SlotInfo& first, const Net:
     const Net::NetworkManager& network = *Net::NetworkManager::Get();
     Net::PlayerInfo player;
     network.GetMatchInterface()->GetPlayer(first.user, player);
-    if (player.teamStatistics == Net::PlayerInfo::NoTeam || std::ranges::count(arrangedTeamTypes, lobby.matchType) == 0)
+    if (player.teamStatistics == Net::PlayerInfo::NoTeam ||
+        std::ranges::count(arrangedTeamTypes, lobby.matchType) == 0)
     {
         label.Hide();
         return;
@@ -39,7 +41,8 @@ void ShowRankOfTeam(UI::TextLabel& label, const Net::SlotInfo& first, const Net:
     network.GetLeaderboardInterface()->GetPartyStats(player.teamStatistics, stats);
     if (!stats.entries.empty())
     {
-        FEHelpers::SetRankWidgets(&label, nullptr, int(stats.entries.front().level), first.army % 2, int(lobby.matchType));
+        FEHelpers::SetRankWidgets(&label, nullptr, int(stats.entries.front().level), first.army % 2,
+                                  int(lobby.matchType));
     }
 }
 }
@@ -137,7 +140,8 @@ void LoadScreenTeams::Update()
             {
                 row->ShowLeft();
             }
-            else if (const std::optional<float> progress = mMatch.GetPeerLoadProgress(std::uint64_t(row->user)))
+            else if (const std::optional<float> progress =
+                         mMatch.GetPeerLoadProgress(std::uint64_t(row->user)))
             {
                 row->progress.SetProgress(*progress);
                 row->progress.SetVisible(*progress < 1);
@@ -170,7 +174,8 @@ void LoadScreenTeams::LoadScreenPlayerRow::ShowSeat(const Net::SlotInfo& slot)
     user = isHuman ? slot.user : UserId::None;
     if (isComputer)
     {
-        name.SetText(slot.rankLevel <= expert ? Localizer::GetString(easyComputerText + slot.rankLevel) : LocString());
+        name.SetText(slot.rankLevel <= expert ? Localizer::GetString(easyComputerText + slot.rankLevel)
+                                              : LocString());
     }
     else
     {

@@ -11,7 +11,8 @@
 
 class GameObj;
 
-/// Who plays a networked match, on the load screen: the seats of its lobby, and how far everybody's machine is.
+/// Who plays a networked match, on the load screen: the seats of its lobby, and how far everybody's machine
+/// is.
 class LoadScreenTeams
 {
 public:

@@ -4,6 +4,7 @@
 #include "match/lockstep/EchoSynchronization.h"
 #include "match/peers/NetworkPeers.h"
 #include "tests/match/Hub.h"
+#include "tests/net/Lan.h"
 
 namespace
 {
@@ -64,27 +65,54 @@ protected:
                                       std::make_unique<ReadyPeers>(hub[1], match.GetMatch()));
     }
 
+    Fault::TestLog quiet;
+    std::optional<Net::Lan> lobby; // of the tests that need one; its machine 0 outlives the match
     Hub hub{3};
     Ear mate{hub[2]}, enemy{hub[3]};
     RunningMatch match;
 };
 }
 
-TEST_F(NetworkedMatch, TheLoadScreenShowsWhoIsThere)
+TEST_F(NetworkedMatch, TheLoadScreenShowsTheSeatsOfTheLobby)
 {
-    match.run.RunFrame();
-    const auto getName = [](const char* list, const char* label) {
+    using Type = Net::SlotInfo::Type;
+    Net::NetworkManager::Destroy();
+    Net::Lan& lan = lobby.emplace();
+    lan.Meet(3, 4);
+    for (std::uint8_t seat = 0; seat < 4; ++seat)
+    {
+        lan.Lobby(0).SetSlot(seat, seat < 3 ? Type::Human : Type::Computer, seat / 2, seat / 2, seat / 2, 2);
+    }
+    lan.Lobby(1).ReportStationValue(80);
+    lan.Run(1);
+    lan.At(0);
+    match.GetInfo().SetPlayerCount(4);
+    UI::ScreenManager::i()->DeactivateScreen("GameLoadScreen");
+    UI::ScreenManager::i()->ActivateScreen("GameLoadScreen");
+
+    const auto inSecondRow = [](const char* list, const char* widget, auto proxy, auto ask) {
         UI::CustomListBoxItem row;
-        UI::TextLabel name;
-        row.RegisterProxy(name, label);
+        row.RegisterProxy(proxy, widget);
         UI::CustomListBox("GameLoadScreen", list).BindCustomItem(1, row);
-        return name.GetText().str();
+        return (proxy.*ask)();
     };
-    EXPECT_EQ(UI::CustomListBox("GameLoadScreen", "team2_list").GetItemCount(), 1);
-    EXPECT_EQ(getName("team1_list", "name1_txt"), u"Player 2");
-    hub.Remove(StationId(2));
-    match.run.RunFrame();
+    const auto getName = [&](const char* list, const char* label) {
+        return inSecondRow(list, label, UI::TextLabel(), &UI::TextLabel::GetText).str();
+    };
+    const auto isShown = [&](const char* widget) {
+        return inSecondRow("team1_list", widget, UI::GenericWidget(), &UI::GenericWidget::IsVisible);
+    };
+    EXPECT_EQ(getName("team2_list", "name2_txt"), Localizer::GetString(1311).str());
+    EXPECT_EQ(getName("team1_list", "name1_txt"), lan.Match(0).slots[1].name);
+    EXPECT_TRUE(isShown("Progress13") && !isShown("Progress14") && isShown("rank1_art") &&
+                !isShown("cpu1_art"));
+
+    lan.Lobby(1).Disconnect();
+    lan.Run(5);
+    lan.At(0);
+    UI::ScreenManager::i()->Update(0);
     EXPECT_EQ(getName("team1_list", "name1_txt"), Localizer::GetString(562150).str());
+    EXPECT_TRUE(isShown("cpu1_art") && !isShown("grpProgressIcons1"));
 }
 
 TEST_F(NetworkedMatch, SlowPlayersAreVotedOn)

@@ -52,11 +52,12 @@ bool GameFilterPanel::IsFilteredOut(const GameFilterSettings& settings, const Ne
     bool isEstimated = false;
     const std::uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
     const auto size = std::int32_t(game.maxPlayers);
-    const bool isSizeLimited =
-        settings.minPlayers != GameFilterSettings::NoLimit && settings.maxPlayers != GameFilterSettings::NoLimit;
+    const bool isSizeLimited = settings.minPlayers != GameFilterSettings::NoLimit &&
+                               settings.maxPlayers != GameFilterSettings::NoLimit;
     const auto isSideFull = [&game](std::uint32_t side) {
-        return std::ranges::none_of(
-            game.slots, [side](const Net::SlotInfo& slot) { return Lobby::IsOpen(slot) && slot.side == side; });
+        return std::ranges::none_of(game.slots, [side](const Net::SlotInfo& slot) {
+            return Lobby::IsOpen(slot) && slot.side == side;
+        });
     };
     return (settings.hidesFull && std::ranges::none_of(game.slots, Lobby::IsOpen)) ||
            (settings.hidesPassworded && game.hasPassword) ||
@@ -65,9 +66,12 @@ bool GameFilterPanel::IsFilteredOut(const GameFilterSettings& settings, const Ne
            (isSizeLimited && (size < settings.minPlayers || size > settings.maxPlayers)) ||
            IsAbove(Net::GetHighestSlotReportedValue(game.slots), settings.maxFrameTime) ||
            IsAbove(ping, settings.maxPing) ||
-           std::ranges::count(settings.hiddenWinConditions, std::uint32_t(MatchSettings(game.key).winCondition)) > 0 ||
-           std::ranges::any_of(settings.sidesWithRoom, isSideFull) || !BeginsWith(game.name, settings.gamePrefix) ||
-           (!settings.mapPrefix.empty() && !BeginsWith(Lobby::FindScenario(game.text).name.text, settings.mapPrefix));
+           std::ranges::count(settings.hiddenWinConditions,
+                              std::uint32_t(MatchSettings(game.key).winCondition)) > 0 ||
+           std::ranges::any_of(settings.sidesWithRoom, isSideFull) ||
+           !BeginsWith(game.name, settings.gamePrefix) ||
+           (!settings.mapPrefix.empty() &&
+            !BeginsWith(Lobby::FindScenario(game.text).name.text, settings.mapPrefix));
 }
 
 void GameFilterPanel::BindContent()
@@ -91,10 +95,13 @@ void GameFilterPanel::BindContent()
         mOnSettings(mSettings);
     });
     mPing->BindListBoxSelChgdByUser([this](UI::ListBox* list, int item) {
-        Change([=](GameFilterSettings& settings) { settings.maxPing = std::int32_t(list->GetItemData(item)); });
+        Change(
+            [=](GameFilterSettings& settings) { settings.maxPing = std::int32_t(list->GetItemData(item)); });
     });
     mPerformance->BindListBoxSelChgdByUser([this](UI::ListBox* list, int item) {
-        Change([=](GameFilterSettings& settings) { settings.maxFrameTime = std::int32_t(list->GetItemData(item)); });
+        Change([=](GameFilterSettings& settings) {
+            settings.maxFrameTime = std::int32_t(list->GetItemData(item));
+        });
     });
     mPlayers->BindListBoxSelChgdByUser([this](UI::ListBox* list, int item) {
         Change([=](GameFilterSettings& settings) {
@@ -137,7 +144,8 @@ void GameFilterPanel::FillLists()
     mPlayers->AddItem("", Localizer::GetString(anyText), any);
     for (std::int64_t players = 2; players <= Lobby::SeatCount; ++players)
     {
-        mPlayers->AddItem("", Localizer::FormatText(playersText, Localizer::Number(players)), std::uint64_t(players));
+        mPlayers->AddItem("", Localizer::FormatText(playersText, Localizer::Number(players)),
+                          std::uint64_t(players));
     }
     for (int segments = 1; segments <= 5; ++segments)
     {
@@ -147,7 +155,8 @@ void GameFilterPanel::FillLists()
         row.metre.RegisterOn(row);
         const int item = mPerformance->AddItem("");
         mPerformance->BindCustomItem(item, row);
-        mPerformance->SetItemData(item, isAny ? any : PlayerPerformanceMetrePanel::GetFrameTimeLimit(segments));
+        mPerformance->SetItemData(item,
+                                  isAny ? any : PlayerPerformanceMetrePanel::GetFrameTimeLimit(segments));
         row.text.SetText(isAny ? Localizer::GetString(anyText) : LocString());
         row.metre.GetGroup().SetVisible(!isAny);
         row.metre.ShowSegments(segments);
@@ -168,7 +177,8 @@ void GameFilterPanel::RefreshWidgets()
     }
     for (std::size_t i = 0; i < mListEntries.size(); ++i)
     {
-        mListEntries[i].SetChecked(std::ranges::count(mSettings.*ListButtons[i].list, ListButtons[i].value) > 0);
+        mListEntries[i].SetChecked(std::ranges::count(mSettings.*ListButtons[i].list, ListButtons[i].value) >
+                                   0);
     }
     mGameName.SetText(mSettings.gamePrefix);
     mMapName.SetText(mSettings.mapPrefix);

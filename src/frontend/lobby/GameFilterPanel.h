@@ -7,8 +7,8 @@
 
 #include "frontend/core/FrontEndPanel.h"
 #include "frontend/lobby/GameFilterSettings.h"
-#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 
 /// Where the player says which games he doesn't want to see. It folds away downwards.
 class GameFilterPanel final : public CollapsibleFrontEndPanel

@@ -52,7 +52,8 @@ void GameListOrder::Sort(std::vector<Game>& games) const
         SortGamesBy(games, isAscending, [](const Game& game) { return std::int32_t(game.maxPlayers); });
         break;
     case Performance:
-        SortGamesBy(games, isAscending, [](const Game& game) { return Net::GetHighestSlotReportedValue(game.slots); });
+        SortGamesBy(games, isAscending,
+                    [](const Game& game) { return Net::GetHighestSlotReportedValue(game.slots); });
         break;
     case Ping:
         SortGamesBy(games, isAscending, GetPingKey);

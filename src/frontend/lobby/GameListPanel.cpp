@@ -52,7 +52,8 @@ void GameListPanel::BindWidgets()
 void GameListPanel::SetGames(const std::vector<Net::AdvertisementInfo>& games)
 {
     const float scroll = mList.GetScrollPos();
-    const std::uint64_t selected = GetSelectedGame() ? GetSelectedGame()->matchId : Net::AdvertisementInfo::NoMatch;
+    const std::uint64_t selected =
+        GetSelectedGame() ? GetSelectedGame()->matchId : Net::AdvertisementInfo::NoMatch;
     while (mRows.size() > games.size())
     {
         mRows.pop_back();
@@ -77,7 +78,8 @@ void GameListPanel::Fill(Row& row, const Net::AdvertisementInfo& game)
     row.game = game;
     row.name.SetText(game.name);
     row.map.SetText(map.scenario.IsNull() ? game.text : map.scenario.name.text);
-    row.players.SetText(Localizer::Number(std::int64_t(std::ranges::count_if(game.slots, Lobby::HoldsHuman))));
+    row.players.SetText(
+        Localizer::Number(std::int64_t(std::ranges::count_if(game.slots, Lobby::HoldsHuman))));
     row.maxPlayers.SetText(Localizer::Number(std::int64_t(game.maxPlayers)));
     row.hasFriend.SetVisible(HasFriendInGame(game));
     row.lock.SetVisible(game.hasPassword);

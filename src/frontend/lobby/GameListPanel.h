@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "frontend/core/FrontEndPanel.h"
-#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "world/ScenarioDesc.h"
 
 /// The browser's list: one row for each game.

@@ -43,7 +43,8 @@ void GameRulesAndOptionsPanel::ShowGame(const Net::AdvertisementInfo& game)
     const bool hasWeather = std::size_t(settings.atmosphere) < scenario.atmospheres.size();
     if (hasWeather)
     {
-        mRows[Weather].value.SetText(Localizer::GetString(scenario.atmospheres[std::size_t(settings.atmosphere)].id));
+        mRows[Weather].value.SetText(
+            Localizer::GetString(scenario.atmospheres[std::size_t(settings.atmosphere)].id));
     }
 
     const bool isKnown = MatchCategory::IsKnown(settings.category);

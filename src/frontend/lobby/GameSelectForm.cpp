@@ -31,7 +31,8 @@ LocString GetRefusalText(const Net::AdvertisementInfo& game, const ScenarioDesc&
     case MatchCheck::ModNameDiffers:
         return Localizer::FormatText(563162, Fault::ToWide(theirs.modName), Fault::ToWide(ours.modName));
     case MatchCheck::ModVersionDiffers:
-        return Localizer::FormatText(563164, Fault::ToWide(theirs.modVersion), Fault::ToWide(ours.modVersion));
+        return Localizer::FormatText(563164, Fault::ToWide(theirs.modVersion),
+                                     Fault::ToWide(ours.modVersion));
     case MatchCheck::ChecksumDiffers:
         return Localizer::GetString(550010);
     case MatchCheck::DevModeDiffers:
@@ -116,8 +117,9 @@ void GameSelectForm::BindWidgets()
 
 void GameSelectForm::BindSortButtons()
 {
-    constexpr const char* names[] = {"GameNameSortButton",      "MapNameSortButton", "CurrentNumPlayersSortButton",
-                                     "MaxPlayersNumSortButton", "PerfSortButton",    "PingSortButton"};
+    constexpr const char* names[] = {
+        "GameNameSortButton",      "MapNameSortButton", "CurrentNumPlayersSortButton",
+        "MaxPlayersNumSortButton", "PerfSortButton",    "PingSortButton"};
     BindProxy(mSortArrow, "OrderWidget");
     for (std::size_t i = 0; i < mSortButtons.size(); ++i)
     {
@@ -139,7 +141,8 @@ void GameSelectForm::BindFilter()
         mFilterPanel.SetSettings(mFilter);
         mIsRefreshPending = true;
     });
-    mFilterPanel.SetSettingsHandler([this](const GameFilterSettings& settings) { OnFilterChanged(settings); });
+    mFilterPanel.SetSettingsHandler(
+        [this](const GameFilterSettings& settings) { OnFilterChanged(settings); });
     mFilterPanel.SetChangedHandler([this] { mGameList.SetBottom(mFilterPanel.GetGroup().GetRect().ymin); });
 }
 
@@ -180,7 +183,8 @@ void GameSelectForm::Open()
 /// Without the service there are no profiles to choose from.
 void GameSelectForm::OnBackClicked()
 {
-    FEOnline::IsConnected() ? GetFrontEnd()->ShowForm("OstraOnlineProfileSelect") : GetFrontEnd()->ReturnToMainMenu();
+    FEOnline::IsConnected() ? GetFrontEnd()->ShowForm("OstraOnlineProfileSelect")
+                            : GetFrontEnd()->ReturnToMainMenu();
 }
 
 void GameSelectForm::PopulateGameTypeList()
@@ -189,7 +193,8 @@ void GameSelectForm::PopulateGameTypeList()
     mGameTypes->DeleteAllItems();
     FEHelpers::AddIconComboItem(mGameTypes, "ALL", Localizer::GetString(allText), AllGames);
     FEHelpers::AddGameModeItem(MatchCategory::Classic, mGameTypes, "BASIC_MATCH");
-    FEHelpers::AddIconComboItem(mGameTypes, "ALL_OPERATIONS", Localizer::GetString(allOperationsText), AllOperations);
+    FEHelpers::AddIconComboItem(mGameTypes, "ALL_OPERATIONS", Localizer::GetString(allOperationsText),
+                                AllOperations);
     FEHelpers::AddGameModeItem(MatchCategory::Stonewall, mGameTypes, "STONEWALL_OPERATION");
     FEHelpers::AddGameModeItem(MatchCategory::Zezerereduv, mGameTypes, "ZEZEREREDUV_OPERATION");
     FEHelpers::AddGameModeItem(MatchCategory::Assault, mGameTypes, "ASSAULT_OPERATION");
@@ -246,7 +251,9 @@ void GameSelectForm::ApplyGameTypeFilter(Games& games)
     }
     else if (MatchCategory::IsKnown(type))
     {
-        std::erase_if(games, [type](const auto& game) { return MatchSetupHelpers::AdvertisedCategoryDiffers(type, game); });
+        std::erase_if(games, [type](const auto& game) {
+            return MatchSetupHelpers::AdvertisedCategoryDiffers(type, game);
+        });
     }
 }
 
@@ -300,7 +307,8 @@ void GameSelectForm::ShowSelectedGame()
     const ScenarioDesc scenario = Lobby::FindScenario(game->text);
     const MatchSettings settings(game->key);
     mPlayers.ShowGame(*game);
-    mMapInfo.SetScenario(scenario, settings.GetOption(MatchSettings::StartingLocations) == MatchSettings::FixedLocations);
+    mMapInfo.SetScenario(scenario, settings.GetOption(MatchSettings::StartingLocations) ==
+                                       MatchSettings::FixedLocations);
     if (const LocString refusal = GetRefusalText(*game, scenario); !refusal.empty())
     {
         mMapInfo.SetGameInfo(refusal);
@@ -348,7 +356,9 @@ void GameSelectForm::JoinSelectedGame()
     }
     else if (auto* popup = GetFrontEnd()->FindForm<GamePasswordPopup>(GamePasswordPopup::Name))
     {
-        popup->Show([this](const std::u16string& password, bool isCancelled) { OnPasswordEntered(password, isCancelled); });
+        popup->Show([this](const std::u16string& password, bool isCancelled) {
+            OnPasswordEntered(password, isCancelled);
+        });
     }
     else
     {

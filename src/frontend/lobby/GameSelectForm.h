@@ -15,8 +15,8 @@
 #include "net/core/Listener.h"
 #include "net/features/AdvertisementInterface.h"
 
-/// The browser: the games of the local network and of the online service, to look at and to join. It opens the
-/// lobby when a game has been joined or hosted.
+/// The browser: the games of the local network and of the online service, to look at and to join. It opens
+/// the lobby when a game has been joined or hosted.
 class GameSelectForm final : public FrontEndForm, public GameListRole, public Net::AdvertisementListener
 {
 public:

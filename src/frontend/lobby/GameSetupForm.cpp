@@ -201,8 +201,8 @@ void GameSetupForm::ShowLeavingBox()
     constexpr int text = 550013;
     mWasHost = Lobby::GetMatch().IsHost();
     CloseBox(mLeavingBox);
-    mLeavingBox = GetFrontEnd()->GetMessageBoxes().ShowSimpleMessageBox(Localizer::GetString(LeavingTitle),
-                                                                        Localizer::GetString(text), MessageBoxNone);
+    mLeavingBox = GetFrontEnd()->GetMessageBoxes().ShowSimpleMessageBox(
+        Localizer::GetString(LeavingTitle), Localizer::GetString(text), MessageBoxNone);
 }
 
 bool GameSetupForm::UpdateLeaving()
@@ -373,7 +373,8 @@ void GameSetupForm::UpdateStartButton(bool checkDescription)
 {
     constexpr int ready = 555020, notReady = 555021, callToStart = 555022, stop = 555023, start = 555024;
     constexpr int startSkirmish = 559092;
-    constexpr int skirmishTip = 559112, callTip = 559113, startTip = 559114, readyTip = 559115, stopTip = 559116;
+    constexpr int skirmishTip = 559112, callTip = 559113, startTip = 559114, readyTip = 559115,
+                  stopTip = 559116;
 
     if (mArbitrator->HasStarted())
     {
@@ -439,7 +440,8 @@ void GameSetupForm::OnStartClicked()
                                 mCategory < MatchCategory::Zezerereduv;
         if (!isReported && Lobby::GetPlayers().size() < 2)
         {
-            dbTimeStampedTracefAux("GameSetupForm - No win/loss reporting and only a single player, disconnecting");
+            dbTimeStampedTracefAux(
+                "GameSetupForm - No win/loss reporting and only a single player, disconnecting");
             match.Disconnect();
         }
         UpdateMatchType(false);
@@ -484,9 +486,10 @@ void GameSetupForm::OnGameStarting(const MatchStartRecord& record)
 void GameSetupForm::OnCountDownChanged(std::int32_t seconds)
 {
     constexpr int stopped = 555030, secondsLeft = 555031;
-    mChatHistory.AddMessage(seconds == MatchSetupHelpers::SetupArbitrator::NoCountDown
-                                ? Localizer::GetString(stopped)
-                                : Localizer::FormatText(secondsLeft, Localizer::Number(std::int64_t(seconds))));
+    mChatHistory.AddMessage(
+        seconds == MatchSetupHelpers::SetupArbitrator::NoCountDown
+            ? Localizer::GetString(stopped)
+            : Localizer::FormatText(secondsLeft, Localizer::Number(std::int64_t(seconds))));
 }
 
 // Help ------------------------------------------------------------------------------------------------------
@@ -502,7 +505,8 @@ void GameSetupForm::ShowOperationInstructions(bool isForced)
     auto* popup = GetFrontEnd()->FindForm<ScreenTipPopup>("ScreenTipPopup");
     if (!mode)
     {
-        dbTimeStampedTracefAux("Match Category %d, is invalid. Not showing operation instructions", mCategory);
+        dbTimeStampedTracefAux("Match Category %d, is invalid. Not showing operation instructions",
+                               mCategory);
         return;
     }
     if (MatchCategory::IsBasic(mCategory) || !popup)
@@ -510,7 +514,8 @@ void GameSetupForm::ShowOperationInstructions(bool isForced)
         return;
     }
     const std::string tip = std::string(mode->name) + "Screen";
-    const LocString title = Localizer::GetString(mode->tipTitleId), text = Localizer::GetString(mode->tipTextId);
+    const LocString title = Localizer::GetString(mode->tipTitleId),
+                    text = Localizer::GetString(mode->tipTextId);
     if (isForced)
     {
         popup->ShowAlways(tip, title, text);

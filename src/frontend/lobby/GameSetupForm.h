@@ -17,11 +17,11 @@
 #include "net/features/MatchInterface.h"
 #include "world/ScenarioDesc.h"
 
-/// The lobby of one match. The host chooses kind, map and rules and starts it; everybody chooses a seat and an
-/// army, and talks.
+/// The lobby of one match. The host chooses kind, map and rules and starts it; everybody chooses a seat and
+/// an army, and talks.
 ///
-/// The form holds nothing of the match: it asks the host for every change, and redraws when the new description
-/// arrives. Its functions lie in four files: this one's, ...Maps, ...Slots and ...Events.
+/// The form holds nothing of the match: it asks the host for every change, and redraws when the new
+/// description arrives. Its functions lie in four files: this one's, ...Maps, ...Slots and ...Events.
 class GameSetupForm final : public FrontEndForm,
                             public GameSetupRole,
                             public ChatEntryRole,

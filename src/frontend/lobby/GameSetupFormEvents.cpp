@@ -16,8 +16,8 @@ namespace
 bool IsSameSeat(const Net::SlotInfo& a, const Net::SlotInfo& b)
 {
     const auto fields = [](const Net::SlotInfo& slot) {
-        return std::tie(slot.index, slot.type, slot.user, slot.name, slot.team, slot.side, slot.army, slot.rankLevel,
-                        slot.rankMatchType, slot.customData);
+        return std::tie(slot.index, slot.type, slot.user, slot.name, slot.team, slot.side, slot.army,
+                        slot.rankLevel, slot.rankMatchType, slot.customData);
     };
     return fields(a) == fields(b);
 }
@@ -131,7 +131,8 @@ void GameSetupForm::ReportMaxFrameTime()
     if (const ScenarioDesc scenario = Lobby::FindScenario(Lobby::GetMatchInfo().text); !scenario.IsNull())
     {
         const float milliseconds = GetMaxFrameTimeFromProfile(int(scenario.maxPlayers)) * 1000;
-        Lobby::GetMatch().ReportStationValue(std::uint16_t(milliseconds > 0 ? std::min(milliseconds, 65535.f) : 0));
+        Lobby::GetMatch().ReportStationValue(
+            std::uint16_t(milliseconds > 0 ? std::min(milliseconds, 65535.f) : 0));
     }
 }
 
@@ -157,7 +158,8 @@ void GameSetupForm::OnSwapRequest(const Net::SwapRequest& request)
     mSwapRequest = request;
     mSwapBox = GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
         Localizer::GetString(title), Localizer::FormatText(question, request.sourceName),
-        MessageBoxYes | MessageBoxNo, nullptr, [this](int, MessageBoxControls button) { OnSwapRequestAnswered(button); });
+        MessageBoxYes | MessageBoxNo, nullptr,
+        [this](int, MessageBoxControls button) { OnSwapRequestAnswered(button); });
 }
 
 void GameSetupForm::OnSwapRequestAnswered(MessageBoxControls button)
@@ -228,7 +230,8 @@ void GameSetupForm::OnChatEvent(const Net::ChatEvent& event)
     }
     else if (const auto* received = event.As<Net::WhisperReceivedEvent>())
     {
-        mChatHistory.AddChatEntry(received->line.text, received->line.name, ChatHistoryPanel::WhisperReceived);
+        mChatHistory.AddChatEntry(received->line.text, received->line.name,
+                                  ChatHistoryPanel::WhisperReceived);
     }
 }
 

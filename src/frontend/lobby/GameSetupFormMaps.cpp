@@ -47,7 +47,8 @@ void GameSetupForm::BuildScenarioLists()
             continue;
         }
         mMapsBySize[0].push_back(i);
-        if (const std::size_t teamSize = mScenarios[i].maxPlayers / 2; teamSize > 0 && teamSize < SizeFilterCount)
+        if (const std::size_t teamSize = mScenarios[i].maxPlayers / 2;
+            teamSize > 0 && teamSize < SizeFilterCount)
         {
             mMapsBySize[teamSize].push_back(i);
         }
@@ -188,14 +189,16 @@ void GameSetupForm::UpdateMatchType(bool countOpenSlots)
     std::uint8_t type = HostedMatchType::OfCategory(mCategory);
     if (type < HostedMatchType::Assault || type == HostedMatchType::Invalid)
     {
-        type = HasHumansInBothTeams(match, countOpenSlots) ? HostedMatchType::Basic : HostedMatchType::CoopSkirmish;
+        type = HasHumansInBothTeams(match, countOpenSlots) ? HostedMatchType::Basic
+                                                           : HostedMatchType::CoopSkirmish;
     }
     dbTimeStampedTracefAux("GameSetupForm - UpdateMatchType: Setting match type to %d: %ws", type,
                            MatchTypeName(type));
     Lobby::GetMatch().SetMatchType(type);
 
     // Between these two the seats decide.
-    const std::int32_t fitting = type == HostedMatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
+    const std::int32_t fitting =
+        type == HostedMatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
     if (MatchCategory::IsBasic(mCategory) && mCategory != fitting)
     {
         mCategory = fitting;
@@ -210,7 +213,8 @@ void GameSetupForm::UpdateVisibility()
 {
     if (mIsHostSetUp && Lobby::GetMatch().IsHost() && Lobby::GetMatch().IsConnected())
     {
-        Lobby::GetMatch().SetVisible(std::ranges::count_if(Lobby::GetMatchInfo().slots, Lobby::IsForHumans) > 1);
+        Lobby::GetMatch().SetVisible(std::ranges::count_if(Lobby::GetMatchInfo().slots, Lobby::IsForHumans) >
+                                     1);
     }
 }
 

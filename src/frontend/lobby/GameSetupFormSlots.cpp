@@ -37,8 +37,8 @@ void MakeRoomForTeams(std::uint32_t teamSize)
 {
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     const auto isComputer = [](const Net::SlotInfo& slot) { return slot.type == SeatType::Computer; };
-    std::int64_t excess =
-        std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isComputer) - 2 * std::int64_t(teamSize);
+    std::int64_t excess = std::ssize(Lobby::GetPlayers()) + std::ranges::count_if(match.slots, isComputer) -
+                          2 * std::int64_t(teamSize);
     for (const Net::SlotInfo& slot : match.slots)
     {
         if ((slot.type == SeatType::Closed && slot.index % Lobby::TeamSize < teamSize) ||
@@ -108,10 +108,11 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
     {
         for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
         {
-            const ScenarioDesc::SlotList& list = slot.index < Lobby::TeamSize ? scenario.alliesSlots : scenario.axisSlots;
+            const ScenarioDesc::SlotList& list =
+                slot.index < Lobby::TeamSize ? scenario.alliesSlots : scenario.axisSlots;
             const std::size_t position = slot.index % Lobby::TeamSize;
-            const auto kind =
-                std::size_t(position < std::min(teamSize, list.size()) ? list[position] : ScenarioDesc::SlotHidden);
+            const auto kind = std::size_t(
+                position < std::min(teamSize, list.size()) ? list[position] : ScenarioDesc::SlotHidden);
             if (kind >= std::size(seats) || (seats[kind].type == SeatType::Human) != forHumans)
             {
                 continue;
@@ -233,7 +234,8 @@ bool GameSetupForm::CheckLocalArmy()
         }
         else
         {
-            Lobby::GetMatch().SetSlot(slot.index, slot.type, slot.team, slot.side, std::uint8_t(army), slot.rankLevel);
+            Lobby::GetMatch().SetSlot(slot.index, slot.type, slot.team, slot.side, std::uint8_t(army),
+                                      slot.rankLevel);
         }
         wasRight = false;
     }
@@ -255,7 +257,8 @@ void GameSetupForm::SendLocalPreferences()
     if (player.user != UserId::None)
     {
         const ByteVector items = PlayerProfileMan::Get()->GetRewards(std::uint64_t(player.user));
-        Lobby::GetMatch().RequestSlot(player.user, player.slot.index, {Unchanged, Unchanged, Unchanged, items});
+        Lobby::GetMatch().RequestSlot(player.user, player.slot.index,
+                                      {Unchanged, Unchanged, Unchanged, items});
     }
 }
 

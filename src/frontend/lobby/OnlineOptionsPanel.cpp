@@ -30,7 +30,8 @@ void OnlineOptionsPanel::BindWidgets()
         mOptions[i].choices->BindListBoxSelChanged(
             [this, i](UI::ListBox*, int item) { OnOptionChanged(MatchSettings::OptionKeys[i], item); });
     }
-    mWinCondition.choices->BindListBoxSelChanged([this](UI::ListBox*, int item) { OnWinConditionChanged(item); });
+    mWinCondition.choices->BindListBoxSelChanged(
+        [this](UI::ListBox*, int item) { OnWinConditionChanged(item); });
     mWeather.choices->BindListBoxSelChgdByUser([this](UI::ListBox*, int item) { OnWeatherChanged(item); });
 }
 
@@ -49,7 +50,8 @@ void OnlineOptionsPanel::OnActivate(bool isActive)
         mOptions[i].choices->DeleteAllItems();
         for (std::uint32_t choice = 0; choice < mod->GetOptionChoiceCount(key); ++choice)
         {
-            mOptions[i].choices->AddItem("choiceName", mod->GetOptionChoiceName(key, std::int32_t(choice)), key);
+            mOptions[i].choices->AddItem("choiceName", mod->GetOptionChoiceName(key, std::int32_t(choice)),
+                                         key);
         }
         mOptions[i].choices.SetEnabled(isHost);
     }
@@ -68,9 +70,9 @@ void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
     const bool isHost = Lobby::GetMatch().IsHost();
     if (!MatchCategory::IsKnown(category))
     {
-        dbTimeStampedTracefAux(
-            "OnlineOptionsPanel - Received unexpected match category from map: %s. Check .options file for map",
-            ToUtf8(match.text));
+        dbTimeStampedTracefAux("OnlineOptionsPanel - Received unexpected match category from map: %s. Check "
+                               ".options file for map",
+                               ToUtf8(match.text));
     }
     const bool isZezerereduv = category == MatchCategory::Zezerereduv;
     const bool showsAll = MatchCategory::IsBasic(category) || !MatchCategory::IsKnown(category);
@@ -86,8 +88,8 @@ void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
     for (std::size_t i = 0; i < mOptions.size(); ++i)
     {
         const bool isTicker = MatchSettings::OptionKeys[i] == MatchSettings::VictoryPointTicker;
-        mOptions[i].Show(isTicker ? showsAny && settings.winCondition == MatchSettings::VictoryPoints : showsAll,
-                         isHost);
+        mOptions[i].Show(
+            isTicker ? showsAny && settings.winCondition == MatchSettings::VictoryPoints : showsAll, isHost);
     }
     DLLSetupInterface* mod = Lobby::GetModSetup();
     if (!showsAny || !mod)
@@ -126,7 +128,8 @@ void OnlineOptionsPanel::ShowWeather(const MatchSettings& settings, const Scenar
     list.DeleteAllItems();
     for (std::size_t i = 0; i < scenario.atmospheres.size(); ++i)
     {
-        list.AddItem(scenario.atmospheres[i].name.c_str(), Localizer::GetString(scenario.atmospheres[i].id), i);
+        list.AddItem(scenario.atmospheres[i].name.c_str(), Localizer::GetString(scenario.atmospheres[i].id),
+                     i);
     }
     const int item = list.FindItemData(std::uint32_t(settings.atmosphere));
     list.SelectItem(item);
@@ -142,13 +145,13 @@ void OnlineOptionsPanel::SetLocked(bool isLocked, const ScenarioDesc& scenario)
     }
     for (std::size_t i = 0; i < mOptions.size(); ++i)
     {
-        const bool isFixed =
-            MatchSettings::OptionKeys[i] == MatchSettings::StartingLocations && scenario.hasFixedStartingLocations;
+        const bool isFixed = MatchSettings::OptionKeys[i] == MatchSettings::StartingLocations &&
+                             scenario.hasFixedStartingLocations;
         mOptions[i].choices.SetEnabled(!isLocked && !isFixed);
     }
     mWeather.choices.SetEnabled(!isLocked);
-    mWinCondition.choices.SetEnabled(!isLocked &&
-                                     FEHelpers::LookupRaceValue(scenario.operationMapType) != MatchCategory::Zezerereduv);
+    mWinCondition.choices.SetEnabled(!isLocked && FEHelpers::LookupRaceValue(scenario.operationMapType) !=
+                                                      MatchCategory::Zezerereduv);
 }
 
 void OnlineOptionsPanel::OnOptionChanged(std::uint32_t key, int item) const

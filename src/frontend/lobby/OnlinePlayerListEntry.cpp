@@ -33,17 +33,26 @@ LocString GetComputerPlayerText(const ScenarioDesc& scenario, std::uint8_t level
 OnlinePlayerListEntry::OnlinePlayerListEntry(GameSetupForm& lobby, std::uint32_t slot)
     : mLobby(lobby), mSlot(slot), mMetre(slot < Lobby::TeamSize ? "Team1" : "Team2")
 {
-    const std::pair<UI::WidgetProxy*, std::string> widgets[] = {
-        {&mPlayer, "grpPlayer"},           {&mOtherModes, "grpOtherModes"},
-        {&mKick, "KickButton"},            {&mRace, "RaceButton"},
-        {&mReady, "btnReady"},             {&mNumber, "txtPlayerNumber"},
-        {&mState, "txtCloseOpenAI"},       {&mName, "txtName"},
-        {&mRank, "ArtRank"},               {&mLevel, "txtLevel"},
-        {&mPing, "txtPing"},               {&mFriend, "ArtFriend"},
-        {&mHighlight, "art_PlayerHighlight"}, {&mLocked, "art_Locked"},
-        {&mOpen, "art_Open"},              {&mComputer, "art_AI_icon"},
-        {&mHost, "art_Host_icon"},         {&mFlag, "Flag"},
-        {&mCustomized, "art_customize_on"}, {&mStandard, "art_customize_off"}};
+    const std::pair<UI::WidgetProxy*, std::string> widgets[] = {{&mPlayer, "grpPlayer"},
+                                                                {&mOtherModes, "grpOtherModes"},
+                                                                {&mKick, "KickButton"},
+                                                                {&mRace, "RaceButton"},
+                                                                {&mReady, "btnReady"},
+                                                                {&mNumber, "txtPlayerNumber"},
+                                                                {&mState, "txtCloseOpenAI"},
+                                                                {&mName, "txtName"},
+                                                                {&mRank, "ArtRank"},
+                                                                {&mLevel, "txtLevel"},
+                                                                {&mPing, "txtPing"},
+                                                                {&mFriend, "ArtFriend"},
+                                                                {&mHighlight, "art_PlayerHighlight"},
+                                                                {&mLocked, "art_Locked"},
+                                                                {&mOpen, "art_Open"},
+                                                                {&mComputer, "art_AI_icon"},
+                                                                {&mHost, "art_Host_icon"},
+                                                                {&mFlag, "Flag"},
+                                                                {&mCustomized, "art_customize_on"},
+                                                                {&mStandard, "art_customize_off"}};
     for (const auto& [proxy, name] : widgets)
     {
         RegisterProxy(*proxy, (slot < Lobby::TeamSize ? name : name + "_2").c_str());
@@ -90,7 +99,8 @@ void OnlinePlayerListEntry::UpdateFromSlot(const Net::MatchInfo& match, const Sc
     mRace.SetEnabled(isChoiceFree && isOurs);
     if (hasArmy)
     {
-        const bool isSideOnly = FEHelpers::LookupRaceValue(scenario.operationMapType) == MatchCategory::Zezerereduv;
+        const bool isSideOnly =
+            FEHelpers::LookupRaceValue(scenario.operationMapType) == MatchCategory::Zezerereduv;
         mFlag.SetTexture(FEHelpers::GetTeamFlagTexture(slot.army, isSideOnly).c_str());
     }
     if (isHuman)
@@ -181,14 +191,16 @@ void OnlinePlayerListEntry::OnClickedSlot()
 void OnlinePlayerListEntry::AddHumanItems(DynamicPopupMenu& menu, const Net::SlotInfo& slot)
 {
     menu = FEHelpers::BuildPlayerPopupMenu(mLobby.GetFrontEnd()->GetPlayerActionContext(), slot.name,
-                                           FEHelpers::ChatItems | FEHelpers::StatsItems | FEHelpers::FriendshipItems);
+                                           FEHelpers::ChatItems | FEHelpers::StatsItems |
+                                               FEHelpers::FriendshipItems);
     menu.title = slot.name;
     if (Lobby::GetStationOf(slot.user).isLocal)
     {
         return;
     }
     const bool isHost = Lobby::GetMatch().IsHost();
-    menu.AddItem(Localizer::GetString(isHost ? MoveItem : AskToSwapItem), [this](std::uint32_t) { SwapWithHuman(); });
+    menu.AddItem(Localizer::GetString(isHost ? MoveItem : AskToSwapItem),
+                 [this](std::uint32_t) { SwapWithHuman(); });
     if (isHost)
     {
         AddTypeItem(menu, CloseItem, Net::SlotInfo::Type::Closed);
@@ -277,7 +289,8 @@ void OnlinePlayerListEntry::SwapWithComputer() const
     const bool isSameTeam = theirs->team == ours.team;
     Net::MatchInterface& match = Lobby::GetMatch();
     Lobby::SetSlotType(*theirs, Net::SlotInfo::Type::Human);
-    match.RequestSlot(ours.user, mSlot, {theirs->team, theirs->side, isSameTeam ? ours.army : theirs->army, {}});
+    match.RequestSlot(ours.user, mSlot,
+                      {theirs->team, theirs->side, isSameTeam ? ours.army : theirs->army, {}});
     match.SetSlot(ours.index, Net::SlotInfo::Type::Computer, ours.team, ours.side,
                   isSameTeam ? theirs->army : ours.army, theirs->rankLevel);
 }
@@ -286,7 +299,8 @@ void OnlinePlayerListEntry::OnClickedKick() const
 {
     if (const std::optional<Net::SlotInfo> slot = GetSlot())
     {
-        Lobby::GetMatch().KickStation(Lobby::GetStationOf(slot->user).id, 0, "OnlinePlayerListEntry::OnClickedKick");
+        Lobby::GetMatch().KickStation(Lobby::GetStationOf(slot->user).id, 0,
+                                      "OnlinePlayerListEntry::OnClickedKick");
     }
 }
 

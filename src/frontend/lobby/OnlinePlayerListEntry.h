@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 
 class GameSetupForm;
 struct DynamicPopupMenu;

@@ -30,16 +30,18 @@ void OnlinePlayerListSidePanel::ShowGame(const Net::AdvertisementInfo& game)
     const ScenarioDesc scenario = Lobby::FindScenario(game.text);
     for (std::size_t i = 0; i < mRows.size(); ++i)
     {
-        game.slots.size() == mRows.size() ? mRows[i]->UpdateFromSlot(game, i, settings, scenario) : mRows[i]->Hide();
+        game.slots.size() == mRows.size() ? mRows[i]->UpdateFromSlot(game, i, settings, scenario)
+                                          : mRows[i]->Hide();
     }
 }
 
 OnlinePlayerListSidePanel::Entry::Entry(const std::string& team) : mMetre(team)
 {
     const std::pair<UI::WidgetProxy*, const char*> widgets[] = {
-        {&mRow, "grpPlayerMain"}, {&mPlayer, "grpPlayer"},    {&mText, "txtName"},     {&mRank, "ArtRank"},
-        {&mPing, "txtPing"},      {&mStates, "ArtModeGroup"}, {&mFriend, "ArtFriend"}, {&mFlag, "Flag"},
-        {&mNoPing, "RedX"},       {&mLocked, "art_Locked"},   {&mOpen, "art_Open"},    {&mComputer, "art_AI_icon"}};
+        {&mRow, "grpPlayerMain"}, {&mPlayer, "grpPlayer"}, {&mText, "txtName"},
+        {&mRank, "ArtRank"},      {&mPing, "txtPing"},     {&mStates, "ArtModeGroup"},
+        {&mFriend, "ArtFriend"},  {&mFlag, "Flag"},        {&mNoPing, "RedX"},
+        {&mLocked, "art_Locked"}, {&mOpen, "art_Open"},    {&mComputer, "art_AI_icon"}};
     for (const auto& [proxy, name] : widgets)
     {
         RegisterProxy(*proxy, (name + team).c_str());
@@ -49,7 +51,8 @@ OnlinePlayerListSidePanel::Entry::Entry(const std::string& team) : mMetre(team)
 }
 
 void OnlinePlayerListSidePanel::Entry::UpdateFromSlot(const Net::AdvertisementInfo& game, std::size_t index,
-                                                      const MatchSettings& settings, const ScenarioDesc& scenario)
+                                                      const MatchSettings& settings,
+                                                      const ScenarioDesc& scenario)
 {
     constexpr int closedText = 555010, openText = 561900;
     const Net::SlotInfo& slot = game.slots[index];
@@ -86,7 +89,8 @@ void OnlinePlayerListSidePanel::Entry::UpdateFromSlot(const Net::AdvertisementIn
     }
 }
 
-void OnlinePlayerListSidePanel::Entry::ShowHuman(const Net::AdvertisementInfo& game, const Net::SlotInfo& slot)
+void OnlinePlayerListSidePanel::Entry::ShowHuman(const Net::AdvertisementInfo& game,
+                                                 const Net::SlotInfo& slot)
 {
     FEHelpers::SetRankWidgets(&mRank, nullptr, slot.rankLevel, slot.army, slot.rankMatchType);
     ShowPing(mPing, slot.ping, slot.isPingEstimated);
@@ -100,6 +104,7 @@ void OnlinePlayerListSidePanel::Entry::OnClicked() const
     if (!mName.empty())
     {
         FEHelpers::ShowPlayerPopupMenu(mName, UIFrontEnd::Get()->GetPlayerActionContext(),
-                                       FEHelpers::StatsItems | FEHelpers::FriendshipItems | FEHelpers::JoinItems);
+                                       FEHelpers::StatsItems | FEHelpers::FriendshipItems |
+                                           FEHelpers::JoinItems);
     }
 }

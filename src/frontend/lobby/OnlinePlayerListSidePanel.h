@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "frontend/core/FrontEndPanel.h"
-#include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "net/features/MatchInfo.h"
+#include "ui/players/PlayerPerformanceMetrePanel.h"
 
 struct MatchSettings;
 struct ScenarioDesc;
@@ -26,8 +26,8 @@ private:
     public:
         explicit Entry(const std::string& team); // "1" or "2"
 
-        void UpdateFromSlot(const Net::AdvertisementInfo& game, std::size_t index, const MatchSettings& settings,
-                            const ScenarioDesc& scenario);
+        void UpdateFromSlot(const Net::AdvertisementInfo& game, std::size_t index,
+                            const MatchSettings& settings, const ScenarioDesc& scenario);
         void Hide() { mRow.Hide(); }
 
     private:

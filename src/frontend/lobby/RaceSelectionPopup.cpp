@@ -91,7 +91,8 @@ void RaceSelectionPopup::OnUpdate(UI::Screen*, float, bool, bool)
     // A pointer that rests sends nothing, but its owner is still reading.
     const UI::Point pointer = GetPointer();
     const UI::Rect2f group = mGroup.GetRect();
-    if (pointer.x >= group.xmin && pointer.x <= group.xmax && pointer.y >= group.ymin && pointer.y <= group.ymax)
+    if (pointer.x >= group.xmin && pointer.x <= group.xmax && pointer.y >= group.ymin &&
+        pointer.y <= group.ymax)
     {
         mIdleTimer.Reset();
     }

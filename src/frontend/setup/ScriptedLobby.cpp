@@ -212,7 +212,8 @@ void ScriptedLobby::OnMatchEvent(const Net::MatchEvent& event)
     if (const auto* swap = event.As<Net::SwapSlotRequestEvent>())
     {
         const bool isContent = mWish && Lobby::GetLocalPlayer().slot.team == mWish->team;
-        Lobby::GetMatch().ReplyToSwap(swap->request.id, isContent ? Net::SwapReply::Decline : Net::SwapReply::Accept);
+        Lobby::GetMatch().ReplyToSwap(swap->request.id,
+                                      isContent ? Net::SwapReply::Decline : Net::SwapReply::Accept);
     }
     else if (event.As<Net::HostMigrationEvent>())
     {

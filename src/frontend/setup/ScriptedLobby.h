@@ -35,7 +35,8 @@ public:
     State GetState() const { return mState; }
     bool IsHost() const { return !mScenario.empty(); }
 
-    /// The local player is ready as soon as he has a seat in that team, and that army. Team 0 is the first side.
+    /// The local player is ready as soon as he has a seat in that team, and that army. Team 0 is the first
+    /// side.
     void ChooseSeat(const std::string& race, std::uint8_t team);
 
     int GetClientCount() const;

@@ -27,7 +27,10 @@ public:
     }
 
     /// A segment that has been begun is lit.
-    void SetFraction(float fraction) { ShowSegments(fraction > 0 ? int(std::ceil(std::min(fraction, 1.f) * N)) : 0); }
+    void SetFraction(float fraction)
+    {
+        ShowSegments(fraction > 0 ? int(std::ceil(std::min(fraction, 1.f) * N)) : 0);
+    }
 
     UI::GenericWidget& GetGroup() { return mGroup; }
 

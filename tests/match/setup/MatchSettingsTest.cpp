@@ -32,8 +32,8 @@ TEST(MatchSettings, KeepsWhatAShortTextDoesNotReach)
 
 TEST(MatchSettings, RefusesDamagedTextsAsAWhole)
 {
-    for (const char* text : {"1 0 4000000000 1 2", "1 0 2 10 1 11", "1 0 -1", "1 0 0 5 0 9 word", "1 0 0 5 0 0 3 1 2",
-                             "1 x", "1 0x10", "99999999999", "1 0 0 5 0 0 0 2"})
+    for (const char* text : {"1 0 4000000000 1 2", "1 0 2 10 1 11", "1 0 -1", "1 0 0 5 0 9 word",
+                             "1 0 0 5 0 0 3 1 2", "1 x", "1 0x10", "99999999999", "1 0 0 5 0 0 0 2"})
     {
         MatchSettings settings;
         EXPECT_FALSE(settings.FromString(text)) << text;

@@ -12,6 +12,7 @@ TEST(PerformanceMetre, RatesFrameTimeUnlessThePingIsHopeless)
                  {99, 0, 2},   {100, 0, 1}, {60000, 0, 1}, {10, 1000, 0}, {10, 65535, 0}};
     for (const auto& [frameTime, ping, segments] : cases)
     {
-        EXPECT_EQ(PlayerPerformanceMetrePanel::CountSegments(frameTime, ping), segments) << frameTime << " " << ping;
+        EXPECT_EQ(PlayerPerformanceMetrePanel::CountSegments(frameTime, ping), segments)
+            << frameTime << " " << ping;
     }
 }

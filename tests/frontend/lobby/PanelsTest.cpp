@@ -1,0 +1,71 @@
+#include "LobbyRun.h"
+
+#include "frontend/panels/AutoMatchStatusPanel.h"
+#include "frontend/panels/MapInfoPanel.h"
+
+namespace
+{
+using Panels = LobbyRun;
+
+struct StatusForm : FrontEndForm
+{
+    StatusForm() : FrontEndForm("OstraOnlineTabs") {}
+    void BindWidgets() override { AddPanel(status); }
+
+    AutoMatchStatusPanel status;
+};
+}
+
+TEST_F(Panels, TheStatusOfASearchLightsItsStageAndItsBars)
+{
+    constexpr const char* screen = "OstraOnlineTabs";
+    const auto isLit = [](const char* name) { return UI::GenericWidget(screen, name).IsVisible(); };
+    StatusForm form;
+    form.AttachScreen();
+    EXPECT_EQ(GetText(screen, "StatusAxisPoolSize"), Text(559217));
+
+    form.status.MarkPollStarted();
+    form.status.SetProgress(10, 3, 0, 10);
+    EXPECT_TRUE(isLit("art_1_off") && isLit("art_2_active") && !isLit("art_2_on") && isLit("art_3_off"));
+    EXPECT_TRUE(isLit("ProgressA4") && isLit("ProgressB2") && !isLit("ProgressB3") && !isLit("ProgressC1"));
+    lan->clock.Sleep(700);
+    form.status.SetProgress(10, 3, 0, 10);
+    EXPECT_TRUE(isLit("art_2_on") && !isLit("art_2_active"));
+
+    form.status.SetProgress(1, 0, 0, 0);
+    EXPECT_FALSE(isLit("ProgressA1"));
+    form.status.SetElapsedTime(65);
+    EXPECT_EQ(GetText(screen, "Status_ElapsedTime_Num"), u"1:05");
+}
+
+TEST_F(Panels, ChatLinesFollowTheirNameAndKeepToTheEnd)
+{
+    HostHere(MatchCategory::Classic);
+    const auto say = [&](int lines) {
+        for (int i = 0; i < lines; ++i)
+        {
+            Net::DispatchEvent(
+                Net::WhisperReceivedEvent({UserId(9), u"Anna", u"hello", Net::NoChatChannel, {}}));
+        }
+    };
+    UI::CustomListBox history(Setup, "clbChatHistory");
+    say(40);
+    const UI::Rect2f name = InRow<UI::Button>(Setup, "clbChatHistory", 39, "btnPlayerName")->GetRect();
+    const UI::Rect2f text = InRow<UI::TextLabel>(Setup, "clbChatHistory", 39, "txtMessage")->GetRect();
+    EXPECT_GT(name.xmax, name.xmin + 0.01f);
+    EXPECT_NEAR(text.xmin, name.xmax + 0.003f, 1e-4f);
+    EXPECT_GT(history.GetScrollPos(), 0.1f);
+    EXPECT_EQ(history.GetScrollPos(), history.GetScrollRange().y);
+
+    history.SetScrollPos(0.05f);
+    say(1);
+    EXPECT_EQ(history.GetScrollPos(), 0.05f);
+}
+
+TEST(MapSize, HasFourClasses)
+{
+    EXPECT_EQ(MapSizeTextId(319, 320), 61100);
+    EXPECT_EQ(MapSizeTextId(320, 320), 61101);
+    EXPECT_EQ(MapSizeTextId(384, 384), 61102);
+    EXPECT_EQ(MapSizeTextId(65536, 65536), 61103);
+}

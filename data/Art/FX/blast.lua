@@ -3,6 +3,7 @@ local earth = 0x4E3F2E
 
 effect = Combo{
     "shock_wave",
+    Debris(5, 0x786044, 0.16, 11),
     Burst(9, {
         Emitter_Direction = "World Up", Emitter_Deviation = 175, Emitter_InnerDeviation = 130, Particle_Speed = 9,
         Particle_Environment = Air{Drag = 0.36},

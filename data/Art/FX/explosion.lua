@@ -1,6 +1,7 @@
 -- The end of a vehicle or a building; it must point up.
 effect = Combo{
     "shock_wave",
+    Debris(9, 0x585650, 0.3, 14),
     Burst(12, {
         Emitter_Direction = "World Up", Emitter_Deviation = 180, Emitter_InnerDeviation = 165, Particle_Speed = 15,
         Particle_Environment = Air{Drag = 0.36, Position = "SURFACE"},

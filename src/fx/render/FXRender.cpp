@@ -7,6 +7,7 @@
 #include "kits/draw/Device.h"
 #include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
+#include "renderanim/model/RenderModelInstance.h"
 
 namespace
 {
@@ -267,6 +268,15 @@ void FXRender::AddFan(const FXBatchVertex (&vertices)[5])
 {
     static constexpr std::uint16_t indices[] = {0, 1, 3, 0, 2, 1, 0, 4, 2, 0, 3, 4};
     AddIndexed(vertices, indices);
+}
+
+void FXRender::DrawModelInstance(const Math::Matrix43f& transform, ra::RenderModelInstance& instance)
+{
+    SetShader(nullptr);
+    mDevice.PushTransform(WorldTransform);
+    mDevice.MulTransform(WorldTransform, Matrix4::FromMatrix43(transform));
+    instance.Render();
+    mDevice.PopTransform(WorldTransform);
 }
 
 // Light -----------------------------------------------------------------------------------------------------

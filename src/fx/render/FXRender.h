@@ -12,6 +12,11 @@
 
 class FXShader;
 
+namespace ra
+{
+class RenderModelInstance;
+}
+
 namespace sp
 {
 class Device;
@@ -115,6 +120,9 @@ public:
     bool AddIndexed(std::span<const FXBatchVertex> vertices, std::span<const std::uint16_t> indices);
     void AddQuadIndices(const FXBatchVertex (&corners)[4]); // the first and the last lie opposite
     void AddFan(const FXBatchVertex (&vertices)[5]);        // the centre, then as for a quad
+
+    /// After what has been handed in so far.
+    void DrawModelInstance(const Math::Matrix43f& transform, ra::RenderModelInstance& instance);
 
     // Light on the effects that take it ---------------------------------------------------------------------
 

@@ -6,6 +6,7 @@
 #include "fx/types/FXExperimentalRingType.h"
 #include "fx/types/FXLensFlareType.h"
 #include "fx/types/FXLightType.h"
+#include "fx/types/FXMeshType.h"
 #include "fx/types/FXRingType.h"
 #include "fx/types/FXSimpleEnvironment.h"
 #include "fx/types/FXSprayType.h"
@@ -20,6 +21,7 @@ void RegisterEffectClasses()
     FXExperimentalRingType::Register();
     FXLensFlareType::Register();
     FXLightType::Register();
+    FXMeshType::Register();
     FXRingType::Register();
     FXSprayType::Register();
     FXStreamerType::Register();

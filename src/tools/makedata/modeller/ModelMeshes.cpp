@@ -109,6 +109,10 @@ private:
 
     ra::MaterialDescription DescribeSolid(const std::string& prefix, const Baked& baked, bool glows) const
     {
+        if (const Value shader = mRecipe["shader"]) // another one gets only the colours
+        {
+            return {"", shader.GetText(), {{"diffuseTex", WriteTexture(prefix + "colour", baked.colour, Opaque)}}, {}};
+        }
         return {"",
                 "model",
                 {{"diffuseTex", WriteTexture(prefix + "colour", baked.colour, Opaque)},

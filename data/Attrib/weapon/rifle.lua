@@ -2,5 +2,8 @@ Bags = {
     WeaponBag = {
         range = 30, damage = 6, reload = 1, accuracy = 0.75, aimSeconds = 0.7,
         fireAction = "rifle",
+        armourAction = "hit_rifle_armour",
+        groundAction = "impact_rifle",
+        waterAction = "impact_rifle_water",
     },
 }

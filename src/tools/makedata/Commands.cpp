@@ -11,7 +11,7 @@ std::span<const Command> GetCommands()
         {"effectpictures", "textures of smoke, fire and light", MakeEffectPictures},
         {"effects", "NAME...: effect files from their texts in Art/FX", MakeEffects},
         {"maps", "the scenarios", MakeMaps},
-        {"actions", "what objects do when they shoot, walk and die", MakeActions},
+        {"actions", "NAME...: what objects do, from the texts in Art/actions", MakeActions},
         {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},
         {"sheet", "RECIPE [MERGED...]: draws the model's views and animations into Sheets", DrawSheet},
         {"check", "writes nothing; names what is referred to and missing", CheckData},

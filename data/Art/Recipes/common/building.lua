@@ -131,5 +131,6 @@ function building(t)
         variables = { Health = { 0, 1, 1 } },
         states = { Posture = POSTURES },
         events = { "Hit", "Death" },
+        behaviours = { { start = "chimney", when = ALIVE } },
     }, t)
 end

@@ -236,6 +236,7 @@ function soldier(t)
         variables = { Speed = { 0, 12 }, Health = { 0, 1, 1 }, Variation = { 0, 1 }, Barrel_Angle = { -15, 25 } },
         states = { Posture = POSTURES, Fall = { "backward", "forward" }, InWater = { "False", "True" } },
         events = { "Fire", "Hit", "Death" },
+        behaviours = { { start = "wading", when = { "Speed > 0.2", "InWater == True" } } },
         motions = {
             { name = "body", inStep = true, first = {
                 { "die_forward", name = "lie_forward", when = { "Posture == dead", "Fall == forward" }, from = 0.999, hold = true },

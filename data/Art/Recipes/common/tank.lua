@@ -2,6 +2,15 @@
 include "common/props"
 
 local TRACK_X, TRACK_WIDTH, PITCH = 1.17, 0.56, 0.64 -- four links to a pitch
+local GROUNDS = { "<unknown>", "water", "road", "gravel", "sand", "rock", "dirt", "drygrass", "grass" }
+
+-- An action that runs while it drives over any of these grounds.
+local function driving(action, grounds)
+    return { start = action, when = { "Speed > 1", any = each(#grounds, function(i)
+        return "current_terrain_material == " .. grounds[i]
+    end) } }
+end
+
 local AT_REST = 0.418 -- of the variables wheel_*_travel: the spring's length less what the hull's weight takes
 
 local links = { fill { colour = 0x4A443E, shine = 0.7 }, grain { size = 0.05, vary = 0.25 }, edges(0.015, 0.5) }
@@ -167,7 +176,14 @@ function tank(t)
         },
         properties = { material = "metal", sfx_vehiclemaxvelocity = 6 },
         variables = variables,
-        states = { Posture = POSTURES, InWater = { "False", "True" } },
+        states = { Posture = POSTURES, InWater = { "False", "True" }, current_terrain_material = GROUNDS },
+        behaviours = {
+            driving("dust_grass", { "grass", "drygrass" }),
+            driving("dust_dirt", { "road", "dirt", "gravel", "rock" }),
+            driving("dust_sand", { "sand" }),
+            driving("wake", { "water" }),
+            { start = "exhaust", when = { "Speed > 0.2" } },
+        },
         events = { "Fire", "Hit", "Death" },
         animations = animations,
         motions = motions,

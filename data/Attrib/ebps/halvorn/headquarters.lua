@@ -6,6 +6,7 @@ Bags = {
         sight = 50,
         height = 5,
         deathAction = "death_building",
+        wreckAction = "wreck_building",
     },
     SimTemplateBag = { radius = 6, category = 3 },
     HealthBag = { health = 1500, armour = 4, corpseSeconds = 120, solidCorpse = true },

@@ -7,6 +7,7 @@ Bags = {
         height = 2.7,
         rider = "halvorn/commander",
         deathAction = "death_vehicle",
+        wreckAction = "wreck_vehicle",
     },
     SimTemplateBag = { radius = 2.4, category = 2 },
     HealthBag = { health = 400, armour = 8, corpseSeconds = 45, solidCorpse = true },

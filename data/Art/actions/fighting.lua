@@ -1,0 +1,61 @@
+-- Shots, hits and deaths; the blueprints of weapons and entities name them. See docs/effects.md.
+
+local FLIGHT = 0.14 -- seconds from a shot to its hit, as long as tracer and shell take
+
+local function sound(patch, marker, after)
+    return { "sound_attach", patch = patch, marker = marker, after = after }
+end
+
+local function bang(after)
+    return sound("weapons/blast", nil, after)
+end
+
+local function flash(fx)
+    return { "fx_attach", fx = fx, self_marker = "fx_muzzle", orientation = "toward_other", other = "impact" }
+end
+
+-- From the muzzle to where the shot lands. It may fly into view from outside.
+local function flight(fx)
+    return { "fx_orphan", fx = fx, self_marker = "fx_muzzle", orientation = "toward_other", other = "impact",
+             length = "distance", spawn_offscreen = true }
+end
+
+-- On the ground the marker counts for nothing: the action has a place.
+local function upright(fx, marker, after, scale)
+    return { "fx_orphan", fx = fx, self_marker = marker, orientation = "up", after = after, scale = scale }
+end
+
+local function burning(scale)
+    return { "fx_attach", fx = "wreck_smoke", self_marker = "fx_smoke", orientation = "up", scale = scale,
+             stop_with_marker = true, spawn_offscreen = true }
+end
+
+local findHit = { "dynamic_marker", name = "hit", intersect = true }
+
+return {
+    rifle = { sound("weapons/rifle", "fx_muzzle"), flash "rifle_flash", flight "tracer" },
+    hit_rifle_armour = { findHit, upright("bullet_hit", "hit", FLIGHT) },
+    impact_rifle = { upright("bullet_dirt", nil, FLIGHT) },
+    impact_rifle_water = { upright("bullet_water", nil, FLIGHT) },
+
+    cannon = {
+        sound("weapons/cannon", "fx_muzzle"), flash "cannon_flash", flight "shell",
+        { "vehiclephysics_recoil", marker = "fx_muzzle", strength = -6 },
+    },
+    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT) },
+    hit_cannon_armour = {
+        findHit, bang(FLIGHT), upright("shell_hit", "hit", FLIGHT),
+        { "OS_CreateLocalScar", marker = "hit", scale = 0.9, randRotation = true, after = FLIGHT },
+        { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
+    },
+    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT) },
+    impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT) },
+
+    death_vehicle = { bang(), upright("explosion", "fx_body"), { "camshake", strength = 0.2, duration = 0.4 } },
+    death_building = {
+        bang(), upright("explosion", "fx_body", nil, 1.6), { "camshake", strength = 0.35, duration = 0.8 },
+    },
+    wreck_vehicle = { burning(1) },
+    wreck_building = { burning(1.5) },
+    sink = { { "vehiclephysics_toggle", enable = false } },
+}

@@ -1,0 +1,14 @@
+-- Where drops fall: an action for each kind of rain and each material of the ground.
+local function drop(fx)
+    return { { "fx_orphan", fx = fx, orientation = "up" } }
+end
+
+local actions = { ["terrain\\weather\\hit_rain_grass"] = drop "rain_ground" }
+for _, rain in ipairs { "lightrain", "mediumrain", "heavyrain" } do
+    local hit = "terrain\\weather\\hit_" .. rain .. "_"
+    actions[hit .. "water"] = drop "rain_water"
+    for _, material in ipairs { "road", "gravel", "sand", "rock", "dirt", "drygrass", "grass" } do
+        actions[hit .. material] = drop "rain_ground"
+    end
+end
+return actions

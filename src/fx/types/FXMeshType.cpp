@@ -102,7 +102,8 @@ public:
 
     bool ComputeBounds() override
     {
-        MathPrim::OBBf box = mInstance ? mInstance->GetBoundVolume().GetOBB() : OBB::FromMinMax(fx::Zero, {1, 1, 1});
+        MathPrim::OBBf box =
+            mInstance ? mInstance->GetBoundVolume().GetOBB() : OBB::FromMinMax(fx::Zero, {1, 1, 1});
         SetRadius(Math::Length(box.half) / 2);
         Math::Matrix43f world;
         if (!GetWorldMatrix(world))
@@ -184,7 +185,9 @@ void FXMeshType::Describe(Members& members)
     members.Add("EnableLighting", &FXMeshType::isLit);
     members.Add(
         "Mesh",
-        [](const FXMeshType& type, fs::ByteStreamAdapterExt& stream) { fx::WritePathReference(stream, type.mesh); },
+        [](const FXMeshType& type, fs::ByteStreamAdapterExt& stream) {
+            fx::WritePathReference(stream, type.mesh);
+        },
         [](FXMeshType& type, fs::ByteStreamAdapterExt& stream) { fx::ReadPathReference(stream, type.mesh); });
     members.Add("Scale", &FXMeshType::scale);
     members.Add("SpinX", &FXMeshType::spinX);
@@ -268,7 +271,8 @@ void FXMeshType::FindColourChannels(const ra::Mesh& root)
         const std::string_view shader = material.GetShader().GetName();
         if (shader.find("fxmesh") == shader.npos)
         {
-            dbWarningfAux(ArtChannel, "FXMesh: Model [%s] has a non-'fxmesh' shader [%s] on a mesh.", mesh, shader);
+            dbWarningfAux(ArtChannel, "FXMesh: Model [%s] has a non-'fxmesh' shader [%s] on a mesh.", mesh,
+                          shader);
             return;
         }
         mColourChannels.emplace_back(ra::MakeKeyf(ra::MaterialChannelFormat, material.GetName(), "colour"), 1,

@@ -111,7 +111,10 @@ private:
     {
         if (const Value shader = mRecipe["shader"]) // another one gets only the colours
         {
-            return {"", shader.GetText(), {{"diffuseTex", WriteTexture(prefix + "colour", baked.colour, Opaque)}}, {}};
+            return {"",
+                    shader.GetText(),
+                    {{"diffuseTex", WriteTexture(prefix + "colour", baked.colour, Opaque)}},
+                    {}};
         }
         return {"",
                 "model",

@@ -256,7 +256,7 @@ void GameSetupForm::SendLocalPreferences()
     const Net::PlayerInfo player = Lobby::GetLocalPlayer();
     if (player.user != UserId::None)
     {
-        const ByteVector items = PlayerProfileMan::Get()->GetRewards(std::uint64_t(player.user));
+        const ByteVector items = PlayerProfileMan::Get()->GetRewards();
         Lobby::GetMatch().RequestSlot(player.user, player.slot.index,
                                       {Unchanged, Unchanged, Unchanged, items});
     }

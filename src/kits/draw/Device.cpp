@@ -547,7 +547,7 @@ void Device::LightToSH(const Math::Vector3f& direction, const Math::Vector3f& co
 
 void Device::BeginEvent(const char* label, uint32_t)
 {
-    if (Renderer::Get() && epoxy_has_gl_extension("GL_KHR_debug"))
+    if (Renderer::Get() && Renderer::Get()->HasDebugGroups())
     {
         glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, label ? label : "");
     }
@@ -555,7 +555,7 @@ void Device::BeginEvent(const char* label, uint32_t)
 
 void Device::EndEvent()
 {
-    if (Renderer::Get() && epoxy_has_gl_extension("GL_KHR_debug"))
+    if (Renderer::Get() && Renderer::Get()->HasDebugGroups())
     {
         glPopDebugGroup();
     }

@@ -137,6 +137,7 @@ Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
     glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &side);
     mLimits = {text(GL_RENDERER), text(GL_VERSION), samples, side};
     mHasBlockFormats = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
+    mHasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
     const bool offscreen = std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
 

@@ -31,6 +31,9 @@ public:
 
     /// Null, with a trace, when the window gives no context of OpenGL 3.3.
     static std::unique_ptr<Renderer> Create(SDL_Window*, PipelineState&);
+
+    /// Whether draws can be labelled for graphics debuggers.
+    bool HasDebugGroups() const { return mHasDebugGroups; }
     ~Renderer();
 
     struct Limits
@@ -184,6 +187,7 @@ private:
     PipelineState& mState;
     Limits mLimits;
     bool mHasBlockFormats = false;
+    bool mHasDebugGroups = false;
 
     // back buffer: drawn into mBackFrame; with several samples that is resolved into mResolveFrame
     int mWidth = 0, mHeight = 0, mSamples = 0;

@@ -188,7 +188,6 @@ void LuaGameEngine::BindResources(LuaConfig& state)
 {
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     Bind(state, "sp_dumpresources", DumpResources);
-    Bind(state, "ee_bigheadmode", [] { ra::SetBigHeadMode(!ra::GetBigHeadMode()); });
     Bind(state, "texture_statsdump", ra::LogTextureUsage);
     Bind(state, "reload_property_group", [](const char* name) {
         RequireOwnSimulation("reload_property_group");

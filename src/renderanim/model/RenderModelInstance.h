@@ -181,10 +181,7 @@ public:
     MotionTreeInstance& GetMotionTree() { return mParts->motionTree; }
     TriggerAnimEvent& GetAnimEventTrigger() { return mParts->eventTrigger; }
     MeshSelectorInstance& GetMeshSelectors() { return mParts->selectors; }
-    MeshInstance* GetMeshInstance() const override
-    {
-        return mParts->meshInstance.get();
-    } // null without geometry
+    MeshInstance* GetMeshInstance() const override { return mParts->meshInstance.get(); } // may be null
     const BitArray& GetVisibleParts() const { return mParts->visibleParts; }
     const RunTimeStruct::Buffer& GetPose() const { return mParts->pose; }
     MeshPoseContext GetPoseContext() const override;

@@ -26,10 +26,13 @@ screen {
             art("artPoints", { 0.04, 0.12, 0.14, 0.76 }, { texture = "textures/icons/victory" }),
             text("lblPoints", { 0.2, 0, 0.76, 1 }, { font = "UIBold", align = "centre" }),
         },
+        panel("grpGoal", { 0.008, 0.066, 0.27, 0.11 }, { fill = dark, visible = false }) {
+            text("lblGoal", { 0.035, 0.04, 0.93, 0.92 }, { wrap = true }),
+        },
         button("btnMap", 5317, { 0.852, 0.012, 0.066, 0.045 }),
         button("btnMenu", 5316, { 0.926, 0.012, 0.066, 0.045 }),
 
-        text("lblBanner", { 0.2, 0.08, 0.6, 0.2 }, { font = "UIHeading", align = "centre", valign = "top", wrap = true }),
+        text("lblBanner", { 0.29, 0.08, 0.42, 0.2 }, { font = "UIHeading", align = "centre", valign = "top", wrap = true }),
 
         text("chat_box", { 0.008, 0.38, 0.42, 0.27 }, { valign = "bottom", wrap = true }),
         edit("chat_entry", { 0.008, 0.66, 0.36, 0.038 }, { visible = false }),

@@ -263,7 +263,7 @@ void GameObj::BeginMission()
     {
         volumes->setAll("LoadScreen", 1, 0);
     }
-    GameObjSteps::RunStartScripts();
+    GameObjSteps(*this).RunStartScripts();
     GameObjSteps::PlayMusic(match.info.scenario);
     match.ambientAudio.Start();
     match.performance.StartRecording(int(match.info.CountPlayers()));

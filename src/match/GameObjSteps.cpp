@@ -509,10 +509,9 @@ void GameObjSteps::RunStartScripts()
 {
     RunAutoScript("exec", "autoexec.lua", "GAME -- Failed to open auto-exec file '%s'");
     RunFile("localexec.lua");
-    LuaConfig* console = GlobalLua::GetState();
-    if (console && Plat::Options::Exist("perftest"))
+    if (Plat::Options::Exist("perftest"))
     {
-        console->RunString("Screensaver(true,false)", false);
+        mGame->GetWorld()->GetSimManager().GetVesk()->GetState()->RunString("Screensaver(true,false)", false);
     }
 }
 

@@ -51,7 +51,7 @@ public:
     void SaveFollowUp();
 
     // The scripts that the command line names, and the developers' own.
-    static void RunStartScripts();
+    void RunStartScripts();
     static void RunEndScripts();
 
     static void PlayMusic(const ScenarioDesc& scenario);

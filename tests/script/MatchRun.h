@@ -58,14 +58,22 @@ public:
         return StartMatch();
     }
 
-    /// Against a computer player.
-    bool StartSkirmish()
+    /// One that belongs to no campaign.
+    bool StartScenario(const char* name)
     {
-        GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc("2p_demo", true, -1));
+        GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc(name, false, -1));
+        return StartMatch();
+    }
+
+    /// Against a computer player; on larger maps two teams.
+    bool StartSkirmish(const char* map = "2p_demo")
+    {
+        GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc(map, true, -1));
         GetSetup().gameType = GameInfo::Skirmish;
-        for (std::uint32_t i = 0; i < 2; ++i)
+        for (std::uint32_t i = 0; i < GetSetup().GetPlayerCount(); ++i)
         {
-            GetSetup().GetPlayer(i).raceName = i ? "axis" : "allies";
+            GetSetup().GetPlayer(i).raceName = i % 2 ? "axis" : "allies";
+            GetSetup().GetPlayer(i).team = i % 2;
         }
         return StartMatch();
     }

@@ -6,7 +6,7 @@
 
 namespace
 {
-constexpr int longestMission = 10 * 60 * World::FramesPerSecond;
+constexpr int longestMission = 11 * 60 * World::FramesPerSecond;
 
 class Missions : public testing::TestWithParam<const char*>
 {
@@ -30,7 +30,7 @@ protected:
     MatchRun run;
 };
 
-INSTANTIATE_TEST_SUITE_P(All, Missions, testing::Values("m1", "m2", "m3"),
+INSTANTIATE_TEST_SUITE_P(All, Missions, testing::Values("m1", "m2", "m3", "k1"),
                          [](const auto& info) { return std::string(info.param); });
 }
 
@@ -70,4 +70,55 @@ TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
     EXPECT_TRUE(run.GetMatch().GetEnd().won);
     EXPECT_TRUE(CampaignState::Get()->IsMedalAwarded(medal, 0));
     EXPECT_TRUE(run->log.Contains("Medal awarded: medalbps\\village"));
+}
+
+TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartScenario("Tutorial"));
+    const auto getLesson = [&] {
+        double lesson = 0;
+        run.GetMissionScript().GetNumber("lesson", lesson);
+        return lesson;
+    };
+    const std::pair<const char*, int> steps[] = {
+        {"Camera_FocusOnTargetPos(Mission_Place('village'))", 2},
+        {"Cmd_Move(Player_GetSquads(me), Mission_Place('point_4'))", 10},
+        {"", 25},
+        {"Mission_Spawn('tank', me, 'point_4') Mission_Spawn('tank', me, 'point_4', 9)", 2},
+        {"Cmd_AttackMove(Player_GetSquads(me), Mission_Place('point_1'))", 60}};
+    run.Play(40);
+    for (int lesson = 1; const auto& [deed, seconds] : steps)
+    {
+        EXPECT_EQ(getLesson(), lesson++);
+        EXPECT_EQ(run.Run(std::string("Vesk_DoString([[") + deed + "]])"), "");
+        for (int i = 0; i < seconds && getLesson() < lesson; ++i)
+        {
+            run.Play(World::FramesPerSecond);
+        }
+    }
+    run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('start_2'))]])");
+    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+    EXPECT_TRUE(run.GetMatch().GetEnd().won);
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
+TEST(Mission, ThePerformanceTestEndsByItself)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartScenario("PerformanceT"));
+    EXPECT_TRUE(run.PlayToTheEnd(45 * World::FramesPerSecond));
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
+TEST(Mission, EveryMapForSeveralPlayersIsPlayedToItsEnd)
+{
+    for (const char* map : {"8p_demo", "4p_wall", "2p_hamlet"})
+    {
+        MatchRun run;
+        ASSERT_TRUE(run.StartSkirmish(map)) << map;
+        run.Run("Misc_AIControlLocalPlayer()");
+        EXPECT_TRUE(run.PlayToTheEnd(3 * longestMission)) << map;
+        EXPECT_FALSE(run->log.Contains(".vesk:")) << map;
+    }
 }

@@ -3,6 +3,7 @@
 
 function SCRIPT_Before()
     SetGameSkirmishMP("2p_demo")
+    AddWinCondition("victory_points")
     return true
 end
 

@@ -119,6 +119,9 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
         return world.SpawnEntity(FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner,
                                  Flat::Of(place));
     });
+    bind("Squad_GetPosition", [](Squad* squad) {
+        return squad && !squad->Empty() ? squad->GetEntities().front()->GetPosition() : Math::Vector3f{};
+    });
     bind("Entity_GetPosition",
          [](Entity* entity) { return entity ? entity->GetPosition() : Math::Vector3f{}; });
     bind("Entity_GetHealth", [](Entity* entity) { return entity ? entity->GetHealth() : 0.0f; });

@@ -164,7 +164,7 @@ void ComputerPlayer::Update(float simSeconds)
     if (!mIsRunning || !mIsEnabled || !mCommands || !world || world->IsHalted() || simSeconds < mNextThought)
         return;
     Player* player = world->GetPlayerManager().GetPlayerFromID(mPlayerId);
-    if (!player || player->IsPlayerDead())
+    if (!player || player->IsPlayerDead() || mSimulation.GetDirection().restingComputers.contains(mPlayerId))
         return;
     mNextThought = simSeconds + ThinkSeconds[mDifficulty];
     try

@@ -352,6 +352,11 @@ void Hud::ShowMenu()
         mContext.ui->ShowPauseMenu();
 }
 
+Direction::Goal Hud::GetGoal() const
+{
+    return mSimulation.GetDirection().goal;
+}
+
 bool Hud::HasVictoryPoints() const
 {
     return !mSimulation.IsCampaign() && mSimulation.GetSetup().IsWinConditionEnabled("victory_points");

@@ -103,6 +103,7 @@ public:
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
     bool HasVictoryPoints() const;
+    Direction::Goal GetGoal() const;
     const Sight& GetSight() const { return mSight; }
     const Alerts& GetAlerts() const { return mAlerts; }
     bool IsEnemy(const Entity&) const; ///< one that can be attacked

@@ -6,6 +6,8 @@
 #include "kits/fault/Format.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchPlayer.h"
+#include "mods/halvorn/VictoryRules.h"
+#include "kits/fault/Utf.h"
 
 namespace Halvorn
 {
@@ -13,6 +15,7 @@ namespace
 {
 enum Text : int
 {
+    TimeText = 1272,
     SuppliesText = 5320,
     PointsText = 5321,
     HealthText = 5322,
@@ -56,7 +59,7 @@ float GetFullHealth(const Squad& squad)
 
 float GetIncome(const Player& player)
 {
-    float income = 0;
+    float income = GetBaseIncome(player);
     for (const Entity* entity : player.GetEntities())
     {
         if (const auto* capture = entity->GetBlueprint()->FindBag<CaptureBag>())
@@ -119,7 +122,7 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
 
 HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
 
-auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 20>
+auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 22>
 {
     return {{
         {&mAll, "grpHud"},
@@ -140,6 +143,8 @@ auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const cha
         {&mTimeToLeave, "lblTimeToLeave"},
         {&mSaveReplay, "btnSaveReplay"},
         {&mLeave, "btnLeave"},
+        {&mGoal, "grpGoal"},
+        {&mGoalText, "lblGoal"},
         {&mMenu, "btnMenu"},
         {&mMap, "btnMap"},
     }};
@@ -166,6 +171,7 @@ void HudPanels::Close()
     mShownSupplies = mShownPoints = {-1, -1};
     mShownBanner.clear();
     mShownSelection = {};
+    mShownGoal = {};
     mShownTimeToLeave = -1;
 }
 
@@ -193,6 +199,7 @@ void HudPanels::Update(const Player* player)
     if (Renew(mShownBanner, mHud.GetBannerText()))
         mBanner.SetText(LocString(mShownBanner));
     ShowSelection();
+    ShowGoal();
     ShowResult();
     const Entity* producer = mHud.GetProducer();
     mBuild.SetVisible(producer);
@@ -278,6 +285,16 @@ void HudPanels::ShowSelection()
         Localizer::FormatText(HealthText, Localizer::Number(now.health), Localizer::Number(now.maxHealth)));
     mSelectionIcon.SetTexture(now.icon);
     mHealthBar.SetProgress(now.maxHealth > 0 ? 100 * float(now.health) / float(now.maxHealth) : 0);
+}
+
+void HudPanels::ShowGoal()
+{
+    if (!Renew(mShownGoal, mHud.GetGoal()))
+        return;
+    const auto [text, number] = mShownGoal;
+    mGoal.SetVisible(text != 0);
+    const std::u16string time = Localizer::FormatText(TimeText, Localizer::Number(number / 60), Fault::ToWide(Fault::Format("%02d", number % 60)));
+    mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), time) : LocString());
 }
 
 void HudPanels::ShowResult()

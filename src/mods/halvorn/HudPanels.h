@@ -5,6 +5,7 @@
 
 #include "kits/panel/Widgets.h"
 #include "kits/world/Extensions.h"
+#include "mods/halvorn/ScriptLibraries.h"
 
 class Entity;
 class Player;
@@ -35,7 +36,7 @@ public:
 
 private:
     /// With their names on the screen; the build buttons bind their own.
-    std::array<std::pair<UI::WidgetProxy*, const char*>, 20> GetWidgets();
+    std::array<std::pair<UI::WidgetProxy*, const char*>, 22> GetWidgets();
 
     /// A squad that the headquarters can make.
     struct BuildButton
@@ -67,14 +68,15 @@ private:
     void ShowSupplies(const Player& player);
     void ShowPoints(const Player& player);
     void ShowSelection();
+    void ShowGoal();
     void ShowResult();
     Summary Summarise(const std::vector<Entity*>& selected) const;
 
     Hud& mHud;
-    UI::GenericWidget mAll, mPoints, mSelection, mBuild, mGameOver;
+    UI::GenericWidget mAll, mPoints, mSelection, mBuild, mGameOver, mGoal;
     UI::ArtLabel mSuppliesIcon, mPointsIcon, mSelectionIcon;
     UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult,
-        mTimeToLeave;
+        mTimeToLeave, mGoalText;
     UI::ProgressBar mHealthBar;
     UI::Button mSaveReplay, mLeave, mMenu, mMap;
     std::array<BuildButton, 2> mBuildButtons;
@@ -82,6 +84,7 @@ private:
     std::pair<int, int> mShownSupplies{-1, -1}, mShownPoints{-1, -1};
     std::u16string mShownBanner;
     Summary mShownSelection;
+    Direction::Goal mShownGoal;
     int mShownTimeToLeave = -1;
 };
 }

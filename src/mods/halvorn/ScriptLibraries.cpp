@@ -28,6 +28,16 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
     bind("Player_CountSupplyPoints", [](Player* player) {
         return player && World::Current() ? CountSupplyPoints(*World::Current(), player->GetTeam()) : 0;
     });
+    bind("Player_GetRace", [](Player* player) { return player ? player->GetRace() : 0; });
+    bind("Mission_SetGoal", [this](int text, float number) {
+        mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0};
+    });
+    bind("Mission_RestComputer", [this](Player* player, bool on) {
+        if (player && on)
+            mDirection.restingComputers.insert(player->GetID());
+        else if (player)
+            mDirection.restingComputers.erase(player->GetID());
+    });
     bind("Entity_GetOwner", [](Entity* entity) { return entity ? entity->GetOwner() : nullptr; });
     return true;
 }

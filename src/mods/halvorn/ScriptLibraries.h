@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <vector>
+#include <set>
 
 #include "kits/script/LuaBinding.h"
 
@@ -10,17 +11,37 @@ namespace Halvorn
 class ComputerPlayer;
 class Hud;
 
+struct Direction
+{
+    struct Goal
+    {
+        int text = 0;   // 0: none
+        int number = 0; // the text's first argument as it is, its second as minutes and seconds
+
+        bool operator==(const Goal&) const = default;
+    };
+
+    Goal goal;
+    std::set<uint32_t> restingComputers; // players
+};
+
 /// What scripts can ask about the rules of the game:
 ///
 ///   Player_GetSupplies(p)            Player_GetVictoryPoints(p)
 ///   Player_CountSupplyPoints(p)      of his side
-///   Entity_GetOwner(e)
+///   Entity_GetOwner(e)               Player_GetRace(p), counted as in the module file from 0
+///   Mission_SetGoal(text, number)    stays on the screen
+///   Mission_RestComputer(p, on)      his squads do what the script says and no more
 ///
 /// In the console also World_GetPlayerAt(i), which missions have anyway.
 class MissionLibrary final : public LuaLibrary
 {
 public:
+    explicit MissionLibrary(Direction& direction) : mDirection(direction) {}
     bool RegisterFunctions(LuaConfig&) override;
+
+private:
+    Direction& mDirection;
 };
 
 /// AI_SetEnabled(p, on): a computer player that is off does nothing.

@@ -37,7 +37,7 @@ Simulation::Simulation(SimEngineInterface* engine, const ModSetup& setup)
       mDropBehavior(setup.GetModule().description.defaultDropBehavior)
 {
     mWorld->SetOnDestroyed([this] { mWorld = nullptr; });
-    mWorld->GetSimManager().SetVictoryRule([this](World& world) { ApplyVictoryRules(world, mSetup); });
+    mWorld->GetSimManager().SetVictoryRule([this](World& world) { PayBaseIncome(world); ApplyVictoryRules(world, mSetup); });
 }
 
 Simulation::~Simulation()
@@ -110,7 +110,7 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
         manager.GetRandom().SetSeed(uint32_t(mSetup.GetRandomSeed()));
         const bool isCampaign = mSetup.GetGameMode() == ModSetup::Campaign;
         mStartPlaces =
-            FindStartPlaces(*mWorld, !isCampaign && mSetup.GetOptionValue(StartingPlaces) == RandomPlaces);
+            isCampaign ? FindStartPlaces(*mWorld) : DealStartPlaces(*mWorld, mSetup.GetPlayers(), mSetup.GetOptionValue(StartingPlaces) == RandomPlaces);
     }
 
     // A campaign names neither race nor team: it is the first player against all others.

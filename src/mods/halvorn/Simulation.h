@@ -54,6 +54,11 @@ public:
     RemainCreation* GetRemainCreation() override { return &mStayingActors; }
     SimTriggerHandler* GetTriggerHandler() override { return &mCinematicCommands; }
 
+    /// What the mission's script has told the HUD and the computer players. Neither checked nor saved: scripts
+    /// say it again and again.
+    Direction& GetDirection() { return mDirection; }
+    const Direction& GetDirection() const { return mDirection; }
+
 private:
     std::vector<Player*> GetPlayers() const; // by id, as the set-up counts them
     Player* FindPlayer(uint32_t id) const;
@@ -66,6 +71,7 @@ private:
     std::vector<Math::Vector2f> mStartPlaces;
     StayingActors mStayingActors;
     CinematicCommands mCinematicCommands;
-    MissionLibrary mMissionLibrary;
+    Direction mDirection;
+    MissionLibrary mMissionLibrary{mDirection};
 };
 }

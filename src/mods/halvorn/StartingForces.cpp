@@ -10,7 +10,8 @@ namespace Halvorn
 {
 namespace
 {
-constexpr float SquadDistance = 10; // from the middle of the building, and between squads
+constexpr float FirstSquadDistance = 14; // from the middle of the building
+constexpr float SquadDistance = 10;
 
 PropertyBagGroup* FindGroup(const std::string& name)
 {
@@ -31,17 +32,34 @@ void AddChosenSquads(const ModSetup::Player& setup, const RaceBag& race, std::ve
 }
 }
 
-std::vector<Math::Vector2f> FindStartPlaces(World& world, bool isRandom)
+std::vector<Math::Vector2f> FindStartPlaces(World& world)
 {
     std::vector<Math::Vector2f> places;
     MarkerManager& markers = *world.GetSimManager().GetVesk()->GetMarkerManager();
     while (const MarkerObj* marker =
                markers.FindMarker(Fault::Format("start_%u", uint32_t(places.size() + 1)).c_str()))
         places.push_back(Flat::Of(marker->GetPosition()));
-    SimRandom& random = world.GetSimManager().GetRandom();
-    for (size_t i = places.size(); isRandom && i > 1; --i)
-        std::swap(places[i - 1], places[random.Range(uint32_t(i))]);
     return places;
+}
+
+std::vector<Math::Vector2f> DealStartPlaces(World& world, std::span<const ModSetup::Player> players, bool isRandom)
+{
+    std::vector<Math::Vector2f> banks[2];
+    size_t count = 0;
+    for (const Math::Vector2f& place : FindStartPlaces(world))
+        banks[count++ % 2].push_back(place);
+    SimRandom& random = world.GetSimManager().GetRandom();
+    const size_t home = isRandom ? 1 - random.Range(2) : 0; // of the first player's team
+    std::vector<Math::Vector2f> dealt;
+    for (size_t i = 0; i < players.size() && i < count; ++i)
+    {
+        const size_t wanted = players[i].team == players[0].team ? home : 1 - home;
+        std::vector<Math::Vector2f>& bank = banks[banks[wanted].empty() ? 1 - wanted : wanted];
+        const auto place = bank.begin() + (isRandom && bank.size() > 1 ? random.Range(uint32_t(bank.size())) : 0);
+        dealt.push_back(*place);
+        bank.erase(place);
+    }
+    return dealt;
 }
 
 void PlaceStartingForces(World& world, Player& player, const RaceBag& race, const ModSetup::Player& setup,
@@ -53,8 +71,9 @@ void PlaceStartingForces(World& world, Player& player, const RaceBag& race, cons
     AddChosenSquads(setup, race, squads);
     for (size_t i = 0; i < squads.size(); ++i)
     {
-        const float across = (float(i) - float(squads.size() - 1) / 2) * SquadDistance;
-        const Flat::Vec before = Flat::Add(place, Flat::Scale(front, SquadDistance));
+        // Beside the building, in turns to its right and left: before it, it could hide them from the camera.
+        const float across = (i % 2 ? -1.0f : 1.0f) * (FirstSquadDistance + float(i / 2) * SquadDistance);
+        const Flat::Vec before = Flat::Add(place, Flat::Scale(front, SquadDistance / 2));
         world.SpawnSquad(FindGroup(squads[i]), &player, Flat::Add(before, Flat::Scale(side, across)), front);
     }
 }

@@ -8,6 +8,7 @@
 namespace Halvorn
 {
 static constexpr uint32_t PointPeriod = 3 * World::FramesPerSecond; // frames
+static constexpr uint32_t IncomePeriod = 5 * World::FramesPerSecond;
 
 namespace
 {
@@ -48,6 +49,21 @@ void TakeVictoryPoints(World& world)
         });
     }
 }
+}
+
+float GetBaseIncome(const Player& player)
+{
+    constexpr float income = 5; // half a supply point's
+    const auto isHeadquarters = [](const Entity* entity) {
+        return entity->IsAlive() && entity->GetBlueprint()->FindBag<ProducerBag>();
+    };
+    return std::ranges::any_of(player.GetEntities(), isHeadquarters) ? income : 0;
+}
+
+void PayBaseIncome(World& world)
+{
+    if (world.GetCurrentFrame() % IncomePeriod == IncomePeriod - 1)
+        ForEachPlayer(world, [](Player& player) { player.AddResource(Supplies, GetBaseIncome(player)); });
 }
 
 int CountSupplyPoints(const World& world, int team)

@@ -10,6 +10,12 @@ namespace Halvorn
 /// Campaign missions end as their scripts say.
 void ApplyVictoryRules(World&, const ModSetup&);
 
+/// What a player's headquarters brings every five seconds, so that a side without supply points can come back.
+float GetBaseIncome(const Player&);
+
+/// At the end of each frame.
+void PayBaseIncome(World&);
+
 /// Supply points that a team holds.
 int CountSupplyPoints(const World&, int team);
 }

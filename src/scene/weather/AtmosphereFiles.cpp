@@ -228,6 +228,8 @@ bool Atmosphere::Load(const char* luaFile, float blendSeconds)
         }
     }
 
+    double hour = 12;
+    timeOfDay = lua.GetNumber("timeOfDay", hour) && hour >= 0 && hour < 24 ? float(hour) : 12;
     mFrom = current;
     mTo = wanted;
     mBlendSeconds = mBlendLeft = std::max(blendSeconds, 0.0f);

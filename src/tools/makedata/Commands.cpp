@@ -14,6 +14,7 @@ std::span<const Command> GetCommands()
         {"actions", "NAME...: what objects do, from the texts in Art/actions", MakeActions},
         {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},
         {"sheet", "RECIPE [MERGED...]: draws the model's views and animations into Sheets", DrawSheet},
+        {"pack", "NAME TITLE: the folder Packs/NAME as a scenario pack", MakePack},
         {"check", "writes nothing; names what is referred to and missing", CheckData},
     };
     return commands;

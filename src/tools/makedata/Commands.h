@@ -31,4 +31,5 @@ void MakeMaps(Arguments);
 void MakeActions(Arguments);
 void MakeModels(Arguments names);
 void DrawSheet(Arguments names);
+void MakePack(Arguments);
 void CheckData(Arguments);

@@ -69,6 +69,10 @@ std::span<const MapRecipe> MapRecipe::GetAll()
         {"Scenarios\\SP\\m1", "Village on the Ostra", 23, true},
         {"Scenarios\\SP\\m2", "Their Last Stores", 37, true},
         {"Scenarios\\SP\\m3", "What Is Left", 53, true},
+        {"Scenarios\\SP\\k1", "Night Crossing", 71, true},
+        {"Scenarios\\MP\\8p_demo", "The Whole Valley", 29, false, 8},
+        {"Scenarios\\MP\\Operations\\4p_wall", "The Last Bridgehead", 43, false, 4},
+        {"Packs\\Uplands\\data\\scenarios\\mp\\2p_hamlet", "The Hamlet", 64, true},
     };
     return maps;
 }
@@ -127,7 +131,7 @@ float MapRecipe::GetDirt(float x, float z) const
 
 std::span<const Math::Vector2f> MapRecipe::GetStarts() const
 {
-    static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}, {-96, -20}, {96, 20}};
+    static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}, {-96, -20}, {96, 20}, {-14, -106}, {14, 106}, {-110, 46}, {110, -46}};
     return std::span(places).first(players);
 }
 

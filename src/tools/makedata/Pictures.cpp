@@ -155,6 +155,9 @@ void MakeOtherViews()
     const Scenery skirmish(MapRecipe::GetAll()[0]), mission(MapRecipe::GetAll()[1]);
     Save("Data:Scenarios/Default_LoadScreen.tga", skirmish.DrawView(1024, 576, 19));
     SaveTexture("textures/textures_fe/default_skirmish_screenshot", skirmish.DrawView(384, 256, 7));
+    const Scenery raid(MapRecipe::GetAll()[5]);
+    SaveTexture("textures/campaigns/kyv2", raid.DrawView(256, 160, 20));
+    SaveTexture("textures/campaigns/kyv2_over", raid.DrawView(256, 160, 18.5f));
     SaveTexture("textures/campaigns/hvn", mission.DrawView(256, 160, 8));
     SaveTexture("textures/campaigns/hvn_over", mission.DrawView(256, 160, 12));
 }
@@ -172,7 +175,7 @@ void MakePictures(Arguments)
     for (const MapRecipe& map : MapRecipe::GetAll())
     {
         parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(map), hour));
-        hour += 3.5f;
+        hour = hour > 16 ? hour - 9.5f : hour + 3.5f; // by daylight
     }
     for (std::future<void>& part : parts)
     {

@@ -113,7 +113,7 @@ TEST(Players, MissionsHaveHelpers)
     match.mod.SimInterface()->AttachScriptState(state);
     ASSERT_TRUE(
         state.RunString("me, foe = World_GetPlayerAt(1), World_GetPlayerAt(2)\n"
-                        "squad = Mission_SendSquad('sbps\\\\halvorn\\\\tank', foe, 'start_1', 'start_2')\n"
+                        "squad = Mission_SendSquad('tank', foe, 'start_1', 'start_2')\n"
                         "supplies = Player_GetSupplies(me) points = Player_CountSupplyPoints(me)",
                         false));
     double supplies = 0, points = -1;

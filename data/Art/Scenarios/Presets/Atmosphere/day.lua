@@ -1,5 +1,5 @@
 -- A clear summer day with some haze in the distance. Every member of the atmosphere's settings can stand here;
--- see src/scene/Atmosphere.h.
+-- see src/scene/weather/Atmosphere.h.
 sunlightColour = 0xFFFFF0D8
 sunlightIntensity = 1
 sunInclination = 48

@@ -97,7 +97,8 @@ TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)
             run.Play(World::FramesPerSecond);
         }
     }
-    run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('start_2'))]])");
+    EXPECT_EQ(getLesson(), 6);
+    run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('wave'))]])");
     ASSERT_TRUE(run.PlayToTheEnd(longestMission));
     EXPECT_TRUE(run.GetMatch().GetEnd().won);
     EXPECT_FALSE(run->log.Contains(".vesk:"));

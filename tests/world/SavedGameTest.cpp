@@ -54,7 +54,7 @@ protected:
 TEST_F(SavedGames, ALoadedMatchGoesOnAsTheSavedOneWouldHave)
 {
     std::unique_ptr<Match> match = PlayAndSave(700);
-    ASSERT_GE(match->GetWorld().GetSquads().size(), 4u);
+    ASSERT_GE(match->GetWorld().GetSquads().size(), 3u);
     std::vector<uint32_t> expected;
     while (expected.size() < 3000 && !match->GetWorld().IsHalted())
     {

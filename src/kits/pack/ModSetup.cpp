@@ -297,7 +297,8 @@ bool ModSetup::ScenarioSupportsWinConditions(const char* file)
     std::string path = Text(file);
     fs::Canonicalize(path);
     // Missions and operations end as their scripts say.
-    return !path.empty() && path.find("scenarios\\sp\\") == path.npos && path.find("\\operations\\") == path.npos;
+    return !path.empty() && path.find("scenarios\\sp\\") == path.npos &&
+           path.find("\\operations\\") == path.npos;
 }
 
 void ModSetup::EnableWinCondition(const char* name)

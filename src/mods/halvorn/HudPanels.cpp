@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "kits/fault/Format.h"
+#include "kits/fault/Utf.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/VictoryRules.h"
-#include "kits/fault/Utf.h"
 
 namespace Halvorn
 {
@@ -293,7 +293,8 @@ void HudPanels::ShowGoal()
         return;
     const auto [text, number] = mShownGoal;
     mGoal.SetVisible(text != 0);
-    const std::u16string time = Localizer::FormatText(TimeText, Localizer::Number(number / 60), Fault::ToWide(Fault::Format("%02d", number % 60)));
+    const std::u16string time = Localizer::FormatText(TimeText, Localizer::Number(number / 60),
+                                                      Fault::ToWide(Fault::Format("%02d", number % 60)));
     mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), time) : LocString());
 }
 

@@ -37,7 +37,10 @@ Simulation::Simulation(SimEngineInterface* engine, const ModSetup& setup)
       mDropBehavior(setup.GetModule().description.defaultDropBehavior)
 {
     mWorld->SetOnDestroyed([this] { mWorld = nullptr; });
-    mWorld->GetSimManager().SetVictoryRule([this](World& world) { PayBaseIncome(world); ApplyVictoryRules(world, mSetup); });
+    mWorld->GetSimManager().SetVictoryRule([this](World& world) {
+        PayBaseIncome(world);
+        ApplyVictoryRules(world, mSetup);
+    });
 }
 
 Simulation::~Simulation()
@@ -109,8 +112,9 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
     {
         manager.GetRandom().SetSeed(uint32_t(mSetup.GetRandomSeed()));
         const bool isCampaign = mSetup.GetGameMode() == ModSetup::Campaign;
-        mStartPlaces =
-            isCampaign ? FindStartPlaces(*mWorld) : DealStartPlaces(*mWorld, mSetup.GetPlayers(), mSetup.GetOptionValue(StartingPlaces) == RandomPlaces);
+        mStartPlaces = isCampaign ? FindStartPlaces(*mWorld)
+                                  : DealStartPlaces(*mWorld, mSetup.GetPlayers(),
+                                                    mSetup.GetOptionValue(StartingPlaces) == RandomPlaces);
     }
 
     // A campaign names neither race nor team: it is the first player against all others.

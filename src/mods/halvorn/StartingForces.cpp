@@ -42,7 +42,8 @@ std::vector<Math::Vector2f> FindStartPlaces(World& world)
     return places;
 }
 
-std::vector<Math::Vector2f> DealStartPlaces(World& world, std::span<const ModSetup::Player> players, bool isRandom)
+std::vector<Math::Vector2f> DealStartPlaces(World& world, std::span<const ModSetup::Player> players,
+                                            bool isRandom)
 {
     std::vector<Math::Vector2f> banks[2];
     size_t count = 0;
@@ -55,7 +56,8 @@ std::vector<Math::Vector2f> DealStartPlaces(World& world, std::span<const ModSet
     {
         const size_t wanted = players[i].team == players[0].team ? home : 1 - home;
         std::vector<Math::Vector2f>& bank = banks[banks[wanted].empty() ? 1 - wanted : wanted];
-        const auto place = bank.begin() + (isRandom && bank.size() > 1 ? random.Range(uint32_t(bank.size())) : 0);
+        const auto place =
+            bank.begin() + (isRandom && bank.size() > 1 ? random.Range(uint32_t(bank.size())) : 0);
         dealt.push_back(*place);
         bank.erase(place);
     }

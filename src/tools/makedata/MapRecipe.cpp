@@ -131,7 +131,8 @@ float MapRecipe::GetDirt(float x, float z) const
 
 std::span<const Math::Vector2f> MapRecipe::GetStarts() const
 {
-    static constexpr Math::Vector2f places[] = {{-88, -88}, {88, 88}, {-96, -20}, {96, 20}, {-14, -106}, {14, 106}, {-110, 46}, {110, -46}};
+    static constexpr Math::Vector2f places[] = {{-88, -88},  {88, 88},  {-96, -20}, {96, 20},
+                                                {-14, -106}, {14, 106}, {-110, 46}, {110, -46}};
     return std::span(places).first(players);
 }
 

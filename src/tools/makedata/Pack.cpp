@@ -18,7 +18,11 @@ public:
         const auto size = uint32_t(content.size()), place = uint32_t(mFiles.size());
         const auto describe = [&](std::string& out) {
             Put(out, {{Version, 2}, {0, 2}, {0, 2}, {0, 4}}); // flags, method, time
-            Put(out, {{Crc32Update(0, content.data(), size), 4}, {size, 4}, {size, 4}, {uint32_t(name.size()), 2}, {0, 2}});
+            Put(out, {{Crc32Update(0, content.data(), size), 4},
+                      {size, 4},
+                      {size, 4},
+                      {uint32_t(name.size()), 2},
+                      {0, 2}});
         };
         Put(mFiles, {{FileMark, 4}});
         describe(mFiles);
@@ -34,12 +38,14 @@ public:
     {
         std::string all = mFiles + mDirectory;
         Put(all, {{EndMark, 4}, {0, 4}, {mCount, 2}, {mCount, 2}});
-        Put(all, {{uint32_t(mDirectory.size()), 4}, {uint32_t(mFiles.size()), 4}, {uint32_t(title.size()), 2}});
+        Put(all,
+            {{uint32_t(mDirectory.size()), 4}, {uint32_t(mFiles.size()), 4}, {uint32_t(title.size()), 2}});
         return all + title;
     }
 
 private:
-    static constexpr uint32_t FileMark = 0x04034B50, EntryMark = 0x02014B50, EndMark = 0x06054B50, Version = 20;
+    static constexpr uint32_t FileMark = 0x04034B50, EntryMark = 0x02014B50, EndMark = 0x06054B50,
+                              Version = 20;
 
     /// Values with their sizes in bytes.
     static void Put(std::string& out, std::initializer_list<std::pair<uint32_t, int>> values)
@@ -87,7 +93,8 @@ void MakePack(Arguments arguments)
     const std::string bytes = pack.Finish(arguments[1]);
     const std::unique_ptr<ByteStream> out = FilePath::OpenStream(path, StreamWrite);
     const bool isWritten = out && out->Write(bytes.data(), bytes.size()) == bytes.size() && out->Close();
-    if (!isWritten || ArchiveManager::LoadArchive(Fault::ToWide(path), arguments[0]) == ArchiveManager::InvalidArchiveID)
+    if (!isWritten ||
+        ArchiveManager::LoadArchive(Fault::ToWide(path), arguments[0]) == ArchiveManager::InvalidArchiveID)
     {
         throw std::runtime_error(path + " can't be written and read back");
     }

@@ -111,11 +111,10 @@ TEST(Players, MissionsHaveHelpers)
     match.Begin();
     LuaConfig& state = *match.world->GetSimManager().GetVesk()->GetState();
     match.mod.SimInterface()->AttachScriptState(state);
-    ASSERT_TRUE(
-        state.RunString("me, foe = World_GetPlayerAt(1), World_GetPlayerAt(2)\n"
-                        "squad = Mission_SendSquad('tank', foe, 'start_1', 'start_2')\n"
-                        "supplies = Player_GetSupplies(me) points = Player_CountSupplyPoints(me)",
-                        false));
+    ASSERT_TRUE(state.RunString("me, foe = World_GetPlayerAt(1), World_GetPlayerAt(2)\n"
+                                "squad = Mission_SendSquad('tank', foe, 'start_1', 'start_2')\n"
+                                "supplies = Player_GetSupplies(me) points = Player_CountSupplyPoints(me)",
+                                false));
     double supplies = 0, points = -1;
     EXPECT_TRUE(state.GetNumber("supplies", supplies) && state.GetNumber("points", points));
     EXPECT_EQ(supplies, 400);

@@ -136,8 +136,10 @@ Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
     glGetIntegerv(GL_MAX_SAMPLES, &samples);
     glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &side);
     mLimits = {text(GL_RENDERER), text(GL_VERSION), samples, side};
-    mHasBlockFormats = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
     mHasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
+    // A processor would unpack a block again for each texel that it reads: better once, when it is sent.
+    const bool isProcessor = text(GL_RENDERER).find("llvmpipe") != std::string::npos;
+    mHasBlockFormats = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc") && !isProcessor;
     const bool offscreen = std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
     SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
 

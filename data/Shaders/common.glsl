@@ -194,6 +194,17 @@ vec3 skyColour(vec3 direction)
 }
 #endif
 
+//@group solid
+//@vertex 0 1? 2? 3 4 5 8 12? 13?
+//@state cull
+//@option nonormalmap
+//@param texture normalMap
+//@param texture glossTex = black
+//@param texture teamTex
+//@param vec4 teamColour = 0.5 0.5 0.5 1
+//@param float emission
+//@param float soldierLight
+
 //@group grass
 
 #ifdef USE_GRASS

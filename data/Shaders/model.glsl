@@ -1,6 +1,7 @@
 // Models. Skinned or rigid: a mesh without bones follows a matrix that leaves it where it is.
 //
 // diffuseTex  the colour; alpha cuts leaves and billboards out
+// normalMap   r along u, g along v, b outwards
 // glossTex    r how much it shines, g how sharply, b how much it takes the team's dye, a how much it glows
 // teamTex     the dye: mid grey leaves a colour as it is. Without it teamColour is the dye.
 
@@ -10,26 +11,23 @@
 //@param engine mat43 blendMatrix[1]
 //@param engine volume os_diffuse = clamp
 //@param texture diffuseTex
-//@param texture glossTex = black
-//@param texture teamTex
-//@param vec4 teamColour = 0.5 0.5 0.5 1
 //@param vec4 camouflageColour = 0.6 0.7 0.6 1
 //@param instance vec4 uvOffset
 
-// Solid things. emission: how bright glow is. soldierLight: how much it takes of the light that makes soldiers stand
-// out.
+// Solid things; common.glsl lists their parameters. emission: how bright glow is. soldierLight: how much it takes of the
+// light that makes soldiers stand out.
 //@shader model
-//@vertex 0 1? 2? 3 4 5 8 12? 13?
-//@state cull
-//@option nonormalmap
-//@param texture normalMap
+//@use solid
+
+// The same with the colour of its shine, and its occlusion, in textures of their own. Each texture costs much without a
+// graphics card, also one that is missing.
+//@shader model_detailed
+//@use solid
 //@param texture occlusionTex
 //@param texture specularTex
-//@param float emission
-//@param float soldierLight
 
-// Leaves, nets and cloth: seen from both sides and lit by the normals that the artist gave them. windSway: how far a
-// breeze moves what is 10 units above the model's foot.
+// Leaves and nets: diffuseTex alone, seen from both sides and lit by the normals that the artist gave them. windSway: how
+// far a breeze moves what is 10 units above the model's foot.
 //@shader model_alpha
 //@vertex 0 1? 2? 3 6? 8
 //@option treedetail
@@ -39,7 +37,7 @@
 //@shader model_billboard
 //@vertex 0 1? 2? 3 6? 8
 
-#ifndef SHADER_model
+#ifndef USE_SOLID
 #define CUT_OUT
 #endif
 
@@ -62,8 +60,6 @@ VARYING vec3 alongV;
 #endif
 
 uniform vec4 terrainWetness;
-
-bool isGiven(sampler2D picture) { return textureSize(picture, 0).x > 1; }
 
 // Of unit length.
 vec3 wayToEye(vec3 from)
@@ -137,9 +133,14 @@ vec4 vertex()
 // Small levels of a texture blur its alpha towards the mean, and leaves would thin out with distance.
 vec4 sampleCutOut()
 {
-    vec4 texel = texture(diffuseTex, uv);
-    vec2 texels = fwidth(uv) * vec2(textureSize(diffuseTex, 0));
-    if (texel.a < 0.5 - 0.04 * clamp(log2(max(texels.x, texels.y)), 0.0, 5.0))
+    vec2 size = vec2(textureSize(diffuseTex, 0));
+    vec2 across = dFdx(uv) * size, down = dFdy(uv) * size;
+    float level = max(0.5 * log2(max(dot(across, across), dot(down, down))), 0.0);
+#if defined(SHADOWCASTER_ON) || defined(TREEDETAIL_MEDIUM) || defined(TREEDETAIL_LOW)
+    level = round(level); // half the texels to read
+#endif
+    vec4 texel = textureLod(diffuseTex, uv, level);
+    if (texel.a < 0.5 - 0.04 * min(level, 5.0))
         discard;
     return texel;
 }
@@ -156,12 +157,6 @@ vec4 fragment()
 #else
 uniform vec4 HighlightColour_Diffuse;
 uniform vec4 HighlightColour_Specular;
-
-vec3 dye(vec3 paint, float share)
-{
-    vec3 team = isGiven(teamTex) ? texture(teamTex, uv).rgb : teamColour.rgb;
-    return paint * mix(vec3(1.0), 2.0 * team, share);
-}
 
 // What the object's display overrides make of its colour.
 vec3 marked(vec3 lit, vec3 paint)
@@ -185,8 +180,6 @@ vec3 marked(vec3 lit, vec3 paint)
 vec4 fragment()
 {
     vec3 paint = sampleCutOut().rgb;
-    if (isGiven(glossTex))
-        paint = dye(paint, texture(glossTex, uv).b);
 #if defined(TREEDETAIL_LOW)
     vec3 light = shadeLight + sunLight;
 #elif defined(TREEDETAIL_MEDIUM)
@@ -224,6 +217,12 @@ uniform vec3 g_solder_light_direction; // to the light
 uniform vec4 g_soldier_light_desaturation;
 uniform float team_emission;
 
+vec3 dye(vec3 paint, float share)
+{
+    vec3 team = textureSize(teamTex, 0).x > 1 ? texture(teamTex, uv).rgb : teamColour.rgb;
+    return paint * mix(vec3(1.0), 2.0 * team, share);
+}
+
 vec3 bumpedNormal(vec3 up)
 {
 #ifdef NONORMALMAP_ON
@@ -254,7 +253,10 @@ vec4 fragment()
     // rain darkens what it falls on, and leaves a film on it
     float wet = terrainWetness.x * (0.4 + 0.6 * clamp(up.y + 0.3, 0.0, 1.0));
     paint *= 1.0 - 0.25 * wet;
-    vec3 shine = isGiven(specularTex) ? texture(specularTex, uv).rgb : vec3(surface.r);
+    vec3 shine = vec3(surface.r);
+#ifdef SHADER_model_detailed
+    shine *= texture(specularTex, uv).rgb;
+#endif
     shine = max(shine, vec3(0.55 * wet));
     float gloss = max(surface.g, 0.8 * wet);
 
@@ -265,8 +267,9 @@ vec4 fragment()
     light += soldier * soldierLight;
 
     vec3 lit = paint * light + shine * reflected(normal, toEye, gloss, sun * sun);
-    if (isGiven(occlusionTex))
-        lit *= texture(occlusionTex, uv).r;
+#ifdef SHADER_model_detailed
+    lit *= texture(occlusionTex, uv).r;
+#endif
     lit += paint * (surface.a * emission + surface.b * team_emission);
     return vec4(throughHaze(marked(lit, paint) * (1.0 - hiddenAt(place)), place), 1.0);
 }

@@ -41,7 +41,7 @@ TEST_F(ModelShaderTest, EveryVariantCompiles)
     for (const auto& [option, value] : options)
     {
         device->SetOption(KeyOf(option), KeyOf(value));
-        for (const char* shader : {"model", "model_alpha", "model_billboard"})
+        for (const char* shader : {"model", "model_detailed", "model_alpha", "model_billboard"})
         {
             EXPECT_TRUE(device->IsShaderUsable(shader)) << shader << " " << option << log.Lines().back();
         }

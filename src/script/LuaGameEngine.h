@@ -21,9 +21,10 @@
 ///   fx_usedebugshader(on)                                  shows how many layers they draw
 ///
 /// Models:
-///   os_togglerender(), os_togglegc(), os_togglegcnotification()          scars, and freeing those of the
-///   unseen os_toggledebugspheres(), os_toggledebuglines(), os_cleardebug()      with the option
-///   "ObjectScarDebug" ee_bigheadmode()
+///   os_togglerender()                                      scars
+///   os_togglegc(), os_togglegcnotification()               freeing the scars of what is not seen
+///   os_toggledebugspheres(), os_toggledebuglines()         where they fell; needs "-ObjectScarDebug"
+///   os_cleardebug(), ee_bigheadmode()
 ///
 /// Shadows and reflections; each toggles when it gets no argument:
 ///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])

@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "kits/draw/Device.h"
+#include "kits/vault/Chunky.h"
+#include "renderanim/MaterialChunk.h"
+#include "renderanim/ObjectBag.h"
 #include "renderanim/texture/TextureSet.h"
 #include "tests/kits/core/TempFolder.h"
 
@@ -110,6 +113,35 @@ TEST_F(MaterialTest, TexturesBelongToTheirChannel)
     a->CollectTextures(shared, hidden);
     EXPECT_EQ(shared.size(), 1u);
     EXPECT_TRUE(hidden.empty());
+}
+
+TEST_F(MaterialTest, ComesBackFromItsChunk)
+{
+    ra::TextureSet* set = ra::TextureSet::Create(new sp::Texture);
+    set->SetName("art/wool");
+    ra::ObjectBag bag;
+    bag.AddTextureSet(Inv::Warehouse::AddHiddenResource(set, ra::TextureSetTypeInfo()));
+    const auto passThroughFile = [&](const auto& material) {
+        RamStream stream;
+        Chunky file(stream);
+        ra::WriteMaterial(file, material);
+        stream.SetPosition(0);
+        return ra::ReadMaterial(file, bag);
+    };
+
+    ra::MaterialDescription cloth{
+        "cloth", "paint", {{"skin", "Art\\Wool"}}, {{"unknown", {1}}, {"tint", {5, 6, 7, 8}}}};
+    const std::unique_ptr<ra::Material> read = passThroughFile(cloth);
+    Inv::ResourceRef skin;
+    EXPECT_TRUE(read->GetChannelTexture(0, skin) && skin.Data<ra::TextureSet>() == set);
+    EXPECT_EQ(*static_cast<Math::Vector4f*>(read->GetChannelValue(1)), (Math::Vector4f{5, 6, 7, 8}));
+    EXPECT_TRUE(ra::Material::IsSame(passThroughFile(*read).get(), read.get()));
+
+    cloth.values.push_back({"heat", {1, 2}});
+    EXPECT_THROW(passThroughFile(cloth), std::runtime_error);
+    cloth.values.clear();
+    cloth.textures = {{"skin", std::string(1024, 'x')}};
+    EXPECT_THROW(passThroughFile(cloth), std::runtime_error);
 }
 
 TEST_F(MaterialTest, AShaderMayLeaveNothingToTheMaterial)

@@ -3,6 +3,7 @@
 #include "ScriptState.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/TestLog.h"
+#include "renderanim/scars/ScarManager.h"
 #include "scene/GameView.h"
 #include "scene/OverlayScene.h"
 #include "scene/RenderConfig.h"
@@ -12,6 +13,19 @@
 
 namespace
 {
+TEST(GameEngine, SwitchesTheScars)
+{
+    const Fault::TestLog log;
+    ScriptState console({"GameEngine"});
+    EXPECT_EQ(console.Run("os_togglerender() os_cleardebug()"), ""); // before there are any
+    ra::ObjectScar::Manager::Create();
+    console.Run("os_togglerender() os_togglegcnotification() os_togglegc() os_togglegc()");
+    const ra::ObjectScar::Manager& scars = *ra::ObjectScar::Manager::Instance();
+    EXPECT_TRUE(!scars.rendering && scars.collectionNotification && scars.collection);
+    EXPECT_TRUE(log.Contains("OBJECTSCAR -- Rendering disabled."));
+    ra::ObjectScar::Manager::Destroy();
+}
+
 TEST(GameEngine, CommandsToggleWithoutAnArgument)
 {
     ScriptState console({"GameEngine"});

@@ -36,9 +36,6 @@ public:
 
     virtual ~AppNetwork() = default;
 
-    /// Once a frame, after the network manager's.
-    virtual void Update() {}
-
     // The online service.
 
     virtual Service GetService() const = 0;

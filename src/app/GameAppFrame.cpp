@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <sstream>
 
-#include "app/AppNetwork.h"
 #include "app/GameApp.h"
 #include "app/ImeDrawing.h"
 #include "app/console/Console.h"
@@ -99,7 +98,6 @@ void GameApp::UpdateNetwork(float frameTime)
 {
     Net::NetworkManager& network = *Net::NetworkManager::Get();
     network.Update();
-    AppNetwork::Get().Update();
     const Net::MessageInterface::Counters& messages = network.GetMessageInterface()->GetCounters();
     mData->netStats->Update(frameTime, {messages.bytesSent, messages.bytesReceived, messages.messagesSent,
                                         messages.messagesReceived});

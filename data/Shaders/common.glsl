@@ -76,6 +76,7 @@ void main()
 //@param engine vec4 PointLight3_Diffuse_AttenInvRange
 //@param engine vec4 SHLight[7]
 //@param engine vec4 PointLightActive = 1 1 1 1
+// That one says which lights have shadow pictures. No shader here takes those: point lights shine without.
 
 #ifdef USE_LIGHTS
 // Light from all around, as the seven constants describe it.
@@ -104,10 +105,10 @@ vec3 lightOn(vec3 place, vec3 normal, float shadow)
     vec3 light = surroundingLight(normal);
     light += DirLight0_Diffuse.rgb * shadow * max(-dot(normal, DirLight0_Dir), 0.0);
     light += DirLight1_Diffuse.rgb * max(-dot(normal, DirLight1_Dir), 0.0);
-    light += PointLightActive.x * pointLight(PointLight0_Position_AttenStart, PointLight0_Diffuse_AttenInvRange, place, normal);
-    light += PointLightActive.y * pointLight(PointLight1_Position_AttenStart, PointLight1_Diffuse_AttenInvRange, place, normal);
-    light += PointLightActive.z * pointLight(PointLight2_Position_AttenStart, PointLight2_Diffuse_AttenInvRange, place, normal);
-    light += PointLightActive.w * pointLight(PointLight3_Position_AttenStart, PointLight3_Diffuse_AttenInvRange, place, normal);
+    light += pointLight(PointLight0_Position_AttenStart, PointLight0_Diffuse_AttenInvRange, place, normal);
+    light += pointLight(PointLight1_Position_AttenStart, PointLight1_Diffuse_AttenInvRange, place, normal);
+    light += pointLight(PointLight2_Position_AttenStart, PointLight2_Diffuse_AttenInvRange, place, normal);
+    light += pointLight(PointLight3_Position_AttenStart, PointLight3_Diffuse_AttenInvRange, place, normal);
     return light;
 }
 #endif

@@ -1,1 +1,1 @@
-effect = Combo{TrackDust(0xAC9878, 0.5, 9), TrackClods(0x54422E, 8)}
+effect = Combo{TrackDust(0xBCA888, 0.6, 9), TrackClods(0x54422E, 8)}

@@ -1,1 +1,1 @@
-effect = Combo{TrackDust(0xA39C74, 0.3, 6), TrackClods(0x45482A, 7)}
+effect = Combo{TrackDust(0xB4AC86, 0.38, 6), TrackClods(0x45482A, 7)}

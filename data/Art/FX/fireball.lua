@@ -1,10 +1,11 @@
 -- What every explosion begins with.
 effect = Combo{
-    Burst(8, {
-        Emitter_Direction = "World Up", Emitter_Deviation = 170, Emitter_Volume = {0.8, 0.8, 0.8},
-        Particle_Speed = 7, Particle_Environment = Air{Drag = 0.55, Gravity = -0.12},
-        Particle_Fx = Flame{Duration = 0.5, Radius = Swelling(0.5, 1.35), DepthOffset = -1.2,
-                            Colour = {{0, 0xFFFFFFFF}, {0.3, 0xF0FFD8B0}, {0.6, 0xB0A85828}, {1, 0x00201410}},
+    Burst(11, {
+        Emitter_Direction = "World Up", Emitter_Deviation = 150, Emitter_Volume = {0.5, 0.5, 0.5},
+        Emitter_Duration = 0.04, Particle_Speed = {{0, 13}, {1, 3}},
+        Particle_Environment = Air{Drag = 0.55, Gravity = -0.12},
+        Particle_Fx = Flame{Duration = 0.42, Radius = Swelling(0.5, 1.25), DepthOffset = -1.2,
+                            Colour = {{0, 0xFFFFFFFF}, {0.3, 0xF0FFE8D0}, {0.6, 0xB0987050}, {1, 0x00201410}},
                             Shader = Covering "fire"},
     }),
     Glint{Duration = 0.13, Radius = {{0, 2}, {1, 3}}, DepthOffset = -2,

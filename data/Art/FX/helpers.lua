@@ -108,7 +108,7 @@ function TrackDust(rgb, alpha, rate)
     return Stream(rate, {
         Emitter_Direction = "World Up", Emitter_Deviation = 150, Emitter_Volume = {0.4, 0.4, 0.4},
         Emitter_InheritVelocity = 0.25, Particle_Speed = 1.3, Particle_Environment = Air{Drag = 0.14},
-        Particle_Fx = Cloud{Duration = 1.9, Radius = Swelling(0.4, 1.7), DepthOffset = -0.9,
+        Particle_Fx = Cloud{Duration = 1.9, Radius = Swelling(0.55, 2), DepthOffset = -0.9,
                             Colour = Fading(rgb, alpha, 0.08), Shader = Covering "wisp"},
     })
 end

@@ -2,16 +2,16 @@
 effect = Combo{
     {
         class = "FXStreamerType", Loop = true, Duration = 6, Speed = 2.4, Length = 13, Detail = 0.02,
-        Drag = 0.045, Gravity = -0.085, Wind = 0.5, MeterPerU = 11, Texture_U_Speed = 2.4, UAddressMode = "Wrap",
+        Drag = 0.045, Gravity = -0.13, Wind = 0.16, MeterPerU = 11, Texture_U_Speed = 2.4, UAddressMode = "Wrap",
         FrameWidth = {{0, 1.2}, {0.25, 3.4}, {1, 7.5}}, FrameWidthEpsilon = 1, AnimationRate = 0,
-        Colour = {{0, 0x00282420}, {0.08, 0xC02C2824}, {0.45, 0x68484542}, {1, 0x00686664}},
+        Colour = {{0, 0x00282420}, {0.08, 0xC02C2824}, {0.5, 0x98403E3C}, {1, 0x00686664}},
         MasterColour = 0xFFFFFFFF, Shader = Covering "plume",
     },
     Stream(3.5, {
         Emitter_Direction = "World Up", Emitter_Deviation = 35, Emitter_Volume = {0.6, 0.6, 0.6}, Particle_Speed = 2.4,
-        Particle_Environment = Air{Drag = 0.045, Gravity = -0.014},
-        Particle_Fx = Cloud{Duration = 3.4, Radius = {{0, 0.5}, {0.3, 1.3}, {1, 2.4}}, DepthOffset = -0.6,
-                            Colour = Fading(0x343130, 0.7, 0.1), Shader = Covering "puff"},
+        Particle_Environment = Air{Drag = 0.045, Gravity = -0.022, Wind = 0.16},
+        Particle_Fx = Cloud{Duration = 3.8, Radius = {{0, 0.6}, {0.3, 1.4}, {1, 2.6}}, DepthOffset = -0.6,
+                            Colour = Fading(0x504C4A, 0.85, 0.1), Shader = Covering "puff"},
     }),
     Stream(15, {
         Emitter_Direction = "World Up", Emitter_Deviation = 40, Emitter_Shape = "Circle Perimeter",

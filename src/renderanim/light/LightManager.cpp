@@ -255,12 +255,15 @@ void LightManager::ProcessPendingLights()
         {
             continue;
         }
-        std::erase_if(mBounds, [handle](const Bounds& entry) { return entry.light == handle; });
         *light = Light();
         ++mStamp; // its place is free for others
         mHaveLightsChanged = true;
         const std::lock_guard lock(mQueueMutex);
         mFreeIndexes.push_back(handle.index);
+    }
+    if (!removed.empty())
+    {
+        std::erase_if(mBounds, [this](const Bounds& entry) { return !Find(entry.light); });
     }
 }
 

@@ -96,8 +96,8 @@ TileInk DrawPuff(uint32_t seed)
     return [lumps = Lumps(seed, 46, 0.62f, 0.46f, 0.24f), seed](float x, float y) {
         const Lumps::Sample cloud = Stir(lumps, x, y, seed, 0.3f);
         const float grain = Noise(x * 6 + 9, y * 6 + 9, seed, 4);
-        return Grey(0.58f + 0.3f * cloud.bulge + 0.2f * grain,
-                    (1 - std::exp(-cloud.depth * (1.2f + 4 * grain))) * Ramp(1, 0.65f, std::hypot(x, y)));
+        return Grey(0.22f + 0.55f * cloud.bulge + 0.45f * grain,
+                    (1 - std::exp(-cloud.depth * (0.3f + 9 * grain * grain))) * Ramp(1, 0.65f, std::hypot(x, y)));
     };
 }
 
@@ -119,9 +119,9 @@ TileInk DrawFire(uint32_t seed)
         const float grain = Noise(x * 5 + 9, y * 5 + 9, seed, 4);
         const float body = 1 - std::exp(-cloud.depth * 2.2f);
         const float heat = body * (0.2f + 0.45f * cloud.bulge + 0.6f * grain);
-        return Colour{0.45f + 0.55f * Ramp(0, 0.4f, heat), 0.08f + 0.85f * Ramp(0.15f, 0.95f, heat),
-                      0.02f + 0.65f * Ramp(0.55f, 1.05f, heat),
-                      Ramp(0.03f, 0.65f, body * (0.5f + grain)) * Ramp(1, 0.75f, std::hypot(x, y))};
+        return Colour{0.25f + 0.75f * Ramp(0, 0.45f, heat), 0.13f + 0.8f * Ramp(0.08f, 0.92f, heat),
+                      0.07f + 0.63f * Ramp(0.45f, 1.05f, heat),
+                      Ramp(0.02f, 0.95f, body * (0.3f + 1.4f * grain)) * Ramp(1, 0.65f, std::hypot(x, y))};
     };
 }
 
@@ -145,8 +145,8 @@ TileInk DrawGrains(uint32_t seed)
             seed](float x, float y) {
         const Lumps::Sample big = Stir(coarse, x, y, seed, 0.25f), small = fine.At(x, y);
         const float solid = std::max(Ramp(0, 0.03f, big.depth), 0.85f * Ramp(0, 0.014f, small.depth));
-        return Grey(0.7f + 0.3f * std::max(big.bulge, 1 - solid),
-                    std::max(solid, mist(x, y).a * 0.8f) * Ramp(1, 0.85f, std::hypot(x, y)));
+        return Grey(0.55f + 0.45f * std::max(big.bulge, 1 - solid),
+                    std::max(solid, mist(x, y).a * 0.45f) * Ramp(1, 0.85f, std::hypot(x, y)));
     };
 }
 

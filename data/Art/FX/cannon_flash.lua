@@ -33,5 +33,5 @@ effect = Combo{
     Glint{Duration = 0.11, Radius = {{0, 1.9}, {1, 1.3}}, Offset = {0, 0.5, 0}, DepthOffset = -0.8,
           Colour = {{0, 0xFFFFFFFF}, {1, 0x30FFA050}}, Shader = Shining "flash"},
     Light{Duration = 0.2, Radius = 12, Offset = {0, 1.2, 0}, Colour = 0xFFFFAE58,
-          Intensity_Multiplier = {{0, 3}, {0.4, 1.4}, {1, 0}}},
+          Intensity_Multiplier = {{0, 1.6}, {0.4, 0.9}, {1, 0}}},
 }

@@ -10,8 +10,8 @@ effect = Combo{
     }),
     Glint{Duration = 0.13, Radius = {{0, 2}, {1, 3}}, DepthOffset = -2,
           Colour = {{0, 0xFFFFFFFF}, {1, 0x00FFA050}}, Shader = Shining "flash"},
-    Glint{Duration = 0.4, Radius = 4, DepthOffset = -3, Colour = {{0, 0xB0FFB060}, {1, 0x00FF5010}},
+    Glint{Duration = 0.4, Radius = 4, DepthOffset = -3, Colour = {{0, 0x70FFB060}, {1, 0x00FF5010}},
           Shader = Shining "glow"},
-    Light{Duration = 0.55, Radius = 13, Offset = {0, 2, 0}, Colour = {{0, 0xFFFFC880}, {1, 0xFFFF6820}},
-          Intensity_Multiplier = {{0, 3.2}, {0.3, 1.7}, {1, 0}}},
+    Light{Duration = 0.55, Radius = 14, Offset = {0, 3, 0}, Colour = {{0, 0xFFFFC880}, {1, 0xFFFF6820}},
+          Intensity_Multiplier = {{0, 1.35}, {0.3, 0.9}, {1, 0}}},
 }

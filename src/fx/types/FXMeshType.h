@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "fx/data/FXType.h"
 #include "fx/data/Reflection.h"
 #include "fx/types/FXShapes.h"
 #include "renderanim/model/RenderModel.h"

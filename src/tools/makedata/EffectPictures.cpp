@@ -97,7 +97,8 @@ TileInk DrawPuff(uint32_t seed)
         const Lumps::Sample cloud = Stir(lumps, x, y, seed, 0.3f);
         const float grain = Noise(x * 6 + 9, y * 6 + 9, seed, 4);
         return Grey(0.22f + 0.55f * cloud.bulge + 0.45f * grain,
-                    (1 - std::exp(-cloud.depth * (0.3f + 9 * grain * grain))) * Ramp(1, 0.65f, std::hypot(x, y)));
+                    (1 - std::exp(-cloud.depth * (0.3f + 9 * grain * grain))) *
+                        Ramp(1, 0.65f, std::hypot(x, y)));
     };
 }
 

@@ -139,19 +139,15 @@ void Blur(Mask& mask, int radius)
     }
 }
 
-/// The letters' face; the font lies beside the other data.
-FT_Face GetFace()
+FT_Face LoadFace(const char* file)
 {
-    static const FT_Face face = [] {
-        FT_Library library = nullptr;
-        FT_Face made = nullptr;
-        if (FT_Init_FreeType(&library) || FT_New_Face(library, HVN_LETTERING_FONT, 0, &made))
-        {
-            throw std::runtime_error("the font for lettering is missing: " HVN_LETTERING_FONT);
-        }
-        FT_Set_Char_Size(made, 0, 64 * 64, 72, 72);
-        return made;
-    }();
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+    if (FT_Init_FreeType(&library) || FT_New_Face(library, file, 0, &face))
+    {
+        throw std::runtime_error(std::string("the font for lettering is missing: ") + file);
+    }
+    FT_Set_Char_Size(face, 0, 64 * 64, 72, 72);
     return face;
 }
 
@@ -187,9 +183,21 @@ struct OutlineReader
         }
         return 0;
     }
-    static int Cubic(const FT_Vector*, const FT_Vector*, const FT_Vector* to, void* user)
+    static int Cubic(const FT_Vector* first, const FT_Vector* second, const FT_Vector* to, void* user)
     {
-        return Line(to, user);
+        auto& reader = *static_cast<OutlineReader*>(user);
+        std::vector<Point>& outline = reader.path.outlines.back();
+        const Point a = outline.back(), b = reader.Convert(first), c = reader.Convert(second),
+                    d = reader.Convert(to);
+        for (int i = 1; i <= 8; ++i)
+        {
+            const float t = float(i) / 8, s = 1 - t;
+            const auto blend = [&](float Point::*axis) {
+                return s * s * (a.*axis * s + 3 * b.*axis * t) + t * t * (3 * c.*axis * s + d.*axis * t);
+            };
+            outline.push_back({blend(&Point::x), blend(&Point::y)});
+        }
+        return 0;
     }
 };
 
@@ -309,13 +317,14 @@ Path Path::Line(const std::vector<Point>& points, float thickness)
     return path;
 }
 
-Path Path::Text(const char* text, float x, float y, float size)
+Path Path::Text(const char* text, float x, float y, float size, Face kind)
 {
     const FT_Outline_Funcs functions{
         OutlineReader::Move, OutlineReader::Line, OutlineReader::Curve, OutlineReader::Cubic, 0, 0};
     static std::mutex mutex; // the face remembers the letter that was loaded last
     const std::lock_guard lock(mutex);
-    const FT_Face face = GetFace();
+    static const FT_Face faces[] = {LoadFace(HVN_LETTERING_FONT), LoadFace(HVN_TITLE_FONT)};
+    const FT_Face face = faces[kind];
     Path path;
     float width = 0;
     for (const char* letter = text; *letter; ++letter)
@@ -328,7 +337,7 @@ Path Path::Text(const char* text, float x, float y, float size)
             width += float(face->glyph->advance.x);
         }
     }
-    constexpr float capital = 0.729f * 64 * 64; // height of a capital letter in this face
+    const float capital = (kind == Wide ? 0.729f : 0.7f) * 64 * 64; // the height of one
     const float scale = size / capital;
     return path.Moved(-width / 2, capital / 2).Scaled(scale, scale).Moved(x, y);
 }
@@ -442,11 +451,16 @@ Picture::Part Picture::Cover(const Path& area, float margin) const
             {
                 continue;
             }
-            const float x =
-                std::clamp(a.x + ((from + to) / 2 - a.y) * (b.x - a.x) / (b.y - a.y), 0.0f, width);
-            const float height = (to - from) * sign.x, share = x - std::floor(x);
-            row[size_t(x)] += height * (1 - share);
-            row[size_t(x) + 1] += height * share;
+            const float slope = (b.x - a.x) / (b.y - a.y);
+            const int pieces = 1 + int(std::min(std::abs(slope * (to - from)), width)); // flat edges are long
+            const float step = (to - from) / float(pieces);
+            for (int piece = 0; piece < pieces; ++piece)
+            {
+                const float x = std::clamp(a.x + (from + step * (float(piece) + 0.5f) - a.y) * slope, 0.0f, width);
+                const float height = step * sign.x, share = x - std::floor(x);
+                row[size_t(x)] += height * (1 - share);
+                row[size_t(x) + 1] += height * share;
+            }
         }
         float sum = 0;
         for (int x = 0; x < mask.width; ++x)

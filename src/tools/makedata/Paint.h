@@ -33,8 +33,14 @@ public:
     static Path Star(float x, float y, float radius, float innerRadius, int points);
     static Path Line(const std::vector<Point>& points, float thickness); // round ends
 
+    enum Face
+    {
+        Wide,
+        Narrow // of the menus' headings
+    };
+
     /// Centred on the point; size is the height of a capital letter.
-    static Path Text(const char* text, float x, float y, float size);
+    static Path Text(const char* text, float x, float y, float size, Face face = Wide);
 
     Path& Add(const Path& other);
     Path Moved(float x, float y) const;

@@ -22,7 +22,7 @@ bool IsItem(Dictionary::Key key)
     if (!*name)
         return true; // nothing was chosen
     const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name);
-    return group && group->GetKind() == ItemGroupKind;
+    return group && group->FindBag<ArmyItemBag>();
 }
 
 bool AreItems(const DLLSetupInterface::Keys& keys)

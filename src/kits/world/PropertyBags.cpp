@@ -265,7 +265,8 @@ void ReadBags(LuaConfig& config, int kind, BagList& bags)
     ReadBag<SquadBag>(config, "SquadBag", kind, bags);
     ReadBag<RaceBag>(config, "RaceBag", kind, bags);
     ReadBag<WeaponBag>(config, "WeaponBag", kind, bags);
-    ReadBag<ArmyItemBag>(config, "ArmyItemBag", kind, bags);
+    // A medal that is a reward brings its own item.
+    ReadBag<ArmyItemBag>(config, "ArmyItemBag", kind == MedalGroupKind ? ItemGroupKind : kind, bags);
     ReadBag<MedalBag>(config, "MedalBag", kind, bags);
     config.PopTable();
 }

@@ -23,5 +23,5 @@ screen { modal = true, fit = "centre",
             },
         },
     },
-    art("HVN_logo", { 0, 0, 0, 0 }), art("HVNZR_logo", { 0, 0, 0, 0 }), art("Qen_logo", { 0, 0, 0, 0 }),
+    small_logos(),
 }

@@ -17,5 +17,6 @@ screen { modal = true, fit = "centre",
             },
         },
     },
-    art("HVN_logo_copy", { 0, 0, 0, 0 }), art("Qen_logo", { 0, 0, 0, 0 }),
+    group("HVN_logo_copy", { 0.3, 0.02, 0.4, 0.075 }) { logo_name("UITitle", "centre") },
+    group("Qen_logo", { 0.3, 0.02, 0.4, 0.075 }) { logo_name("UITitle", "centre") },
 }

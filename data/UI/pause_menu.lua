@@ -12,5 +12,5 @@ screen { modal = true, fit = "centre",
             entry("bttn_restart_game", 6073), entry("bttn_quit_game", 6074), entry("bttn_exit_to_windows", 6075),
         },
     },
-    art("HVN_logo", { 0, 0, 0, 0 }), art("HVNZR_logo", { 0, 0, 0, 0 }), art("Qen_logo", { 0, 0, 0, 0 }),
+    small_logos(),
 }

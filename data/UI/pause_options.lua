@@ -37,4 +37,5 @@ screen { modal = true, fit = "centre",
             },
         },
     },
+    small_logos(),
 }

@@ -270,16 +270,25 @@ function wordmark(y)
     }
 end
 
+function logo_name(font, align, height)
+    return text({ 0, 0, 1, height or 1 }, { style = "title", font = font, align = align, inset = "0px", text = "HALVORN" })
+end
+
 -- The name of the game with that of the edition below it. The program shows one of the four.
 function logos(where, font, align)
     local function logo(name, edition)
         return group(name, { 0, 0, 1, 1 })({ visible = false }) {
-            text({ 0, 0, 1, 0.78 }, { style = "title", font = font, align = align, inset = "0px", text = "HALVORN" }),
+            logo_name(font, align, 0.78),
             text({ 0, 0.74, 1, 0.26 }, { style = "heading", align = align, inset = "2px", text = edition }),
         }
     end
     return group(nil, where) {
         logo("HVN_logo", 6400), logo("HVNZR_logo", 6401), logo("Qen_logo", 6402), logo("HVN_amber_logo", 6403) }
+end
+
+-- Above the dialogs of a running match.
+function small_logos()
+    return logos({ 0.3, 0.02, 0.4, 0.096 }, "UITitle", "centre")
 end
 
 -- A full screen over the film of the menus: a band above for the online widget and for the title, which the

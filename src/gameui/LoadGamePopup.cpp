@@ -19,6 +19,8 @@ LoadGamePopup::LoadGamePopup(GameUI& ui)
     mCampaigns->BindListBoxSelChanged([this](UI::ListBox*, int) { OnCampaignSelected(); });
     mLoad.BindButtonClicked([this](UI::Button*) { Confirm(); });
     mCancel.BindButtonClicked([this](UI::Button*) { Close(); });
+    UI::ArtLabel(mScreen, "HVN_logo_copy").SetVisible(false);
+    UI::ArtLabel(mScreen, "Qen_logo").SetVisible(true);
 }
 
 void LoadGamePopup::OnOpened()

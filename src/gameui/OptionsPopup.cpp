@@ -58,6 +58,7 @@ OptionsPopup::OptionsPopup(GameUI& ui)
     : MatchDialog(ui, "pause_options"), mSave(mScreen, "bttn_pause_options_save"),
       mCancel(mScreen, "bttn_pause_options_cancel"), mDefault(mScreen, "bttn_pause_options_default")
 {
+    FEHelpers::BindEditionLogos(mLogos, mScreen);
     mSave.BindButtonClicked([this](UI::Button*) { Confirm(); });
     mCancel.BindButtonClicked([this](UI::Button*) { Dismiss(); });
     mDefault.BindButtonClicked([this](UI::Button*) { LoadDefaults(); });
@@ -85,6 +86,7 @@ void OptionsPopup::OnOpened()
     }
     FillLists();
     ShowSettings();
+    FEHelpers::ShowEditionBackground(mLogos);
 }
 
 void OptionsPopup::FillLists()

@@ -6,6 +6,7 @@
 #include "gameui/MatchDialog.h"
 #include "kits/core/Dictionary.h"
 #include "kits/panel/Widgets.h"
+#include "ui/Editions.h"
 #include "ui/SliderWidget.h"
 
 /// The settings that can be changed during a match. Volumes are heard while their sliders move, and go back
@@ -31,6 +32,7 @@ private:
     void LoadDefaults();
 
     UI::Button mSave, mCancel, mDefault;
+    FEHelpers::EditionLogos mLogos;
     std::array<UI::TextComboBox, ChoiceCount> mLists;
     std::array<SliderWidget, RangeCount> mSliders;
     std::array<std::uint32_t, VolumeCount> mOldVolumes{}; // from before the dialog opened

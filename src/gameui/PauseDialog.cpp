@@ -19,6 +19,7 @@
 PauseDialog::PauseDialog(GameUI& ui, bool isTutorial)
     : MatchDialog(ui, isTutorial ? "Tutorial_Menu" : "pause_menu"), mIsTutorial(isTutorial)
 {
+    FEHelpers::BindEditionLogos(mLogos, mScreen);
     BindButtons();
     if (mIsTutorial)
     {
@@ -87,6 +88,7 @@ void PauseDialog::OnOpened()
     }
     Plat::Input::ShowCursor();
     ModInterface::i()->GuiInterface()->ShowHud(false, 0);
+    FEHelpers::ShowEditionBackground(mLogos);
 }
 
 /// Not while the player has no say, nor where the match could not go on from there.

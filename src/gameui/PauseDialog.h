@@ -5,6 +5,7 @@
 #include "gameui/MatchDialog.h"
 #include "kits/panel/Widgets.h"
 #include "kits/script/LuaConfig.h"
+#include "ui/Editions.h"
 
 /// The menu of a running match. Matches on this machine stand still while it is open.
 ///
@@ -53,6 +54,7 @@ private:
     const bool mIsTutorial;
     UI::Button mSave, mLoad, mOptions, mContinue, mStop, mQuit, mRestart;
     UI::TextLabel mHelp;
+    FEHelpers::EditionLogos mLogos;
     std::array<Section, SectionCount> mSections;
     bool mIsPausing = false;
 };

@@ -28,12 +28,6 @@ local function army(name, badge)
 end
 
 screen {
-    -- darker towards the left, in steps too small to be seen
-    many("shade%d", 0, 23, function(_, i)
-        local alpha = i < 8 and 170 or 170 * ((24 - i) / 16) ^ 1.6
-        return panel({ i * 0.0175, 0, 0.0175, 1 }, { style = "plain", fill = (alpha - alpha % 1) * 0x1000000 + 0x050709 })
-    end),
-
     logos({ 0.045, 0.1, 0.4, 0.2 }, "UILogo", "left"),
 
     group(nil, { 0.032, 0.385, 0.22, 0.52 }) {

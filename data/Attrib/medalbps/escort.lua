@@ -1,14 +1,16 @@
+-- A reward is a medal and an army item in one.
 Bags = {
     MedalBag = {
         nameKey = "escort",
         name = "$5043",
         description = "$5044",
         detail = "$5045",
-        image = "textures/icons/medal",
-        unawardedImage = "textures/icons/medal",
-        largeImage = "textures/icons/medal",
+        image = "textures/medals/escort",
+        unawardedImage = "textures/medals/escort_unawarded",
+        largeImage = "textures/medals/escort_large",
         campaignName = "hvn",
         army = "racebps\\allied_rifle_division.lua",
         reward = 1,
     },
+    ArmyItemBag = { itemName = "sbps\\halvorn\\rifles", armyBlueprint = "racebps\\allied_rifle_division.lua" },
 }

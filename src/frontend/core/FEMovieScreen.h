@@ -13,6 +13,7 @@ public:
     void OnActivate(UI::Screen* screen, bool isActive) override;
 
 private:
+    void Layout();
     void Start() { mMovie.Start("FEMovie"); }
 
     UI::MovieWidget mMovie;

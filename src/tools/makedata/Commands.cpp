@@ -7,7 +7,7 @@ std::span<const Command> GetCommands()
         {"grounds", "textures of ground and water, with gloss and bumps", MakeGrounds},
         {"scars", "soot, holes and chipped paint on what was hit", MakeScars},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
-        {"movies", "what moves behind the main menu", MakeMovies},
+        {"movies", "the films: start-up, behind the menus, credits", MakeMovies},
         {"effectpictures", "textures of smoke, fire and light", MakeEffectPictures},
         {"effects", "NAME...: effect files from their texts in Art/FX", MakeEffects},
         {"maps", "the scenarios", MakeMaps},

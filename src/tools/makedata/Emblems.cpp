@@ -194,7 +194,7 @@ std::unique_ptr<ColourImage> DrawRank(int chevrons, int size)
     return picture.Finish();
 }
 
-std::unique_ptr<ColourImage> DrawMedal(bool won, int size)
+std::unique_ptr<ColourImage> DrawMedal(const Medal& medal, bool won, int size)
 {
     Picture picture(size, size);
     const auto tint = [won](uint32_t colour) {
@@ -204,16 +204,16 @@ std::unique_ptr<ColourImage> DrawMedal(bool won, int size)
         Path::Polygon({{0.32f, 0.05f}, {0.68f, 0.05f}, {0.68f, 0.36f}, {0.5f, 0.46f}, {0.32f, 0.36f}}),
         [&](float x, float y) {
             const bool stripe = std::abs(x - 0.5f) < 0.05f || std::abs(x - 0.5f) > 0.135f;
-            return Lit(tint(stripe ? Paper : 0x7A3030),
+            return Lit(tint(stripe ? Paper : medal.ribbon),
                        0.08f - 0.25f * y + 0.1f * (Paint::Noise(x * 8, y * 90, 6) - 0.5f));
         },
         {0.015f, 0.01f, 0.04f, Rgb(Ink), 0.35f});
     const Picture::Relief relief{0.09f, 0.012f, 0.05f, Rgb(Ink), 0.7f};
     picture.Emboss(
-        Path::Star(0.5f, 0.67f, 0.28f, 0.14f, 5),
-        [&](float, float y) { return Lit(tint(0xB98A43), 0.5f - 0.7f * y); }, relief);
+        Path::Star(0.5f, 0.67f, 0.28f, 0.14f, medal.points),
+        [&](float, float y) { return Lit(tint(medal.metal), 0.5f - 0.7f * y); }, relief);
     picture.Emboss(Path::Disc(0.5f, 0.67f, 0.085f),
-                   [&](float, float y) { return Lit(tint(0xD7B26A), 0.5f - 0.7f * y); },
+                   [&](float, float y) { return Lit(tint(medal.metal), 0.7f - 0.7f * y); },
                    {0.03f, 0.008f, 0, Rgb(Ink), 0.6f});
     return picture.Finish();
 }

@@ -31,8 +31,15 @@ std::unique_ptr<ColourImage> DrawBadge(Army army, int size);
 /// Chevrons below the army's sign; 0 is a question mark.
 std::unique_ptr<ColourImage> DrawRank(int chevrons, int size);
 
-/// A bronze star on a ribbon; dull when it was not won.
-std::unique_ptr<ColourImage> DrawMedal(bool won, int size);
+/// A star on a ribbon. Colours: 0xRRGGBB.
+struct Medal
+{
+    uint32_t ribbon, metal;
+    int points;
+};
+
+/// Dull when it was not won.
+std::unique_ptr<ColourImage> DrawMedal(const Medal& medal, bool won, int size);
 
 /// What stands for a picture that is missing.
 std::unique_ptr<ColourImage> DrawMissing(int size);

@@ -456,7 +456,8 @@ Picture::Part Picture::Cover(const Path& area, float margin) const
             const float step = (to - from) / float(pieces);
             for (int piece = 0; piece < pieces; ++piece)
             {
-                const float x = std::clamp(a.x + (from + step * (float(piece) + 0.5f) - a.y) * slope, 0.0f, width);
+                const float x =
+                    std::clamp(a.x + (from + step * (float(piece) + 0.5f) - a.y) * slope, 0.0f, width);
                 const float height = step * sign.x, share = x - std::floor(x);
                 row[size_t(x)] += height * (1 - share);
                 row[size_t(x) + 1] += height * share;

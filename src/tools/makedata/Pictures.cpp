@@ -1,6 +1,7 @@
 #include "renderanim/texture/TextureBuilder.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/Emblems.h"
+#include "tools/makedata/KeyArt.h"
 #include "tools/makedata/Scenery.h"
 #include "tools/makedata/Shapes.h"
 
@@ -105,9 +106,15 @@ void MakeArmyPictures()
     {
         SaveTexture("textures/textures_fe/rank_" + std::to_string(rank), DrawRank(rank, 48));
     }
-    SaveTexture("textures/medals/village", DrawMedal(true, 64));
-    SaveTexture("textures/medals/village_unawarded", DrawMedal(false, 64));
-    SaveTexture("textures/medals/village_large", DrawMedal(true, 256));
+    const std::pair<std::string, Medal> medals[] = {{"village", {0x7A3030, 0xB98A43, 5}},
+                                                    {"valley", {0x2C4C7A, 0xE0B030, 8}},
+                                                    {"escort", {0x4A6234, 0xAEB6BC, 4}}};
+    for (const auto& [name, medal] : medals)
+    {
+        SaveTexture("textures/medals/" + name, DrawMedal(medal, true, 64));
+        SaveTexture("textures/medals/" + name + "_unawarded", DrawMedal(medal, false, 64));
+        SaveTexture("textures/medals/" + name + "_large", DrawMedal(medal, true, 256));
+    }
 }
 
 void MakePointers()
@@ -124,42 +131,31 @@ void MakeMapPictures(const MapRecipe& map, float hour)
     Save(path + "_map_base.tga", scenery.DrawMap(256, false));
     Save(path + "_map_slots.tga", scenery.DrawMap(256, true));
     Save(path + "_map.dds", scenery.DrawMinimap(512));
-    Save(path + "_mm_screenshot.tga", scenery.DrawView(384, 256, hour));
+    Save(path + "_mm_screenshot.tga", scenery.DrawView(768, 512, hour));
     Save(path + ".tga", scenery.DrawView(1024, 576, hour)); // while it loads
 }
 
 /// Behind menus and loading screens.
 void MakeBackgrounds()
 {
-    const struct
+    for (const KeyArt::Light& light : KeyArt::Lights)
     {
-        const char* name;
-        int map;
-        float hour;
-        MathPrim::Colour light;
-    } views[] = {{"dusk", 0, 19.5f, {1, 1, 1, 1}},
-                 {"night", 1, 22, {0.3f, 0.5f, 1, 1}},
-                 {"noon", 2, 12, {0.72f, 0.75f, 0.78f, 1}},
-                 {"evening", 1, 18.5f, {1, 0.8f, 0.75f, 1}},
-                 {"dawn", 2, 6.5f, {1, 0.95f, 0.8f, 1}}};
-    for (const auto& view : views)
-    {
-        const Scenery scenery(MapRecipe::GetAll()[size_t(view.map)]);
-        SaveTexture(std::string("textures/backgrounds/") + view.name,
-                    scenery.DrawBackdrop(1024, 576, view.hour, view.light));
+        SaveTexture(std::string("textures/backgrounds/") + light.name, KeyArt(light, 1280, 720).Draw());
     }
 }
 
 void MakeOtherViews()
 {
-    const Scenery skirmish(MapRecipe::GetAll()[0]), mission(MapRecipe::GetAll()[1]);
-    Save("Data:Scenarios/Default_LoadScreen.tga", skirmish.DrawView(1024, 576, 19));
-    SaveTexture("textures/textures_fe/default_skirmish_screenshot", skirmish.DrawView(384, 256, 7));
-    const Scenery raid(MapRecipe::GetAll()[5]);
-    SaveTexture("textures/campaigns/kyv2", raid.DrawView(256, 160, 20));
-    SaveTexture("textures/campaigns/kyv2_over", raid.DrawView(256, 160, 18.5f));
-    SaveTexture("textures/campaigns/hvn", mission.DrawView(256, 160, 8));
-    SaveTexture("textures/campaigns/hvn_over", mission.DrawView(256, 160, 12));
+    const auto art = [](size_t light, int width) {
+        return KeyArt(KeyArt::Lights[light], width, width * 9 / 16).Draw();
+    };
+    Save("Data:Scenarios/Default_LoadScreen.tga", art(3, 1280));
+    SaveTexture("textures/textures_fe/default_skirmish_screenshot",
+                Scenery(MapRecipe::GetAll()[0]).DrawView(384, 256, 7));
+    SaveTexture("textures/campaigns/hvn", art(4, 448));
+    SaveTexture("textures/campaigns/hvn_over", art(2, 448));
+    SaveTexture("textures/campaigns/kyv2", art(1, 448));
+    SaveTexture("textures/campaigns/kyv2_over", art(3, 448));
 }
 }
 

@@ -22,11 +22,7 @@ public:
     /// The view from one bank over the river. Hour: 6 dawn, 12 noon, 20 dusk.
     std::unique_ptr<ColourImage> DrawView(int width, int height, float hour) const;
 
-    /// The same view, bright on the horizon and nearly black in front of it: texts and boxes stand on it.
-    std::unique_ptr<ColourImage> DrawBackdrop(int width, int height, float hour,
-                                              const MathPrim::Colour& light) const;
-
-    /// Where the sky begins in both, as a share of the height.
+    /// Where the sky begins in it, as a share of the height.
     static constexpr float Horizon = 0.31f;
 
 private:

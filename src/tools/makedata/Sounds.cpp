@@ -354,6 +354,30 @@ void MakeLoadingMusic()
     music.Save("Data:Sound/wav/loading.ogg", 2);
 }
 
+/// Under the title at the start: a roll, and the horns' first call.
+void MakeFanfare()
+{
+    Tape music(4, false);
+    std::uint32_t seed = 700;
+    for (int i = 0; i < 10; ++i)
+    {
+        music.Add(BeatKettledrum(GetPitch("A2"), ++seed), float(i) * 0.08f, 0.03f + 0.02f * float(i), 0.2f);
+    }
+    music.Add(BeatKettledrum(GetPitch("D2"), ++seed), 0.85f, 0.8f, 0.2f);
+    music.Add(PlayBass(GetPitch("D2"), 1.7f), 0.85f, 0.5f);
+    for (const char* note : {"D3", "A3", "D4", "F4"})
+    {
+        ++seed;
+        music.Add(PlayStrings(GetPitch(note), 1.6f, 0.7f, seed), 0.8f, 0.3f, seed % 2 ? 0.4f : -0.4f);
+    }
+    ReadMelody("D4:0.4 A4:1.3", [&](std::string_view note, float start, float length) {
+        music.Add(PlayHorn(GetPitch(note), length, 0.7f, ++seed), 0.85f + start, 0.5f, -0.15f);
+    });
+    music.AddHall(1.4f, 0.4f);
+    music.Finish(0.8f, 0.3f);
+    music.Save("Data:Sound/wav/fanfare.ogg", 2);
+}
+
 /// Each description must find its files and be understood.
 void ReadBack()
 {
@@ -376,5 +400,6 @@ void MakeSounds(Arguments)
     MakeSignals();
     MakeMenuMusic();
     MakeLoadingMusic();
+    MakeFanfare();
     ReadBack();
 }

@@ -292,19 +292,3 @@ std::unique_ptr<ColourImage> Scenery::DrawView(int width, int height, float hour
     const int fineness = width > 600 ? 1 : 2; // big pictures are seen from further away
     return View(mMap, mBare, width, height, fineness, hour).Draw();
 }
-
-std::unique_ptr<ColourImage> Scenery::DrawBackdrop(int width, int height, float hour,
-                                                   const MathPrim::Colour& light) const
-{
-    std::unique_ptr<ColourImage> picture = DrawView(width, height, hour);
-    for (uint32_t i = 0; i < picture->count; ++i)
-    {
-        const float below = float(i / picture->width) / float(picture->height) - Horizon;
-        const float shade = 1.1f - (below < 0 ? -0.6f * below : std::min(below * 2.6f, 0.93f));
-        const MathPrim::Colour colour = MathPrim::Colour::FromPackedARGB(picture->data[i]);
-        const auto deepen = [shade](float value) { return std::pow(value, 1.45f) * 1.5f * shade; };
-        picture->data[i] = MathPrim::Colour::FromFloats(
-            deepen(colour.r) * light.r, deepen(colour.g) * light.g, deepen(colour.b) * light.b, 1);
-    }
-    return picture;
-}

@@ -1,0 +1,3 @@
+movie = "CreditsMovie.avi"
+audio = "music/frontend"
+ignoreAudioSync = true

@@ -1,0 +1,3 @@
+movie = "StartUp.avi"
+audio = "music/fanfare"
+ignoreAudioSync = true

@@ -1,0 +1,2 @@
+-- Played one after the other when the game starts, unless the option "nomovies" is given.
+movies = { "StartUp" }

@@ -91,6 +91,6 @@ BURNT_METAL = {
     fill { edge = { 0, 0.04 }, shade = 0.4 },
 }
 SOOT = {
-    fill { colour = 0x3A3530, opacity = 0.3 },
-    blotches { size = { 1, 2, 1 }, height = { 3, -1.5 }, cover = 0.75, soft = 0.3, colour = 0x1C1917, opacity = 0.85 },
+    fill { colour = 0x4A443C, opacity = 0.2 },
+    blotches { size = { 1, 2, 1 }, height = { 3, -1.5 }, cover = 0.45, soft = 0.3, colour = 0x1C1917, opacity = 0.75 },
 }

@@ -28,6 +28,9 @@ std::optional<PlayerColour> FindPlayerColour(std::uint32_t playerId);
 /// Yellow for an unknown player.
 MathPrim::Colour GetPlayerColour(std::uint32_t playerId);
 
+/// For developers. Off, models keep the colours of their files.
+inline bool showsTeamColours = true;
+
 /// Between matches.
 void ForgetPlayerColours();
 

@@ -25,6 +25,10 @@ public:
 
     bool Apply() override
     {
+        if (!showsTeamColours)
+        {
+            return true; // the meshes still hold the colours
+        }
         if (mPreparedFor != GetPlayerColoursRevision())
         {
             Prepare();
@@ -50,6 +54,10 @@ public:
 
     void Restore() override
     {
+        if (!showsTeamColours)
+        {
+            return;
+        }
         for (const TextureRecord& record : mTextures)
         {
             record.material->SetChannelTexture(record.channel, record.saved);

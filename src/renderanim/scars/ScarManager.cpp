@@ -245,6 +245,15 @@ void Manager::CollectTargets(std::vector<ScarTarget>& targets, Owner& owner)
     owner.GetScarredMesh().CollectScarTargets(owner.GetPoseContext(), *owner.GetMeshInstance(), targets);
 }
 
+void Manager::Precache()
+{
+    if (mIsEnabled && !mIsReady && LoadTypes())
+    {
+        LoadTexture();
+        mIsReady = true;
+    }
+}
+
 void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Request& request,
                       bool isReapplying)
 {
@@ -252,11 +261,7 @@ void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Re
     {
         return;
     }
-    if (!mIsReady && LoadTypes())
-    {
-        LoadTexture();
-        mIsReady = true;
-    }
+    Precache();
     if (!mIsReady || AreScarsRefused(record.mAttributes) || !(isReapplying || record.mIsActive) ||
         !(request.placement.scale > 0))
     {

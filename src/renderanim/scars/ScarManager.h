@@ -46,6 +46,9 @@ public:
     void AddScar(std::vector<ScarTarget>& targets, Record& record, const Request& request,
                  bool isReapplying = false);
 
+    /// Loads the types and their texture now rather than at the first scar, unless scars are switched off.
+    void Precache();
+
     void ClearRecord(Record& record);
 
     /// Right after the owner was drawn, with the same matrices.

@@ -19,6 +19,8 @@
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
 #include "scene/weather/Atmosphere.h"
+#include "simvis/AnimatorDispatch.h"
+#include "simvis/AnimatorFactoryImp.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -95,7 +97,23 @@ void GameVisImp::PreUpdate()
     }
 }
 
-/// Moves the clock on and answers by how much everything visible moves.
+void GameVisImp::UpdateAnimators(float simSeconds)
+{
+    AnimatorDispatch::Get()->Update(simSeconds);
+}
+
+void GameVisImp::OnSimulated()
+{
+    const std::int64_t frame = mMatch.GetWorld()->GetCurrentFrame();
+    if (frame > mCommittedFrame)
+    {
+        mCommittedFrame = frame;
+        AnimatorFactoryImp::Get()->GetUpdateContext().CommitPending();
+    }
+}
+
+/// Moves the clock on, tells the visuals how far it is between the two frames, and answers by how much
+/// everything visible moves.
 float GameVisImp::AdvanceClock(float seconds)
 {
     const World& world = *mWorld->GetWorld();
@@ -105,6 +123,7 @@ float GameVisImp::AdvanceClock(float seconds)
     const float newest = float(world.GetCurrentFrame()) * frame, oldest = newest - frame;
     const float before = mVisualTime;
     mVisualTime = std::clamp(mVisualTime + step, oldest, newest);
+    AnimatorFactoryImp::Get()->GetUpdateContext().fraction = std::min((mVisualTime - oldest) / frame, 1.0f);
 
     // Stopped by the player, the world stands still as a whole. For a cinematic that stops the simulation
     // alone, the picture goes on.
@@ -148,6 +167,7 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     }
     manager->Traverse(visualStep);
     UpdateCamera(0); // what it follows has moved
+    AnimatorDispatch::Get()->EndFrame();
     if (hooks)
     {
         hooks->RunFrameHooks(visualStep);

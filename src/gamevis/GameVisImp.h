@@ -20,6 +20,8 @@ public:
     void Setup(GEWorld& world) override;
     void PreUpdate() override;
     void Update(bool isDrawn, float seconds) override;
+    void UpdateAnimators(float simSeconds) override;
+    void OnSimulated() override;
     void SaveFades(Chunky& out) override;
     void LoadFades(Chunky& in) override;
     void EnableNightFlares(float unused, float minInterval, float maxInterval) override;
@@ -37,5 +39,6 @@ private:
     std::unique_ptr<GameView> mView;
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
-    float mVisualTime = 0; // seconds of simulated time, as far as they are shown
+    std::int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over
+    float mVisualTime = 0;             // seconds of simulated time, as far as they are shown
 };

@@ -6,8 +6,13 @@
 #include "gamevis/GameSimVis.h"
 #include "gamevis/GameVisImp.h"
 #include "gamevis/MatchCamera.h"
+#include "gamevis/MatchScenery.h"
 #include "gamevis/WaterReflectionManager.h"
 #include "kits/draw/Device.h"
+#include "kits/host/Options.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SmallInterfaces.h"
+#include "match/BlueprintPrecache.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
 #include "renderanim/light/LightManager.h"
@@ -16,9 +21,13 @@
 #include "scene/ObjectScarGE.h"
 #include "scene/PlainGround.h"
 #include "scene/SceneList.h"
-#include "scene/SceneScenery.h"
-#include "scene/UnitBoxes.h"
-#include "terrain/TerrainVisual.h"
+#include "simvis/AnimatorDispatch.h"
+#include "simvis/AnimatorFactoryImp.h"
+#include "simvis/GameEngineDCAInterface.h"
+#include "simvis/MaterialManager.h"
+#include "simvis/SimVis.h"
+#include "simvis/TerrainAnimatorImp.h"
+#include "simvis/blueprint/AnimatorBlueprint.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
@@ -29,25 +38,15 @@ namespace
 /// What a match needs to be seen, from before its world is loaded until after that has gone.
 struct Visuals
 {
-    Visuals()
-    {
-        ownsLights = LightManager::Create();
-        ownsScenes = SceneList::Create();
-        Viz::Manager::Create();
-        Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
-        RegisterTerrainVisualFactories(*Viz::Manager::Get());
-        FoWTexture::Setup();
-        boxes = std::make_unique<UnitBoxes>();
-        SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());
-        WorldScenery::Install(&scenery);
-    }
     ~Visuals()
     {
         WorldScenery::Install(nullptr);
         SimInterfaceImp::Instance().SetAnimatorFactory(nullptr);
-        boxes.reset();
         FoWTexture::Shutdown();
-        Viz::Manager::Destroy();
+        if (isSetUp)
+        {
+            SimVis_Shutdown();
+        }
         if (ownsScenes)
         {
             SceneList::Destroy();
@@ -58,14 +57,56 @@ struct Visuals
         }
     }
 
-    bool ownsLights = false, ownsScenes = false; // false: they were there before the match
-    SceneScenery scenery;
-    std::unique_ptr<UnitBoxes> boxes;
+    // False: they were there before the match.
+    const bool ownsLights = LightManager::Create(), ownsScenes = SceneList::Create();
+    const bool isSetUp =
+        SimVis_Setup(!Plat::Options::Exist("noprecache") && !Plat::Options::Exist("fastload"));
+    MatchScenery scenery;
+    GameEngineDCAInterface commands;
 };
 
 std::unique_ptr<Visuals> visuals;
 std::unique_ptr<GameSimVis> simVis;
 int shakeCommand = 0; // its registration
+
+bool StartVisuals()
+{
+    auto made = std::make_unique<Visuals>();
+    if (!made->isSetUp)
+    {
+        dbTimeStampedTracefAux("GAME -- SimVis_Setup( PrecacheEnabled() ) failed");
+        return false;
+    }
+    Viz::Manager::objectLod = !Plat::Options::Exist("nolod");
+    Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
+    if (!FoWTexture::Setup())
+    {
+        dbTimeStampedTracefAux("GAME -- FoWTexture::Setup() failed");
+        return false;
+    }
+    SimInterfaceImp::Instance().SetAnimatorFactory(AnimatorFactoryImp::Get());
+    WorldScenery::Install(&made->scenery);
+    visuals = std::move(made);
+    return true;
+}
+
+void LendVisualServices()
+{
+    ModInterface::i()->SimVisInterface()->Initialize(
+        {MaterialManager::Get(), &GetVisualPhysicsInterface(), &GetVisualDamageInterface()});
+}
+
+bool StartGroundActions()
+{
+    ModInterface::i()->DCAInterface()->SetHost(&visuals->commands);
+    return TerrainAnimatorImp::Create(*GameObj::Get()->GetGameWorld()->GetTerrain());
+}
+
+void StopGroundActions()
+{
+    TerrainAnimatorImp::Destroy();
+    ModInterface::i()->DCAInterface()->SetHost(nullptr);
+}
 
 bool StartSteering()
 {
@@ -81,7 +122,9 @@ bool StartSteering()
     match.SetView({.gameCamera = camera.steering.get(),
                    .camera = camera.steering.get(),
                    .hitTesting = camera.hitTesting.get(),
+                   .terrainAnimator = TerrainAnimatorImp::Get(),
                    .simVis = simVis.get()});
+    AnimatorDispatch::Get()->SetCullView(&camera.man);
     return true;
 }
 
@@ -117,6 +160,7 @@ void StopSurfaceMarks()
 
 void StopSteering()
 {
+    AnimatorDispatch::Get()->SetCullView(nullptr);
     simVis.reset();
     if (dca::CommandBPDatabase* commands = dca::CommandBPDatabase::Instance())
     {
@@ -133,9 +177,11 @@ void MatchPicture::Register()
         [](GameObj& match) -> std::unique_ptr<GameVis> { return std::make_unique<GameVisImp>(match); });
     GameObjLoader::Register("Camera Settings", After, InitList::EntryLoadVoid(&MatchCamera::Create),
                             &MatchCamera::Destroy);
-    GameObjLoader::Register("SimVis System", After,
-                            InitList::EntryLoadVoid([] { visuals = std::make_unique<Visuals>(); }),
-                            [] { visuals.reset(); });
+    GameObjLoader::Register("SimVis System", After, &StartVisuals, [] { visuals.reset(); });
+    GameObjLoader::Register("Initialize the MOD", After, InitList::EntryLoadVoid(&LendVisualServices),
+                            [] { ModInterface::i()->SimVisInterface()->Shutdown(); });
+    BlueprintPrecache::SetLoader([](const std::string& name) { FetchAnimatorBlueprint(name.c_str()); });
+    GameObjLoader::Register("Simulation", Before, &StartGroundActions, &StopGroundActions);
     GameObjLoader::Register("Water Reflection Texture Manager", After,
                             InitList::EntryLoadVoid([] { WaterSurfaceSettings::Create(); }),
                             &WaterSurfaceSettings::Destroy);

@@ -3,6 +3,22 @@
 namespace
 {
 GameVis::Factory registered = nullptr;
+
+/// For a program that draws no matches.
+class NoGameVis final : public GameVis
+{
+public:
+    void Setup(GEWorld&) override {}
+    void PreUpdate() override {}
+    void Update(bool, float) override {}
+    void UpdateAnimators(float) override {}
+    void OnSimulated() override {}
+    void SaveFades(Chunky&) override {}
+    void LoadFades(Chunky&) override {}
+    void EnableNightFlares(float, float, float) override {}
+    void DisableNightFlares() override {}
+    GameView* GetView() override { return nullptr; }
+};
 }
 
 void GameVis::Register(Factory factory)
@@ -12,5 +28,5 @@ void GameVis::Register(Factory factory)
 
 std::unique_ptr<GameVis> GameVis::Create(GameObj& match)
 {
-    return registered ? registered(match) : std::make_unique<GameVis>();
+    return registered ? registered(match) : std::make_unique<NoGameVis>();
 }

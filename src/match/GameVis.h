@@ -17,18 +17,18 @@ public:
     virtual ~GameVis() = default;
 
     /// Makes the views of the world; again when settings of the picture have changed.
-    virtual void Setup(GEWorld&) {}
+    virtual void Setup(GEWorld&) = 0;
 
     /// Once per frame of the application, before anything moves.
-    virtual void PreUpdate() {}
+    virtual void PreUpdate() = 0;
 
     /// Once per frame of the application. isDrawn: false while the world isn't shown.
-    virtual void Update(bool /*isDrawn*/, float /*seconds*/) {}
+    virtual void Update(bool isDrawn, float seconds) = 0;
 
     // Once per frame of the application while the match is played, whether a frame was simulated or not. The
     // pictures of things first take over where these stand now; after that players may leave the match.
-    virtual void UpdateAnimators(float /*simSeconds*/) {}
-    virtual void OnSimulated() {}
+    virtual void UpdateAnimators(float simSeconds) = 0;
+    virtual void OnSimulated() = 0;
 
     // Cinematics of the match.
 
@@ -56,15 +56,15 @@ public:
     // their load step wants it.
 
     virtual void SaveCinematics(Chunky&) {}
-    virtual void SaveFades(Chunky&) {}
-    virtual void LoadFades(Chunky&) {}
+    virtual void SaveFades(Chunky&) = 0;
+    virtual void LoadFades(Chunky&) = 0;
 
-    virtual void EnableNightFlares(float /*unused*/, float /*minInterval*/, float /*maxInterval*/) {}
-    virtual void DisableNightFlares() {}
+    virtual void EnableNightFlares(float unused, float minInterval, float maxInterval) = 0;
+    virtual void DisableNightFlares() = 0;
 
     /// Scenes, atmosphere, fades and cards, for scripts. Changes of settings replace it. Null without a
     /// picture.
-    virtual GameView* GetView() { return nullptr; }
+    virtual GameView* GetView() = 0;
 
     using Factory = std::unique_ptr<GameVis> (*)(GameObj&);
 

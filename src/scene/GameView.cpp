@@ -13,6 +13,7 @@
 #include "scene/WorldScene.h"
 #include "scene/weather/Atmosphere.h"
 #include "scene/weather/RainSplashes.h"
+#include "viz/Ground.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -21,7 +22,6 @@ bool GameView::designerSplats = false;
 bool GameView::showOccluderBoxes = false;
 bool GameView::wireframe[2] = {};
 bool GameView::overdraw[2] = {};
-bool GameView::teamColour = true;
 
 GameView::GameView(GEWorld* world)
     : mWorld(world), mFade(std::make_unique<ScreenFade>()), mSplashes(std::make_unique<RainSplashMaker>())
@@ -128,5 +128,6 @@ void GameView::UpdateRain(ra::Atmosphere& atmosphere, float seconds)
     atmosphere.weather.areaX = centre.x;
     atmosphere.weather.areaZ = centre.z;
     mSplashes->Update(seconds, atmosphere.GetRain() * atmosphere.current.rainSplashDensity,
-                      atmosphere.current.rainSplashDistance, centre, GetTerrain());
+                      atmosphere.current.rainSplashDistance, centre, GetTerrain(),
+                      dynamic_cast<Viz::Ground*>(GetTerrain()) != nullptr);
 }

@@ -25,12 +25,11 @@ LitSurface::~LitSurface()
     }
 }
 
-void LitSurface::Draw(sp::VertexSet& vertices, sp::IndexSet& indices, sp::VertexSet* instances)
+void LitSurface::Draw(sp::VertexSet& vertices, sp::IndexSet& indices)
 {
     sp::Device& device = *sp::Device::Instance();
     sp::DrawItem& item = device.AcquireDrawItem();
     item.Setup(&vertices, &indices, &mShader, mParameters, 0, 0, sp::DrawTriangles);
-    item.SetInstanceStream(instances);
     if (LightManager* lights = LightManager::Instance())
     {
         lights->UpdateLitObject(Math::Identity43, false, mLitObject);

@@ -22,8 +22,7 @@ public:
     LitSurface(const LitSurface&) = delete;
     LitSurface& operator=(const LitSurface&) = delete;
 
-    /// With instances, one copy for each of them.
-    void Draw(sp::VertexSet& vertices, sp::IndexSet& indices, sp::VertexSet* instances = nullptr);
+    void Draw(sp::VertexSet& vertices, sp::IndexSet& indices);
 
 private:
     sp::Shader mShader;

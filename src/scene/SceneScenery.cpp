@@ -66,22 +66,6 @@ void SceneScenery::OnAtmosphereSet(GEWorld& world)
                                       ask(&DLLWeatherInterface::QueryThird));
 }
 
-namespace
-{
-/// Saved games may have brought it along.
-void CreateMissing(Viz::Manager& manager, std::string_view name)
-{
-    const std::vector<Viz::Object*>& objects = manager.GetObjects();
-    const bool isThere = std::any_of(objects.begin(), objects.end(), [&](const Viz::Object* object) {
-        return object->GetName() && object->GetName() == name;
-    });
-    if (!isThere)
-    {
-        manager.CreateObject(name.data(), Math::Identity43);
-    }
-}
-}
-
 // Ground and objects ----------------------------------------------------------------------------------------
 
 void* SceneScenery::OnTerrainSet(GEWorld& world)
@@ -110,14 +94,9 @@ void SceneScenery::LoadObjects(Chunky& in, GEWorld& world)
         return;
     }
     manager->Load(in);
-    if (dynamic_cast<Viz::Ground*>(world.GetTerrain()))
+    if (!dynamic_cast<Viz::Ground*>(world.GetTerrain()))
     {
-        CreateMissing(*manager, "[terrain]");
-        CreateMissing(*manager, "[water]");
-    }
-    else
-    {
-        CreateMissing(*manager, PlainGround::Name);
+        manager->CreateObject(PlainGround::Name, Math::Identity43);
     }
 }
 

@@ -2,8 +2,8 @@
 
 #include "world/WorldScenery.h"
 
-/// Gives worlds their weather and keeps their visible objects in files. Terrain that draws itself comes from
-/// a class derived from this; any other is covered with grass.
+/// Gives worlds their weather and keeps their visible objects in files. Terrain that draws itself gets its
+/// visuals from a class derived from this; any other is covered with grass.
 class SceneScenery : public WorldScenery
 {
 public:

@@ -6,6 +6,7 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Path.h"
 #include "kits/world/PropertyBags.h"
+#include "renderanim/PlayerColours.h"
 #include "renderanim/anim/Pose.h"
 #include "renderanim/scars/ScarManager.h"
 #include "renderanim/texture/TextureBuilder.h"
@@ -149,7 +150,7 @@ void LuaGameEngine::BindView(LuaConfig& state)
     Bind(state, "VIS_OccCullToggleOBB", [] { GameView::showOccluderBoxes = !GameView::showOccluderBoxes; });
     Bind(state, "VIS_Wireframe", [flip] { flip(GameView::wireframe); });
     Bind(state, "VIS_Overdraw", [flip] { flip(GameView::overdraw); });
-    Bind(state, "VIS_TeamColour", [] { GameView::teamColour = !GameView::teamColour; });
+    Bind(state, "VIS_TeamColour", [] { ra::showsTeamColours = !ra::showsTeamColours; });
     Bind(state, "SS_Interval", [](unsigned milliseconds) {
         dbTimeStampedTracefAux("SUPERSCREENSHOT -- Set capture interval to %d ms.", milliseconds);
         SuperScreenshot::intervalMs = milliseconds;

@@ -3,10 +3,45 @@
 #include <map>
 
 #include "kits/core/LogFile.h"
+#include "kits/world/LuaTraits.h"
+#include "simvis/AnimatorImp.h"
+#include "simvis/AnimatorVisual.h"
+#include "simvis/MaterialManager.h"
+#include "simvis/TerrainAnimatorImp.h"
+#include "simvis/vehicles/VehiclePhysics.h"
 #include "viz/Manager.h"
 
 namespace
 {
+int SetAnimatorLog(Entity* entity, bool isOn)
+{
+    if (!entity)
+    {
+        return 1;
+    }
+    if (auto* visual = dynamic_cast<AnimatorVisual*>(AnimatorImp::GetVisual(entity->GetAnimator())))
+    {
+        visual->logsData = isOn;
+    }
+    return 0;
+}
+
+void ToggleTerrainActions()
+{
+    if (TerrainAnimatorImp* animator = TerrainAnimatorImp::Get())
+    {
+        animator->showActions = !animator->showActions;
+    }
+}
+
+void DumpMaterials()
+{
+    if (const MaterialManager* materials = MaterialManager::Get())
+    {
+        materials->Dump();
+    }
+}
+
 void DumpObjects()
 {
     const Viz::Manager* manager = Viz::Manager::Get();
@@ -37,7 +72,21 @@ bool LuaSimVis::RegisterFunctions(LuaConfig& state)
         Manager::multithreadedUpdate = !Manager::multithreadedUpdate;
         return 0;
     });
+    bind("set_animator_log_data", SetAnimatorLog);
+    bind("terrain_animator_debug", ToggleTerrainActions);
+    bind("dump_materials", DumpMaterials);
+    bind("phy_contact_debug", [] { return 0; });
+    bind("phy_animator_trace", [] { return 0; });
+
+    // These three ask the visual physics world, and do nothing without one.
+    bind("phy_visual_world_snapshot", [](const char*) { return 0; });
+    bind("phy_visual_get_system_spec", [] { return 0; });
+    bind("phy_set_num_threads", [](int) {});
+
+    bind("viz_toggle_cullsphere", [] { Manager::cullSphere = !Manager::cullSphere; });
+    bind("viz_enable_cullsphereobject", [](bool isOn) { Manager::drawCullSpheres = isOn; });
     bind("viz_toggle_objectslod", [] { Manager::objectLod = !Manager::objectLod; });
     bind("viz_dumpobjectlist", DumpObjects);
+    bind("vehicle_debug", [] { VehiclePhysics::debugAll = !VehiclePhysics::debugAll; });
     return true;
 }

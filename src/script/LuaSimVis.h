@@ -7,6 +7,12 @@
 ///   viz_dumpobjectlist()                          how many there are of each, into log:VizObjects.csv
 ///   viz_toggle_objectslod()                       whether what is far away looks simpler
 ///   viewmultithread_enable()                      whether several processors move the objects; turned over
+///   viz_toggle_cullsphere()                       the spheres around objects, as far as the next one allows
+///   viz_enable_cullsphereobject(on)
+///   vehicle_debug()                               hulls and springs
+///   terrain_animator_debug()                      the actions that run on the ground
+///   dump_materials()                              into log:Materials.txt
+///   set_animator_log_data(entity, on)             marks its visual, for a debugger; 1 without an entity
 class LuaSimVis final : public LuaLibrary
 {
 public:

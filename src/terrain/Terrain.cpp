@@ -6,6 +6,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "scene/weather/RainSplashes.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainRenderer.h"
@@ -321,8 +322,40 @@ void Terrain::UseSharpPieces(const MathPrim::Frustum& frustum)
     }
 }
 
+void Terrain::LiftSurfaceClients() const
+{
+    static const Dictionary::Key water = KeyOf("water"), unknown = KeyOf("default");
+    const std::uint32_t count =
+        mSurfaceClients && mSurfaceClients->IsActive() ? mSurfaceClients->GetCount() : 0;
+    for (std::uint32_t i = 0; i < count; ++i)
+    {
+        Math::Vector3f& place = mSurfaceClients->Position(i);
+        if (place.y > 0)
+        {
+            continue;
+        }
+        Math::Vector3f normal;
+        std::uint32_t surface = 0;
+        const float height = GetSurfaceHeightNormal(place.x, place.z, normal, surface);
+        if (place.y > height)
+        {
+            continue;
+        }
+        place.y = height;
+        mSurfaceClients->Normal(i) = normal;
+        const TerrainMaterial* materials = mParts.terrainMaterial.get();
+        const std::uint8_t material =
+            materials ? materials->GetMaterialAt(place.x, place.z) : TerrainMaterial::None;
+        mSurfaceClients->SetMaterialKey(i, surface == HeightManager::Water ? water
+                                           : material == TerrainMaterial::None
+                                               ? unknown
+                                               : KeyOf(materials->GetMaterialName(material)));
+    }
+}
+
 void Terrain::Render(const Viz::View&)
 {
+    LiftSurfaceClients();
     if (!mRenderer)
     {
         mRenderer = std::make_unique<TerrainRenderer>(mParts);

@@ -8,6 +8,11 @@
 #include "terrain/VisibleAreas.h"
 #include "viz/Ground.h"
 
+namespace ra
+{
+class RainSplashesIntersectionInterface;
+}
+
 namespace Dirt
 {
 class TerrainRenderer;
@@ -74,6 +79,10 @@ public:
     void Render(const Viz::View& view);
     void RenderWater(const Viz::View& view);
 
+    /// Before it is drawn, the terrain lifts those of them that lie below it onto its surface, and tells them
+    /// what that is made of. Not owned; may be null.
+    void SetSurfaceClients(ra::RainSplashesIntersectionInterface* clients) { mSurfaceClients = clients; }
+
     /// As of the last PrepareView.
     const std::vector<VisibleArea>& GetVisibleAreas() const { return mVisibleAreas; }
 
@@ -82,11 +91,13 @@ public:
 
 private:
     void MeasureChunks();
+    void LiftSurfaceClients() const;
     bool FindSharpPieces(ChunkQuadtreeNode& node, const MathPrim::Frustum& frustum,
                          std::vector<ChunkQuadtreeNode*>& out);
     void UseSharpPieces(const MathPrim::Frustum& frustum);
 
     TerrainParts mParts;
+    ra::RainSplashesIntersectionInterface* mSurfaceClients = nullptr;
     std::vector<VisibleArea> mVisibleAreas;
     float mLastPaintingCalls = 0;                      // of the last frame in which there were any
     std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on

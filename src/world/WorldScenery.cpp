@@ -8,7 +8,7 @@ static WorldScenery::TerrainFiles terrainFiles{};
 
 WorldScenery& WorldScenery::Get()
 {
-    static WorldScenery plain;
+    static BareScenery plain;
     return installed ? *installed : plain;
 }
 

@@ -18,8 +18,6 @@ class Atmosphere;
 /// parts. The layers above make all that; the program installs an object of a derived class that reaches
 /// them.
 ///
-/// This class itself is a world for a match without display: ground and nothing else to see.
-///
 /// Each Load is called where its Save wrote, and may find nothing there: scenarios may come from programs
 /// that lacked a part. What it leaves unread is passed over.
 class WorldScenery
@@ -27,6 +25,7 @@ class WorldScenery
 public:
     virtual ~WorldScenery() = default;
 
+    /// The installed one; without any, a BareScenery.
     static WorldScenery& Get();
 
     /// Null takes the present one out. The caller keeps it.
@@ -42,35 +41,32 @@ public:
     static void InstallTerrain(const TerrainFiles& files);
 
     /// The blueprints that the pictures of a scenario need, to be loaded before it.
-    virtual void SavePrecache(Chunky&) {}
-    virtual void LoadPrecache(Chunky&) {}
+    virtual void SavePrecache(Chunky&) = 0;
+    virtual void LoadPrecache(Chunky&) = 0;
 
     /// Shared, for the class is whole only in the layer that makes it. Null: no weather.
-    virtual std::shared_ptr<ra::Atmosphere> MakeAtmosphere(AtmosphereObjInterface*) { return nullptr; }
-    virtual std::shared_ptr<ra::Atmosphere> LoadAtmosphere(Chunky&, AtmosphereObjInterface*)
-    {
-        return nullptr;
-    }
-    virtual void SaveAtmosphere(Chunky&, const ra::Atmosphere&) {}
-    virtual bool LoadAtmospherePreset(ra::Atmosphere&, const char*, float) { return false; }
+    virtual std::shared_ptr<ra::Atmosphere> MakeAtmosphere(AtmosphereObjInterface*) = 0;
+    virtual std::shared_ptr<ra::Atmosphere> LoadAtmosphere(Chunky&, AtmosphereObjInterface*) = 0;
+    virtual void SaveAtmosphere(Chunky&, const ra::Atmosphere&) = 0;
+    virtual bool LoadAtmospherePreset(ra::Atmosphere&, const char*, float) = 0;
 
     /// The world has just got its weather: joins it to the weather questions of the mod and to the materials.
-    virtual void OnAtmosphereSet(GEWorld&) {}
+    virtual void OnAtmosphereSet(GEWorld&) = 0;
 
     /// Never null. Here: the ground that the file brings along, or level ground without any.
     virtual std::unique_ptr<SimTerrain> LoadTerrain(Chunky& in, GEWorld& world);
     virtual void SaveTerrain(Chunky& out, SimTerrain& terrain);
 
     /// The world has just got its terrain. Gives the terrain's materials for the mod, or null.
-    virtual void* OnTerrainSet(GEWorld&) { return nullptr; }
+    virtual void* OnTerrainSet(GEWorld&) = 0;
     virtual void StartTerrainActions(GEWorld&) {}
 
     /// Everything visible that is no entity.
-    virtual void SaveObjects(Chunky&, GEWorld&) {}
-    virtual void LoadObjects(Chunky&, GEWorld&) {}
+    virtual void SaveObjects(Chunky&, GEWorld&) = 0;
+    virtual void LoadObjects(Chunky&, GEWorld&) = 0;
 
     /// The simulation is gone; the ground is still there. Whatever else was seen goes now.
-    virtual void OnShutdown(GEWorld&) {}
+    virtual void OnShutdown(GEWorld&) = 0;
 
     /// While a world is loaded nothing may break off. Always called in pairs.
     virtual void SuspendOrphans() {}
@@ -78,4 +74,24 @@ public:
 
     virtual std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky&, GEWorld&) { return nullptr; }
     virtual void SaveWallSplines(Chunky&, WallSplineInterface&) {}
+};
+
+/// For worlds that nobody sees: ground, and nothing else.
+class BareScenery : public WorldScenery
+{
+public:
+    void SavePrecache(Chunky&) override {}
+    void LoadPrecache(Chunky&) override {}
+    std::shared_ptr<ra::Atmosphere> MakeAtmosphere(AtmosphereObjInterface*) override { return nullptr; }
+    std::shared_ptr<ra::Atmosphere> LoadAtmosphere(Chunky&, AtmosphereObjInterface*) override
+    {
+        return nullptr;
+    }
+    void SaveAtmosphere(Chunky&, const ra::Atmosphere&) override {}
+    bool LoadAtmospherePreset(ra::Atmosphere&, const char*, float) override { return false; }
+    void OnAtmosphereSet(GEWorld&) override {}
+    void* OnTerrainSet(GEWorld&) override { return nullptr; }
+    void SaveObjects(Chunky&, GEWorld&) override {}
+    void LoadObjects(Chunky&, GEWorld&) override {}
+    void OnShutdown(GEWorld&) override {}
 };

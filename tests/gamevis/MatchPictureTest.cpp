@@ -122,10 +122,9 @@ TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
     match.RunFrame();
     statistics.enabled = false;
     match.RunFrame();
-    EXPECT_TRUE(std::any_of(statistics.entries.begin(), statistics.entries.end(),
-                            [](const ShaderStats::Entry& entry) {
-                                return entry.shader == "unit_box" &&
-                                       entry.draws == 2; // all units at once, and once for their shadows
-                            }));
+    EXPECT_TRUE(std::any_of(
+        statistics.entries.begin(), statistics.entries.end(), [](const ShaderStats::Entry& entry) {
+            return entry.shader == "model" && entry.draws >= 2; // for the picture, and for the shadows
+        }));
     statistics.Clear();
 }

@@ -17,6 +17,7 @@
 #include "renderanim/image/Image.h"
 #include "tests/match/DemoMatch.h"
 #include "tests/match/NullMatchUI.h"
+#include "tests/simvis/ModelServices.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "ui/RenderProxyImp.h"
@@ -34,6 +35,7 @@ public:
         sp::Device::InspectDevices({});
         EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().front(), "Data:Shaders", {}));
         sp::Device::Instance()->SetMode({.width = uint32_t(width), .height = uint32_t(height)});
+        mModels.emplace();
         FontDB::Create();
         FontDB::Instance()->RegisterFactory(std::make_unique<FontTypefaceFactoryFT2>());
         FontDB::Instance()->LoadAll();
@@ -44,13 +46,14 @@ public:
         UI::ScreenManager::i()->Shutdown();
         UI::ScreenManager::ResetForTest();
         FontDB::Destroy();
-        Inv::Shutdown();
+        mModels.reset();
         sp::Device::Shutdown();
         Plat::Input::Shutdown();
     }
 
 private:
     RenderProxyImp mProxy;
+    std::optional<ModelServices> mModels;
 };
 
 class SeenMatch : public DemoMatch

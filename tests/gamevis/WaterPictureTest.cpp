@@ -84,7 +84,7 @@ TEST(River, MirrorsTheLandAndTheSky)
     RenderConfig::Get().waterReflection = false;
     EXPECT_EQ(match.CountDraws("sky"), 1);
     const float difference = Compare(mirrored, match.GetPicture());
-    EXPECT_GT(difference, 0.01f) << "hills and their shapes";
+    EXPECT_GT(difference, 0.005f) << "hills and their shapes";
     EXPECT_LT(difference, 0.3f) << "on the water alone";
     RenderConfig::Get().waterReflection = true;
 

@@ -10,10 +10,12 @@
 #include "scene/PlainGround.h"
 #include "scene/SceneList.h"
 #include "scene/SceneScenery.h"
-#include "scene/UnitBoxes.h"
 #include "scene/WorldScene.h"
 #include "scene/weather/Atmosphere.h"
+#include "simvis/AnimatorFactoryImp.h"
+#include "simvis/SimVis.h"
 #include "tests/kits/draw/TestDevice.h"
+#include "tests/simvis/ModelServices.h"
 #include "tests/support/Folders.h"
 #include "tests/world/TestGame.h"
 #include "viz/Manager.h"
@@ -63,10 +65,7 @@ protected:
 
     SceneGame()
     {
-        std::filesystem::create_directories(files.path + "/Art");
-        std::filesystem::copy(WrittenDataFolder() + "/Art/Scenarios", files.path + "/Art/Scenarios",
-                              std::filesystem::copy_options::recursive);
-        std::filesystem::copy(WrittenDataFolder() + "/camera.lua", files.path + "/camera.lua");
+        FilePath::AddAlias("data", "demo", -1, FilePathHD::Create(DemoDataFolder(), 1, false, false));
     }
     ~SceneGame() override
     {
@@ -74,11 +73,12 @@ protected:
         match.reset();
         WorldScenery::Install(nullptr);
         SimInterfaceImp::Instance().SetAnimatorFactory(nullptr);
-        boxes.reset();
         SceneList::Destroy();
-        Viz::Manager::Destroy();
-        LightManager::Destroy();
+        SimVis_Shutdown();
+        models.reset();
         Inv::Shutdown();
+        LightManager::Destroy();
+        FilePath::RemoveAlias("data", "demo");
         sp::Device::Shutdown();
     }
 
@@ -91,14 +91,14 @@ protected:
     /// A world with a battle in it, seen through `camera`.
     void StartMatch()
     {
+        models.emplace();
         LightManager::Create();
-        Viz::Manager::Create();
+        ASSERT_TRUE(SimVis_Setup(false));
         SceneList::Create();
         Viz::Manager::Get()->RegisterFactory(new PlainGroundFactory, PlainGround::Name);
-        boxes = std::make_unique<UnitBoxes>();
         WorldScenery::Install(&scenery);
         const ScenarioDesc scenario = WriteScenario();
-        SimInterfaceImp::Instance().SetAnimatorFactory(boxes.get());
+        SimInterfaceImp::Instance().SetAnimatorFactory(AnimatorFactoryImp::Get());
         match = Load(scenario);
         ASSERT_TRUE(match);
         view = std::make_unique<GameView>(match->scene.get());
@@ -116,6 +116,9 @@ protected:
 
     void DrawFrame(float seconds = 0.02f)
     {
+        AnimatorUpdateContext& visuals = AnimatorFactoryImp::Get()->GetUpdateContext();
+        visuals.CommitPending();
+        visuals.fraction = 1;
         Viz::Manager::Get()->Traverse(seconds);
         LightManager::Instance()->NextFrame();
         LightManager::Instance()->SetViewFrustum(camera.frustum);
@@ -146,8 +149,8 @@ protected:
 
     sp::Device* device = nullptr;
     MathPrim::Camera camera;
+    std::optional<ModelServices> models;
     TestScenery scenery;
-    std::unique_ptr<UnitBoxes> boxes;
     std::unique_ptr<Match> match;
     std::unique_ptr<GameView> view;
 };

@@ -174,7 +174,7 @@ TEST_F(WorldDataTest, BlueprintTablesAreSortedBackwards)
 TEST_F(WorldDataTest, ReadsOldScenes)
 {
     // A layer above that remembers what it was asked for.
-    struct Scenery : WorldScenery
+    struct Scenery : BareScenery
     {
         std::string calls;
         void LoadObjects(Chunky&, GEWorld&) override { calls += "objects "; }

@@ -32,7 +32,7 @@ struct Services final : DLLSimVisInterface,
     void SetHost(DCAInterface* host) override { models = host; }
     void SetMaterials(void* material) override { terrainMaterial = material; }
     void SetOverlay(void* texture) override { terrainOverlay = texture; }
-    void Reset() override { terrainMaterial = terrainOverlay = nullptr; }
+    void Reset() override {} // the game keeps nothing of its own about the ground
 
     /// The game has no weather of its own: the atmosphere keeps its values.
     float QueryFirst(float value) override { return value; }

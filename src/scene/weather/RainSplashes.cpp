@@ -13,6 +13,7 @@ namespace
 {
 constexpr float Lifetime = 0.3f; // seconds
 constexpr float Size = 0.12f;    // when it goes
+constexpr float BelowAllGround = -10000;
 
 float GetRandom()
 {
@@ -33,7 +34,7 @@ void RainSplashMaker::ReloadConfig()
 }
 
 void RainSplashMaker::Update(float seconds, float density, float distance, const Math::Vector3f& centre,
-                             const SimTerrain* terrain)
+                             const SimTerrain* terrain, bool isLifted)
 {
     mDensity = mCapacity > 0 ? std::clamp(density, 0.0f, 1.0f) : 0;
     mDistance = distance;
@@ -54,7 +55,8 @@ void RainSplashMaker::Update(float seconds, float density, float distance, const
         splash.position = {centre.x + (GetRandom() * 2 - 1) * distance, 0,
                            centre.z + (GetRandom() * 2 - 1) * distance};
         splash.position.y =
-            terrain->GetSurfaceHeightNormal(splash.position.x, splash.position.z, splash.normal);
+            isLifted ? BelowAllGround
+                     : terrain->GetSurfaceHeightNormal(splash.position.x, splash.position.z, splash.normal);
         mSplashes.push_back(splash);
     }
 }

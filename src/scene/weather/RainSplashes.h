@@ -65,9 +65,10 @@ public:
     /// Takes the player's choice of detail over: none, half, all.
     void ReloadConfig();
 
-    /// density: 0 to 1 of what is possible. New ones fall on the terrain around the centre.
+    /// density: 0 to 1 of what is possible. New ones fall on the terrain around the centre. isLifted: they
+    /// begin far below it, since the terrain lifts them itself.
     void Update(float seconds, float density, float distance, const Math::Vector3f& centre,
-                const SimTerrain* terrain);
+                const SimTerrain* terrain, bool isLifted);
     void Draw(); // with the matrices of the view in place
 
     float GetActivity() const override { return mDensity * 4; }

@@ -21,12 +21,19 @@ public:
     const char* GetTypeName() const override { return "Animator Blueprint"; }
     bool CanDeferLoading() const override { return true; }
     void PrepareToLoad(const char* name) override { AnimatorBlueprintIO::Preload(name); }
-    Inv::NamedResource* Load(const char* name) override { return AnimatorBlueprintIO::Create(name).release(); }
-    void PostLoad(Inv::NamedResource* resource) override { static_cast<AnimatorBlueprint*>(resource)->Merge(); }
+    Inv::NamedResource* Load(const char* name) override
+    {
+        return AnimatorBlueprintIO::Create(name).release();
+    }
+    void PostLoad(Inv::NamedResource* resource) override
+    {
+        static_cast<AnimatorBlueprint*>(resource)->Merge();
+    }
 
     Inv::NamedResource* LoadDefault(const char* name) override
     {
-        std::unique_ptr<AnimatorBlueprint> blueprint = AnimatorBlueprintIO::Create("Data:Art/Models/MissingABP.ABP");
+        std::unique_ptr<AnimatorBlueprint> blueprint =
+            AnimatorBlueprintIO::Create("Data:Art/Models/MissingABP.ABP");
         if (!blueprint)
         {
             dbFatalfAux("Unable to load ABP!");
@@ -56,8 +63,7 @@ class AnimatorBlueprint::Part final : private ra::RenderModel::Listener
 public:
     Part(AnimatorBlueprint& owner, Inv::ResourceRef base, Inv::ResourceRef model, Inv::ResourceRef physics)
         : base(std::move(base)), model(std::move(model)), physics(std::move(physics)), mOwner(owner)
-    {
-    }
+    {}
     ~Part() { StopListening(); }
 
     /// Takes over what the base has become, and listens to it.
@@ -225,16 +231,17 @@ void AnimatorBlueprint::MergePhysics()
         }
         else if (source && !merged->Merge(*source))
         {
-            dbWarningfAux(Phy::WarningChannel, "Unable to merge physics blue print [%s] into [%s]", NameOf(*source),
-                          NameOf(*merged));
+            dbWarningfAux(Phy::WarningChannel, "Unable to merge physics blue print [%s] into [%s]",
+                          NameOf(*source), NameOf(*merged));
         }
     }
     if (mPhysics && !BindPhysics(mPhysics))
     {
-        dbWarningfAux(Phy::WarningChannel,
-                      "*** ERROR -- Physics blueprint [%s] can't be bound to it's corresponding render model! "
-                      "Blueprint is unusable! ***",
-                      NameOf(*mPhysics->GetData()));
+        dbWarningfAux(
+            Phy::WarningChannel,
+            "*** ERROR -- Physics blueprint [%s] can't be bound to it's corresponding render model! "
+            "Blueprint is unusable! ***",
+            NameOf(*mPhysics->GetData()));
         mPhysics.Reset();
     }
 }
@@ -281,16 +288,18 @@ void AnimatorBlueprint::OnPhysicsBlueprintReload()
             if (!merged->CopyFrom(*source))
             {
                 dbWarningfAux(Phy::WarningChannel,
-                              "INTERNAL ERROR: Unable to clone base model [%s] upon physics BP reload", NameOf(*source));
+                              "INTERNAL ERROR: Unable to clone base model [%s] upon physics BP reload",
+                              NameOf(*source));
                 return;
             }
         }
         else if (source && !merged->Merge(*source))
         {
-            dbWarningfAux(Phy::WarningChannel,
-                          "Unable to perform physics blueprint merge while hot swapping model [%s] -- Model being "
-                          "merged in: [%s]",
-                          NameOf(*this), NameOf(*source));
+            dbWarningfAux(
+                Phy::WarningChannel,
+                "Unable to perform physics blueprint merge while hot swapping model [%s] -- Model being "
+                "merged in: [%s]",
+                NameOf(*this), NameOf(*source));
             return;
         }
     }
@@ -299,7 +308,8 @@ void AnimatorBlueprint::OnPhysicsBlueprintReload()
         return;
     }
     merged->SetName(NameOf(*current));
-    const Inv::ResourceRef replacement = Inv::Warehouse::AddHiddenResource(merged.release(), *mPhysics->GetType());
+    const Inv::ResourceRef replacement =
+        Inv::Warehouse::AddHiddenResource(merged.release(), *mPhysics->GetType());
     BindPhysics(replacement);
     current->NotifyReload(replacement);
     mPhysics = replacement;

@@ -80,7 +80,8 @@ bool LoadModelBlueprints(const std::string& name, LuaConfig& state, AnimatorBlue
             continue;
         }
         text = folder + text.substr(0, fs::MaxPath);
-        hasModel |= fs::HasExtension(text, "abp") ? LoadNestedBlueprint(blueprint, text) : LoadModel(blueprint, text);
+        hasModel |=
+            fs::HasExtension(text, "abp") ? LoadNestedBlueprint(blueprint, text) : LoadModel(blueprint, text);
     }
     state.PopTable();
     return hasModel;

@@ -15,8 +15,7 @@ class BoneDependencies
 public:
     BoneDependencies(BluePrint& blueprint, const ra::Skeleton& skeleton)
         : mBlueprint(blueprint), mSkeleton(skeleton), mIsVisited(skeleton.GetBoneCount())
-    {
-    }
+    {}
 
     void Build()
     {
@@ -114,8 +113,7 @@ private:
 bool BindBluePrintToRenderModel(BluePrint& blueprint, const ra::RenderModel& model)
 {
     const ra::Skeleton* skeleton = model.GetSkeleton();
-    const auto refer = [skeleton](int bone)
-    {
+    const auto refer = [skeleton](int bone) {
         return RunTimeStruct::Ref(skeleton->GetBone(std::size_t(bone)).poseKey, 1,
                                   RunTimeStruct::GetTypeInfo_Math_Matrix43f());
     };
@@ -129,7 +127,8 @@ bool BindBluePrintToRenderModel(BluePrint& blueprint, const ra::RenderModel& mod
         }
         if (!skeleton)
         {
-            dbWarningfAux(WarningChannel, "ERROR --- RM binding to physics: rendermodel [%s] has no skeleton.",
+            dbWarningfAux(WarningChannel,
+                          "ERROR --- RM binding to physics: rendermodel [%s] has no skeleton.",
                           model.GetName() ? model.GetName() : "");
             return false;
         }

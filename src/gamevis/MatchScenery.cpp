@@ -1,0 +1,37 @@
+#include "gamevis/MatchScenery.h"
+
+#include "simvis/MaterialManager.h"
+#include "simvis/TerrainVisual.h"
+#include "terrain/Terrain.h"
+#include "viz/Manager.h"
+#include "world/GEWorld.h"
+
+void MatchScenery::OnAtmosphereSet(GEWorld& world)
+{
+    SceneScenery::OnAtmosphereSet(world);
+    MaterialManager::Get()->weather = world.GetAtmosphere();
+}
+
+void* MatchScenery::OnTerrainSet(GEWorld& world)
+{
+    SceneScenery::OnTerrainSet(world);
+    auto* terrain = dynamic_cast<Dirt::Terrain*>(world.GetTerrain());
+    Dirt::TerrainMaterial* materials = terrain ? terrain->GetParts().terrainMaterial.get() : nullptr;
+    MaterialManager::Get()->SetTerrain(materials, world.GetTerrain());
+    TerrainVisualFactory::SetSimTerrain(world.GetTerrain());
+    return materials;
+}
+
+void MatchScenery::LoadObjects(Chunky& in, GEWorld& world)
+{
+    SceneScenery::LoadObjects(in, world);
+    TerrainVisualFactory::EnsureTerrainVisuals(Viz::Manager::Get());
+}
+
+void MatchScenery::OnShutdown(GEWorld& world)
+{
+    SceneScenery::OnShutdown(world);
+    TerrainVisualFactory::SetSimTerrain(nullptr);
+    MaterialManager::Get()->SetTerrain(nullptr, nullptr);
+    MaterialManager::Get()->weather = nullptr;
+}

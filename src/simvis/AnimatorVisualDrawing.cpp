@@ -1,0 +1,158 @@
+#include "kits/calc/Vector.h"
+#include "kits/core/DebugRender.h"
+#include "kits/draw/Device.h"
+#include "renderanim/model/RenderModelInstance.h"
+#include "scene/weather/RainSplashes.h"
+#include "simvis/AnimatorVisual.h"
+#include "simvis/MaterialManager.h"
+#include "simvis/vehicles/VehiclePhysics.h"
+#include "viz/Manager.h"
+#include "viz/View.h"
+
+namespace
+{
+using RainSplashes = ra::RainSplashesIntersectionInterface;
+
+constexpr int WorldMatrix = 2;
+constexpr int SingleBoneSkinning = 7; // a render state
+
+/// Collects the surfaces on which drops land, in the model's space. False when there are none.
+bool FindSplashSurfaces(RainSplashes& rain, RainSplashes::Handle& handle, ra::RenderModelInstance& instance,
+                        const char* material)
+{
+    ra::RenderModel& model = instance.GetModel();
+    if (handle.surfaces.empty())
+    {
+        const float threshold = rain.GetSurfaceThreshold();
+        if (!rain.SetMaterial(handle, KeyOf(material)) ||
+            !(model.HasSplashSeedsFor(threshold) || model.BuildSplashSeeds(threshold)))
+        {
+            return false;
+        }
+        handle.area = model.GetSplashSeeds(instance.GetPose(), instance.GetVisibleParts(),
+                                           instance.GetMeshInstance(), Math::Identity43, handle.surfaces);
+    }
+    handle.enabled = handle.area > 0 && !handle.surfaces.empty();
+    return handle.enabled;
+}
+
+/// Takes the splashes along that lie within the bounds, and counts them.
+int CarrySplashes(RainSplashes& rain, const MathPrim::BoundingBox& bounds, const Math::Matrix43f& transform)
+{
+    int count = 0;
+    for (std::uint32_t i = 0; i < rain.GetCount(); ++i)
+    {
+        const Math::Vector3f& place = rain.Position(i);
+        if (place.x >= bounds.min.x && place.x <= bounds.max.x && place.z >= bounds.min.z &&
+            place.z <= bounds.max.z)
+        {
+            rain.Attach(i, transform);
+            ++count;
+        }
+    }
+    return count;
+}
+}
+
+void AnimatorVisual::OnEnterView()
+{
+    mIsInView = true;
+    mAreLightsSelected = false;
+    mInstance->MarkScarActive();
+    if (mVehicle)
+    {
+        mVehicle->ResetBody();
+    }
+}
+
+void AnimatorVisual::OnLeaveView()
+{
+    mIsInView = false;
+    mInstance->ClearScarActive();
+    mInstance->RemoveModelLights();
+}
+
+void AnimatorVisual::Render(const Viz::View& view)
+{
+    const int viewClass = view.GetViewClassification();
+    if (viewClass == Viz::View::Shadow || viewClass == Viz::View::Water)
+    {
+        return; // those call RenderCaster
+    }
+    if (viewClass == Viz::View::World)
+    {
+        mInstance->UpdateModelLights(GetTransform());
+        UpdateRainSplashes();
+        if (Viz::Manager::cullSphere && Viz::Manager::drawCullSpheres)
+        {
+            const MathPrim::OBBf shape = GetShape();
+            DebugRender::Draw(DebugRender::Sphere{shape.centre, Math::Length(shape.half), 0xFF40C0FF},
+                              DebugRender::GlobalFrame);
+        }
+    }
+    Draw(true);
+}
+
+void AnimatorVisual::RenderCaster(const Viz::View& view)
+{
+    Draw(view.GetViewClassification() != Viz::View::Shadow);
+}
+
+void AnimatorVisual::Draw(bool isLit)
+{
+    sp::Device* device = sp::Device::Instance();
+    if (!device)
+    {
+        return;
+    }
+    if (isLit)
+    {
+        // The first lights after it came into view are there at once.
+        mInstance->UpdateLitObject(GetTransform(), std::exchange(mAreLightsSelected, true));
+    }
+    device->PushTransform(WorldMatrix);
+    device->SetTransform(WorldMatrix, Matrix4::FromMatrix43(GetTransform()));
+    const bool isSimplified = mSingleBoneSkinningDistance > 0 && mSingleBoneSkinningDistance < lodDistance;
+    const std::uint32_t skinning = isSimplified ? device->SetRenderState(SingleBoneSkinning, 1) : 0;
+    mInstance->Render();
+    if (isSimplified)
+    {
+        device->SetRenderState(SingleBoneSkinning, skinning);
+    }
+    device->PopTransform(WorldMatrix);
+}
+
+void AnimatorVisual::UpdateRainSplashes()
+{
+    const char* material = mRainSplashes && MaterialManager::Get()
+                               ? MaterialManager::Get()->GetMaterialName(mMaterialIndex)
+                               : nullptr;
+    if (!material || mRainSplashes->GetActivity() <= 1 ||
+        mRainSplashes->GetMaximumDistance() <= mInstance->GetLODValue())
+    {
+        return;
+    }
+    RainSplashes& rain = *mRainSplashes;
+    RainSplashes::Handle* handle = rain.GetHandle(mInstance->GetModel().GetRootMesh(), &mInstance->GetPose());
+    if (!handle || !handle->enabled || !FindSplashSurfaces(rain, *handle, *mInstance, material))
+    {
+        return;
+    }
+    const MathPrim::OBBf shape = GetShape();
+    const float wanted = rain.GetDensity() * shape.half.x * shape.half.z;
+    int count = CarrySplashes(rain, MathPrim::BoundingBox::FromObb(shape), GetTransform());
+    if (float(count) >= wanted)
+    {
+        return;
+    }
+    if (mSplashCooldown > 0)
+    {
+        --mSplashCooldown;
+        return;
+    }
+    for (; float(count) < wanted && count < rain.GetCapacity(); ++count)
+    {
+        rain.Spawn(*handle, GetTransform());
+    }
+    mSplashCooldown = std::max(rain.GetCapacity() - int(handle->surfaces.size()), 0);
+}

@@ -73,7 +73,10 @@ local function talk()
     return panel {
         column { pad = "6px", gap = "6px",
             rows("clbChatHistory", { style = "bare_list", part = "plain" }) {
-                item("System Message", "18px") { text("txtMessage", whole, { wrap = true }) },
+                item("System Message", "18px") {
+                    button("btnPlayerName", { 0, 0, 0, 1 }, { style = "plain_button" }),
+                    text("txtMessage", whole, { wrap = true }),
+                },
                 item("Chat Entry", "18px") {
                     button("btnPlayerName", { 0, 0, 0.2, 1 },
                         { style = "plain_button", font = "UIBold", align = "left", textColour = palette.amber }),

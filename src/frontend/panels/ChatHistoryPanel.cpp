@@ -79,11 +79,8 @@ float ChatHistoryPanel::LayoutChatEntry(ChatHistoryPanelItem& row, const LocStri
     name = row.name.GetRect();
 
     UI::Rect2f text = row.message.GetRect();
-    if (row.name.IsBound())
-    {
-        text.xmin = name.xmax + gap;
-        row.message.SetRect(text);
-    }
+    text.xmin = name.xmax + gap;
+    row.message.SetRect(text);
     row.message.SetText(type == Notice ? Localizer::FormatText(noticeText, message) : message);
     text = row.message.GetRect();
     return std::max(name.ymax - name.ymin, text.ymax - text.ymin);

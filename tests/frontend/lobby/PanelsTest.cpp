@@ -1,6 +1,7 @@
 #include "LobbyRun.h"
 
 #include "frontend/panels/AutoMatchStatusPanel.h"
+#include "frontend/panels/ChatPlayerListPanel.h"
 #include "frontend/panels/MapInfoPanel.h"
 
 namespace
@@ -60,6 +61,37 @@ TEST_F(Panels, ChatLinesFollowTheirNameAndKeepToTheEnd)
     history.SetScrollPos(0.05f);
     say(1);
     EXPECT_EQ(history.GetScrollPos(), 0.05f);
+}
+
+TEST(ChatPlayerList, PutsTheLocalUserFirstInEveryOrder)
+{
+    const auto make = [](const char16_t* name, int army, std::uint32_t level) {
+        Net::UserInfo player;
+        player.name = name;
+        player.isLocal = player.name == u"m";
+        if (army >= 0)
+        {
+            player.stats.entries.push_back({.army = std::uint8_t(army), .level = level});
+        }
+        return player;
+    };
+    using Order = ChatPlayerListPanel::Order;
+    const std::pair<Order, const char*> orders[] = {{Order::Unsorted, "aBmcd"},
+                                                    {Order::NameAscending, "maBcd"},
+                                                    {Order::NameDescending, "mdcBa"},
+                                                    {Order::RankAscending, "mdcBa"},
+                                                    {Order::RankDescending, "mdacB"}};
+    for (const auto& [order, expected] : orders)
+    {
+        std::vector players = {make(u"a", 1, 9), make(u"B", 0, 2), make(u"m", 3, 1), make(u"c", 2, 5), make(u"d", -1, 0)};
+        ChatPlayerListPanel::ApplySortOrder(players, order);
+        std::string names;
+        for (const Net::UserInfo& player : players)
+        {
+            names += Fault::ToNarrow(player.name);
+        }
+        EXPECT_EQ(names, expected);
+    }
 }
 
 TEST(MapSize, HasFourClasses)

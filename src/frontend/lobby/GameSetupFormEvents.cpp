@@ -107,6 +107,9 @@ void GameSetupForm::OnMatchInfoUpdated(const Net::MatchInfo& previous, const Net
     ReportMaxFrameTime();
     if (haveSeatsChanged)
     {
+        const Net::SlotInfo own = Lobby::GetLocalPlayer().slot;
+        dbTimeStampedTracefAux("GameSetupForm - seats have changed; ours is %d, with army %d", own.index,
+                               own.army);
         SendLocalPreferences();
     }
     mPlayerList.UnreadyLocalPlayer();
@@ -212,6 +215,7 @@ void GameSetupForm::OnChatEvent(const Net::ChatEvent& event)
     {
         Net::PlayerInfo sender;
         Lobby::GetMatch().GetPlayer(said->line.user, sender);
+        dbTimeStampedTracefAux("GameSetupForm - '%s' has said something", ToUtf8(sender.name));
         if (said->kind == Net::MatchChatKind::Notice)
         {
             mChatHistory.AddMessage(said->line.text);

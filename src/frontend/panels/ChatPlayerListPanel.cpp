@@ -97,7 +97,8 @@ void ChatPlayerListPanel::ApplySortOrder(std::vector<Net::UserInfo>& players, Or
         else if (const auto& ranks = entry.player.stats.entries; !ranks.empty())
         {
             const int side = FEHelpers::RaceToSide(ranks.front().army);
-            entry.rank = {1, order == Order::RankAscending ? side : -side, -std::int64_t(ranks.front().level)};
+            entry.rank = {1, order == Order::RankAscending ? side : -side,
+                          -std::int64_t(ranks.front().level)};
         }
         entries.push_back(std::move(entry));
     }
@@ -142,7 +143,8 @@ void ChatPlayerListPanel::ChatPlayerItem::Fill(const Net::UserInfo& player)
     Net::NetworkManager::Get()->GetLeaderboardInterface()->GetUserStats(player.id, false, stats);
     const auto ranked = std::ranges::find_if(stats.entries, [](const Net::StatsEntry& entry) {
         return entry.matchType != HostedMatchType::Basic &&
-               (entry.matchType < HostedMatchType::CoopSkirmish || entry.matchType > HostedMatchType::Stonewall);
+               (entry.matchType < HostedMatchType::CoopSkirmish ||
+                entry.matchType > HostedMatchType::Stonewall);
     });
     ranked == stats.entries.end()
         ? FEHelpers::SetRankWidgets(&rank, nullptr, 1, 0, 0)
@@ -150,7 +152,8 @@ void ChatPlayerListPanel::ChatPlayerItem::Fill(const Net::UserInfo& player)
     FEHelpers::SetRelationshipIcon(relationship, player.id);
 
     const auto openMenu = [name = name](UI::Button*) {
-        FEHelpers::ShowPlayerPopupMenu(name, UIFrontEnd::Get()->GetPlayerActionContext(), FEHelpers::AllPlayerItems);
+        FEHelpers::ShowPlayerPopupMenu(name, UIFrontEnd::Get()->GetPlayerActionContext(),
+                                       FEHelpers::AllPlayerItems);
     };
     button.BindButtonClicked(openMenu);
     button.BindButtonAlternateClicked(openMenu);

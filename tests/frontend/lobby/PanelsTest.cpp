@@ -83,7 +83,8 @@ TEST(ChatPlayerList, PutsTheLocalUserFirstInEveryOrder)
                                                     {Order::RankDescending, "mdacB"}};
     for (const auto& [order, expected] : orders)
     {
-        std::vector players = {make(u"a", 1, 9), make(u"B", 0, 2), make(u"m", 3, 1), make(u"c", 2, 5), make(u"d", -1, 0)};
+        std::vector players = {make(u"a", 1, 9), make(u"B", 0, 2), make(u"m", 3, 1), make(u"c", 2, 5),
+                               make(u"d", -1, 0)};
         ChatPlayerListPanel::ApplySortOrder(players, order);
         std::string names;
         for (const Net::UserInfo& player : players)

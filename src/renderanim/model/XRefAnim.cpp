@@ -3,6 +3,7 @@
 #include "renderanim/anim/AnimLoaders.h"
 #include "renderanim/model/ModelFiles.h"
 #include "renderanim/model/RenderModel.h"
+#include "renderanim/texture/DataRoot.h"
 
 namespace ra
 {
@@ -42,7 +43,8 @@ XRefAnim::XRefAnim(const char* name, std::string modelName, std::string animName
 
 void XRefAnim::Resolve()
 {
-    const Anim* target = FetchRenderModel(mModelName.c_str(), mModel)
+    // With its alias, as the game asks for models: under another spelling it would be loaded a second time.
+    const Anim* target = FetchRenderModel(AddDataRoot(mModelName.c_str()).c_str(), mModel)
                              ? FindAnim(mModel.Data<RenderModel>()->GetBag(), mAnimName.c_str())
                              : nullptr;
     if (!target)

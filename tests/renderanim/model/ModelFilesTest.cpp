@@ -191,23 +191,23 @@ TEST_F(ModelFiles, AnAnimationIsBorrowedFromAnotherFileAndFollowsItsChanges)
     soldier->GetBag().anims.Add(std::make_unique<XRefAnim>("itself", "soldier", "walk"));
     soldier->GetBag().anims.Add(std::make_unique<XRefAnim>("kick", "library", "moves_kick"));
     soldier->GetMotionTree().root.children = {MakeLeaf("kick"), MakeLeaf("itself")};
-    const auto man = Spawn();
+    const auto man = Spawn(SaveAndFetch("data:soldier", *soldier));
     EXPECT_TRUE(IsClose(Locate(*man, "foot"), {1, 0, 0}));
     EXPECT_EQ(log.Lines(ArtChannel),
               (std::vector<std::string>{
                   "Animation [itself] refers to [walk] of model [soldier], which has none of that name.",
-                  "=== File(s) [soldier] generated the preceeding warnings.",
+                  "=== File(s) [data:soldier] generated the preceeding warnings.",
                   "Invalid animation [lost], for Motion Tree Node [lost].",
-                  "=== File(s) [library] generated the preceeding warnings."}));
+                  "=== File(s) [data:library] generated the preceeding warnings."}));
 
     soldier->GetBag().TakeAnim(soldier->GetBag().anims.Find("itself"));
     SaveModel("soldier", *soldier);
-    AwaitLog("Model [soldier] reloaded.");
+    AwaitLog("Model [data:soldier] reloaded.");
     log.Clear();
     library.GetBag().TakeAnim(library.GetBag().anims.Get(0));
     AddTurning<KeyFramedAnim>(library, "moves\\kick", {Hip}, [](float) { return Math::Pi; });
     SaveModel("library", library);
-    AwaitLog("Model [soldier] reloaded.");
+    AwaitLog("Model [data:soldier] reloaded.");
     EXPECT_TRUE(IsClose(Locate(*man, "foot"), {1, 2, 0}));
 }
 

@@ -1,6 +1,7 @@
 #include "kits/draw/ShaderFile.h"
 
 #include <charconv>
+#include <mutex>
 
 #include "kits/fault/Fault.h"
 
@@ -420,6 +421,9 @@ private:
 
 const RunTimeStruct::Layout& ShaderSource::GetLayout(int bones) const
 {
+    // the workers of the object update lay out the buffers of parts that come into sight
+    static std::mutex mutex;
+    const std::lock_guard lock(mutex);
     const int count = std::max(bones, 1);
     const auto [place, isNew] = mLayouts.try_emplace(count);
     if (isNew)

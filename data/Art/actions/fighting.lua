@@ -45,7 +45,8 @@ return {
     hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT) },
     hit_cannon_armour = {
         findHit, bang(FLIGHT), upright("shell_hit", "hit", FLIGHT),
-        { "OS_CreateLocalScar", marker = "hit", scale = 0.9, randRotation = true, after = FLIGHT },
+        { "OS_CreateLocalScar", marker = "hit", scar = "shell", scale = 0.75, projCalcRadius = 0.4,
+          randRotation = true, after = FLIGHT },
         { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
     },
     impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT) },

@@ -63,9 +63,11 @@ public:
     {
         if (context)
         {
+            // None is handed on as none: for the visuals a transform takes the place of every marker.
             const Math::Matrix43f transform = context->GetCurrentTransform();
             const float delay = GetParameterCount() > 1 ? parameters.GetNumber(1) : 0;
-            context->TriggerEvent(parameters.GetKey(0), false, delay, &transform);
+            context->TriggerEvent(parameters.GetKey(0), false, delay,
+                                  context->GetCurrentHasTransform() ? &transform : nullptr);
         }
     }
 };

@@ -101,6 +101,10 @@ TEST_F(CommandsTest, ACalledActionRunsAtOnceOrLaterAndKnowsThePlace)
     EXPECT_EQ(man->GetMarkerIndex("there"), -1);
     Play(*man, 0.2f, 2);
     EXPECT_TRUE(IsClose(Locate(*man, "there"), {1, 2, 3}));
+
+    man->TriggerEvent(nullptr, dca::GetKey("both"), false, 0);
+    Play(*man, 1, 2);
+    EXPECT_TRUE(log.Contains("Could not get transform"));
 }
 
 TEST_F(CommandsTest, AnActionThatCallsItselfEnds)

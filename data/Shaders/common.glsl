@@ -105,11 +105,11 @@ vec3 lightOn(vec3 place, vec3 normal, float shadow)
     vec3 light = surroundingLight(normal);
     light += DirLight0_Diffuse.rgb * shadow * max(-dot(normal, DirLight0_Dir), 0.0);
     light += DirLight1_Diffuse.rgb * max(-dot(normal, DirLight1_Dir), 0.0);
-    light += pointLight(PointLight0_Position_AttenStart, PointLight0_Diffuse_AttenInvRange, place, normal);
-    light += pointLight(PointLight1_Position_AttenStart, PointLight1_Diffuse_AttenInvRange, place, normal);
-    light += pointLight(PointLight2_Position_AttenStart, PointLight2_Diffuse_AttenInvRange, place, normal);
-    light += pointLight(PointLight3_Position_AttenStart, PointLight3_Diffuse_AttenInvRange, place, normal);
-    return light;
+    vec3 near = pointLight(PointLight0_Position_AttenStart, PointLight0_Diffuse_AttenInvRange, place, normal);
+    near += pointLight(PointLight1_Position_AttenStart, PointLight1_Diffuse_AttenInvRange, place, normal);
+    near += pointLight(PointLight2_Position_AttenStart, PointLight2_Diffuse_AttenInvRange, place, normal);
+    near += pointLight(PointLight3_Position_AttenStart, PointLight3_Diffuse_AttenInvRange, place, normal);
+    return light + near * max(1.0 - 0.6 * light.g, 0.3); // a flash that lights up the night hardly shows at noon
 }
 #endif
 

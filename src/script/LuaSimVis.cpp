@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "fx/FXVizObject.h"
 #include "kits/core/LogFile.h"
 #include "kits/world/LuaTraits.h"
 #include "simvis/AnimatorImp.h"
@@ -42,19 +43,20 @@ void DumpMaterials()
     }
 }
 
-void DumpObjects()
+/// Those of that class.
+template<class Kind> void DumpObjects(const char* fileName)
 {
     const Viz::Manager* manager = Viz::Manager::Get();
     std::map<std::string, int> counts;
     for (const Viz::Object* object : manager ? manager->GetObjects() : std::vector<Viz::Object*>())
     {
-        if (const char* name = object->GetName(); name && *name)
+        if (const char* name = object->GetName(); name && *name && dynamic_cast<const Kind*>(object))
         {
             ++counts[name];
         }
     }
     LogFile file;
-    file.Create("VizObjects", "csv", true, false);
+    file.Create(fileName, "csv", true, false);
     for (const auto& [name, count] : counts)
     {
         file.Write("%s, %d", name, count);
@@ -86,7 +88,9 @@ bool LuaSimVis::RegisterFunctions(LuaConfig& state)
     bind("viz_toggle_cullsphere", [] { Manager::cullSphere = !Manager::cullSphere; });
     bind("viz_enable_cullsphereobject", [](bool isOn) { Manager::drawCullSpheres = isOn; });
     bind("viz_toggle_objectslod", [] { Manager::objectLod = !Manager::objectLod; });
-    bind("viz_dumpobjectlist", DumpObjects);
+    bind("viz_enable_cullspherefx", [](bool isOn) { FXVizObject::drawsBounds = isOn; });
+    bind("viz_dumpobjectlist", [] { DumpObjects<Viz::Object>("VizObjects"); });
+    bind("viz_dumpfxobjectlist", [] { DumpObjects<FXVizObject>("fxvizobjects"); });
     bind("vehicle_debug", [] { VehiclePhysics::debugAll = !VehiclePhysics::debugAll; });
     return true;
 }

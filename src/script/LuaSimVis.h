@@ -5,6 +5,8 @@
 /// The library "SimVis", for developers: everything that can be seen of a match.
 ///
 ///   viz_dumpobjectlist()                          how many there are of each, into log:VizObjects.csv
+///   viz_dumpfxobjectlist()                        the same for effects, into log:fxvizobjects.csv
+///   viz_enable_cullspherefx(on)                   the boxes around effects
 ///   viz_toggle_objectslod()                       whether what is far away looks simpler
 ///   viewmultithread_enable()                      whether several processors move the objects; turned over
 ///   viz_toggle_cullsphere()                       the spheres around objects, as far as the next one allows

@@ -88,6 +88,17 @@ void MaterialManager::GetTerrainMaterialAt(dca::Key& out, const Math::Vector3f& 
                          : dca::Key::INVALID;
 }
 
+void MaterialManager::UpdateWeatherEffects(TerrainAnimatorInterface& animator)
+{
+    if (!weather || !mTerrainSource || !mTerrain)
+    {
+        return;
+    }
+    FXWeatherEffects::Update(animator, mWeatherHits, weather->weather, *mTerrain, [this](float x, float z) {
+        return mTerrainSource->GetMaterialKey(mTerrainSource->GetMaterialAt(x, z));
+    });
+}
+
 int MaterialManager::GetTerrainMaterialCount() const
 {
     return mTerrainSource ? int(mTerrainSource->GetMaterialCount()) : 0;

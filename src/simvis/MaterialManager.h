@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "fx/FXWeatherEffects.h"
 #include "kits/pack/HostInterfaces.h"
 
 class SimTerrain;
@@ -48,6 +49,9 @@ public:
     const Dirt::TerrainMaterial* GetTerrainSource() const { return mTerrainSource; }
     SimTerrain* GetTerrain() const { return mTerrain; }
 
+    /// Starts the ground's actions for raindrops and lightning. Once a frame.
+    void UpdateWeatherEffects(TerrainAnimatorInterface& animator);
+
     /// Writes the materials into the log folder.
     void Dump() const;
 
@@ -74,4 +78,5 @@ private:
     bool mAreTablesStale = false;
     const Dirt::TerrainMaterial* mTerrainSource = nullptr;
     SimTerrain* mTerrain = nullptr;
+    FXHitEffectList mWeatherHits;
 };

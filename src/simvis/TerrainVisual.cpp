@@ -5,6 +5,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
+#include "simvis/MaterialManager.h"
 #include "simvis/TerrainAnimatorImp.h"
 #include "terrain/Terrain.h"
 #include "viz/Manager.h"
@@ -51,6 +52,10 @@ void TerrainVisual::UpdateMarkers()
     const float seconds = std::exchange(mStep, 0.0f);
     if (TerrainAnimatorImp* animator = mKind == Ground ? TerrainAnimatorImp::Get() : nullptr)
     {
+        if (MaterialManager* materials = MaterialManager::Get(); materials && seconds > 0)
+        {
+            materials->UpdateWeatherEffects(*animator);
+        }
         animator->GetContext().Update(seconds);
     }
 }

@@ -165,7 +165,8 @@ public:
 
     Halvorn::Hud& GetHud() { return static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface()); }
 
-private:
+protected:
+    /// A frame that is not drawn.
     void Update(float seconds)
     {
         Plat::Input::Poll();

@@ -13,5 +13,5 @@ effect = Combo{
     Glint{Duration = 0.4, Radius = 4, DepthOffset = -3, Colour = {{0, 0x70FFB060}, {1, 0x00FF5010}},
           Shader = Shining "glow"},
     Light{Duration = 0.55, Radius = 14, Offset = {0, 3, 0}, Colour = {{0, 0xFFFFC880}, {1, 0xFFFF6820}},
-          Intensity_Multiplier = {{0, 1.35}, {0.3, 0.9}, {1, 0}}},
+          Intensity_Multiplier = {{0, 1.8}, {0.3, 1.2}, {1, 0}}},
 }

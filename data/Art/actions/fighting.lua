@@ -10,8 +10,9 @@ local function bang(after)
     return sound("weapons/blast", nil, after)
 end
 
-local function flash(fx)
-    return { "fx_attach", fx = fx, self_marker = "fx_muzzle", orientation = "toward_other", other = "impact" }
+local function flash(fx, scale)
+    return { "fx_attach", fx = fx, self_marker = "fx_muzzle", orientation = "toward_other", other = "impact",
+             scale = scale }
 end
 
 -- From the muzzle to where the shot lands. It may fly into view from outside.
@@ -33,30 +34,32 @@ end
 local findHit = { "dynamic_marker", name = "hit", intersect = true }
 
 return {
-    rifle = { sound("weapons/rifle", "fx_muzzle"), flash "rifle_flash", flight "tracer" },
+    rifle = { sound("weapons/rifle", "fx_muzzle"), flash("rifle_flash", 1.3), flight "tracer" },
     hit_rifle_armour = { findHit, upright("bullet_hit", "hit", FLIGHT) },
     impact_rifle = { upright("bullet_dirt", nil, FLIGHT) },
     impact_rifle_water = { upright("bullet_water", nil, FLIGHT) },
 
     cannon = {
-        sound("weapons/cannon", "fx_muzzle"), flash "cannon_flash", flight "shell",
+        sound("weapons/cannon", "fx_muzzle"), flash("cannon_flash", 1.2), flight "shell",
         { "vehiclephysics_recoil", marker = "fx_muzzle", strength = -6 },
     },
-    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT) },
+    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT, 1.25) },
     hit_cannon_armour = {
-        findHit, bang(FLIGHT), upright("shell_hit", "hit", FLIGHT),
+        findHit, bang(FLIGHT), upright("shell_hit", "hit", FLIGHT, 1.2),
         { "OS_CreateLocalScar", marker = "hit", scar = "shell", scale = 0.75, projCalcRadius = 0.4,
           randRotation = true, after = FLIGHT },
         { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
     },
-    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT) },
-    impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT) },
+    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25) },
+    impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT, 1.25) },
 
-    death_vehicle = { bang(), upright("explosion", "fx_body"), { "camshake", strength = 0.2, duration = 0.4 } },
-    death_building = {
-        bang(), upright("explosion", "fx_body", nil, 1.6), { "camshake", strength = 0.35, duration = 0.8 },
+    death_vehicle = {
+        bang(), upright("explosion", "fx_body", nil, 1.35), { "camshake", strength = 0.2, duration = 0.4 },
     },
-    wreck_vehicle = { burning(1) },
-    wreck_building = { burning(1.5) },
+    death_building = {
+        bang(), upright("explosion", "fx_body", nil, 1.9), { "camshake", strength = 0.35, duration = 0.8 },
+    },
+    wreck_vehicle = { burning(1.2) },
+    wreck_building = { burning(1.8) },
     sink = { { "vehiclephysics_toggle", enable = false } },
 }

@@ -11,4 +11,9 @@ for _, rain in ipairs { "lightrain", "mediumrain", "heavyrain" } do
         actions[hit .. material] = drop "rain_ground"
     end
 end
+
+-- The atmosphere makes flash and thunder itself; these are started with the thunder, for whoever wants more.
+for _, weather in ipairs { "neutral", "lightrain", "mediumrain", "heavyrain" } do
+    actions["weather\\lightning_" .. weather] = {}
+end
 return actions

@@ -235,7 +235,8 @@ function soldier(t)
             foot_r = { bone = "foot_r", at = { 0.13, 0, 0.14 } },
         },
         variables = { Speed = { 0, 12 }, Health = { 0, 1, 1 }, Variation = { 0, 1 }, Barrel_Angle = { -15, 25 } },
-        states = { Posture = POSTURES, Fall = { "backward", "forward" }, InWater = { "False", "True" } },
+        states = { Posture = POSTURES, Fall = { "backward", "forward" }, InWater = { "False", "True" },
+                   current_terrain_material = GROUNDS }, -- without it nobody is told of water
         events = { "Fire", "Hit", "Death" },
         behaviours = { { start = "wading", when = { "Speed > 0.2", "InWater == True" } } },
         motions = {

@@ -2,8 +2,6 @@
 include "common/props"
 
 local TRACK_X, TRACK_WIDTH, PITCH = 1.17, 0.56, 0.64 -- four links to a pitch
-local GROUNDS = { "<unknown>", "water", "road", "gravel", "sand", "rock", "dirt", "drygrass", "grass" }
-
 -- An action that runs while it drives over any of these grounds.
 local function driving(action, grounds)
     return { start = action, when = { "Speed > 1", any = each(#grounds, function(i)

@@ -81,6 +81,9 @@ end)
 FRONT, BACK, RIGHT, LEFT, TOP = { 0, 180, 0 }, { 0, 0, 0 }, { 0, -90, 0 }, { 0, 90, 0 }, { 90, 0, 0 }
 function patch(t) return decal(with({ outline = SQUARE }, t, { size = { t.size[1], t.size[2], 1 } })) end
 
+-- What the game tells those who move over the ground.
+GROUNDS = { "<unknown>", "water", "road", "gravel", "sand", "rock", "dirt", "drygrass", "grass" }
+
 -- What the game tells everything that can be destroyed.
 POSTURES = { "idle", "aim", "dying", "dead" }
 ALIVE = { "Posture ~= dying", "Posture ~= dead" }

@@ -12,7 +12,7 @@ for i = 1, 10 do
     clumps[#clumps + 1] = with(add({ 0.1, y, 0 }, heading(i * 137.5, 0), 1.55 - i * 0.085), { [4] = between(0.95, 1.2) })
 end
 
-return tree(foliage({ 0x3A4C20, 0x546A28, 0x748834, 0x92A040, 0xB0B454 }, broad_leaves(0.058, 34)), broadleaf {
+return tree(foliage({ 0x32421E, 0x465A26, 0x5E7030, 0x78863A, 0x949A4C }, broad_leaves(0.058, 34)), broadleaf {
     bark = white, height = 9, heart = { 0.1, 4.6, 0 }, clumps = clumps, cards = 11,
     trunk = { { 0, -0.8, 0, 0.3 }, { 0, 0.3, 0, 0.21 }, { 0.1, 2, 0.03, 0.17 }, { 0.04, 3.3, -0.05, 0.15 }, { 0.12, 4.6, 0, 0.12 },
               { 0.2, 5.8, 0.04, 0.09 }, { 0.18, 7, 0, 0.05 } },

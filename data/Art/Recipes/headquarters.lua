@@ -1,21 +1,21 @@
 -- The allies sit in a hut of corrugated iron.
 include "common/camp"
 
-local OLIVE = 0x6A7250
+local OLIVE = 0x5C6446
 local function arch(z, radius)
     return each(13, function(i)
         local angle = (math.min(math.max(i, 2), 12) - 7) * 18
         return { sin(angle) * radius, (i == 1 or i == 13) and -0.5 or 0.75 + cos(angle) * radius, z }
     end)
 end
-local boards = planks(0x7C6444, 0.22, true)
+local boards = planks(0x94784E, 0.22, true)
 local iron = {
     corrugated(OLIVE),
     blotches { size = { 2.2, 2.2, 1.2 }, octaves = 2, seed = 3, cover = 0.3, soft = 0.04, colour = 0x4A4E34, opacity = 0.7 },
     fill(team { inside = { { -9, 0, 1.5 }, { 9, 9, 2.15 } }, opacity = 0.95 }),
     fill(team { inside = { { -9, 0, -3.45 }, { 9, 9, -2.8 } }, opacity = 0.95 }),
-    decal { outline = STAR, size = 2, at = { 0, 3, -0.6 }, turn = TOP, depth = 1, colour = 0xE4E0CE, opacity = 0.85 },
-    decal { outline = DISC, size = 2.2, line = 0.12, at = { 0, 3, -0.6 }, turn = TOP, depth = 1, colour = 0xE4E0CE, opacity = 0.85 },
+    decal { outline = STAR, size = 2, at = { 0, 3, -0.6 }, turn = TOP, depth = 1, colour = 0xC8C4B0, opacity = 0.8 },
+    decal { outline = DISC, size = 2.2, line = 0.12, at = { 0, 3, -0.6 }, turn = TOP, depth = 1, colour = 0xC8C4B0, opacity = 0.8 },
 }
 
 return headquarters {

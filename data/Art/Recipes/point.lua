@@ -5,7 +5,8 @@ local LOW, HIGH = 3, 5.6
 seed(2)
 return {
     bones = { { "ground", at = { 0, 0, 0 } }, { "flag", parent = "ground", at = { 0, LOW, 0 } } },
-    atlas = { size = 512, reach = 0.7 },
+    enlarge = 1.2,
+    atlas = { size = 512, reach = 0.7, shade = 0.55 },
     pictures = { flag = FLAG_PICTURE },
     weather = weather(0.3),
     levels = { { from = 50, smallest = 0.1 } },

@@ -3,6 +3,7 @@ include "common/paints"
 
 return {
     bones = { { "weapon", at = { 0, 0, 0 } } },
+    enlarge = LARGER_THAN_LIFE,
     atlas = { size = 128, reach = 0.1, ground = false },
     material = { soldierLight = 1 },
     levels = { { from = 30, smallest = 0.03 } },

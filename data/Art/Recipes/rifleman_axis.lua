@@ -2,7 +2,7 @@
 include "common/man"
 
 local straps = { colour = 0x2A2420, shine = 0.6, raise = 0.006 }
-local grey = cloth(0x6C7678)
+local grey = cloth(0x727C7E)
 local coat = {
     grey,
     patch { size = { 0.008, 1 }, at = { 0.02, 1, 0.14 }, turn = FRONT, depth = 0.12, shade = -0.45, raise = -0.004 },
@@ -14,14 +14,14 @@ local coat = {
     band(1.485, 1.6, { colour = 0x39443F }),
 }
 local skirt = {
-    fill { colour = 0x6C7678 },
+    fill { colour = 0x727C7E },
     grain { size = { 0.05, 0.5, 0.05 }, octaves = 2, vary = 0.16, raise = 0.02 },
     band(1.03, 1.09, straps),
 }
 local sleeve = { grey, fill(team { height = { 1.33, 1.32 } }), band(0.9, 1.04, { shade = -0.25 }) }
-local trousers = { cloth(0x50565A, 0.018), band(0, 0.41, straps) }
+local trousers = { cloth(0x60666A, 0.018), band(0, 0.41, straps) }
 local helmet = {
-    fill { colour = 0x4C555A, shine = 1 },
+    fill { colour = 0x4C555A, shine = 0.7 },
     grain { size = 0.05, vary = 0.14 },
     decal(team { outline = DISC, size = 0.05, at = { 0.11, 1.745, 0 }, turn = RIGHT, mirror = true, depth = 0.05 }),
 }

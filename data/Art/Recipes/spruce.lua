@@ -6,7 +6,7 @@ local function needles()
         local share, side = math.floor((i + 1) / 2) / 13, i % 2 * 2 - 1
         local length = 0.5 * math.min(share * 2.6 + 0.2, 1.2 - share) * between(0.85, 1.1)
         return { at = { 0, 0.5 - share * 0.84, -share * 0.1 }, turn = { 0, 0, 180 + side * (52 - share * 30 + about(7)) },
-                 leaf { length = length, width = 0.06 },
+                 leaf { length = length, width = 0.045, paint = { fill { colour = 0x22321E } } },
                  each(math.floor(length * 44), function(j)
                      return leaf { length = between(0.05, 0.085), width = 0.02, at = { 0, (j - 1) / 50, between(0, 0.04) },
                                    turn = { 0, 0, (j % 2 * 2 - 1) * between(25, 50) } }
@@ -28,7 +28,7 @@ for i = 1, 105 do
     local across = heading(around + 90, about(18))
     local function row(at) return { add(at, across, -length * 0.42), add(at, across, length * 0.42) } end
     shapes[#shapes + 1] = sheet { rows = { row(root), row(middle), row(tip) }, picture = "leaves",
-                                  cell = quarter(0.15 + share * 0.6 + about(0.3)), heart = add(root, { 0, -length * 1.1, 0 }) }
+                                  cell = quarter(0.3 + share * 0.4 + about(0.45)), heart = add(root, { 0, -length * 0.6, 0 }) }
 end
 
-return tree(foliage({ 0x1E3020, 0x2A4228, 0x385430, 0x486638, 0x5E7A42 }, needles), shapes)
+return tree(foliage({ 0x1C2C1C, 0x2E4426, 0x3E5830, 0x526C3A, 0x74884A }, needles), shapes)

@@ -225,7 +225,7 @@ void DrawSheet(Arguments names)
     int row = 0;
     for (const auto& [name, animation] : strips)
     {
-        sheet.DrawStrip(row++, name, animation["stride"].GetNumber(0));
+        sheet.DrawStrip(row++, name, animation["stride"].GetNumber(0) * recipe["enlarge"].GetNumber(1));
     }
     device.EndFrame();
     if (!ra::GrabScreenshot(("Data:Sheets\\" + names[0] + ".jpg").c_str(), 0, 0))

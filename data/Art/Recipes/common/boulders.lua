@@ -2,7 +2,7 @@
 include "common/paints"
 
 local stone = {
-    fill { colour = 0x68645A, other = 0x7C766A, shine = 0.15 },
+    fill { colour = 0x78715F, other = 0x8C8470, shine = 0.15 },
     grain { size = { 1.6, 0.35, 1.6 }, octaves = 4, vary = 0.16, raise = 0.07 },
     grain { size = 0.09, octaves = 2, vary = 0.09, raise = 0.006 },
     fill { shade = -0.35 },
@@ -16,7 +16,7 @@ local stone = {
 function boulders(number, big)
     seed(number)
     return {
-        atlas = { size = 512, reach = 1, shade = 0.7 },
+        atlas = { size = 512, reach = 1, shade = 0.6 },
         properties = { material = "stone" },
         decimate = { { from = 60, share = 0.55 }, { from = 110, share = 0.3 } },
         shapes = { paint = stone, big, each(5, function(i)

@@ -1,7 +1,7 @@
 -- Parts of houses, and what is left of them. Windows and doors look towards +z from their own origin.
 include "common/props"
 
-local lichen = blotches { size = 0.7, octaves = 4, cover = 0.22, soft = 0.14, colour = 0x6E7044, other = 0x4A5230, opacity = 0.6 }
+local lichen = blotches { size = 0.7, octaves = 4, cover = 0.28, soft = 0.25, colour = 0x56543A, other = 0x3A3E2A, opacity = 0.6 }
 TILES = {
     fill { colour = 0x2A1A14 },
     bricks { size = { 0.26, 0.34, 1 }, stagger = 0, joint = 0.022, slope = 1.5, arch = 1.6, colour = 0x7A4432, other = 0xA06648, raise = 0.018, shine = 0.3 },
@@ -9,7 +9,7 @@ TILES = {
 }
 SLATES = {
     fill { colour = 0x1A1C20 },
-    bricks { size = { 0.32, 0.25, 1 }, joint = 0.02, slope = 2, colour = 0x4A525C, other = 0x737A82, raise = 0.01, shine = 0.8 },
+    bricks { size = { 0.32, 0.25, 1 }, joint = 0.02, slope = 2, colour = 0x42474E, other = 0x64686C, raise = 0.01, shine = 0.4 },
     grain { size = 1.4, vary = 0.14 }, lichen,
 }
 function corrugated(colour)
@@ -123,7 +123,7 @@ end
 
 function building(t)
     return with({
-        atlas = { size = 1024, reach = 1.3, shade = 0.7 },
+        atlas = { size = 1024, reach = 1.3, shade = 0.55 },
         weather = weather(0.7),
         wreck = { when = DESTROYED, unless = ALIVE, paint = SOOT },
         levels = { { from = 70, smallest = 0.08 }, { from = 130, smallest = 0.2 } },

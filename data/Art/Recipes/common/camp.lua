@@ -36,7 +36,7 @@ local function map_table(t)
         box { size = { 1.5, 0.05, 0.85 }, at = { 0, 0.8, 0 } },
         box { size = { 0.06, 0.9, 0.7 }, at = { 0.6, 0.35, 0 }, mirror = true },
         box { size = { 0.75, 0.012, 0.6 }, at = { -0.25, 0.83, 0 }, turn = { 0, 9, 0 }, detail = 1.5,
-              paint = { fill { colour = 0xE0D6B4 }, blotches { size = 0.16, cover = 0.35, soft = 0.04, colour = 0x8EA470 } } },
+              paint = { fill { colour = 0xB8AE8E }, blotches { size = 0.16, cover = 0.35, soft = 0.04, colour = 0x8EA470 } } },
         box { size = { 0.4, 0.3, 0.26 }, at = { 0.45, 0.98, -0.1 }, paint = painted(0x4A5040) },
     })
 end

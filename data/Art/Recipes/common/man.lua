@@ -224,7 +224,8 @@ local function paced(name, when) return { name, when = when, pace = "Speed", any
 function soldier(t)
     return with({
         bones = MAN_BONES,
-        atlas = { size = 512, reach = 0.35, shade = 0.65, ground = false },
+        enlarge = LARGER_THAN_LIFE,
+        atlas = { size = 512, reach = 0.35, shade = 0.55, ground = false },
         weather = MAN_WEATHER,
         material = { soldierLight = 1 },
         levels = { { from = 30, smallest = 0.04 }, { from = 68, smallest = 0.1 } },

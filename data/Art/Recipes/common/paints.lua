@@ -10,7 +10,7 @@ function cloth(colour, folds)
 end
 
 -- Takes the player's colour, which a middle grey leaves as it is.
-function team(t) return with({ colour = 0x848484, team = 1 }, t) end
+function team(t) return with({ colour = 0x727272, team = 1 }, t) end
 TEAM_CLOTH = { fill(team {}), grain { size = 0.1, octaves = 2, vary = 0.12, raise = 0.012 } }
 
 function leather(colour)

@@ -1,17 +1,17 @@
 -- Things that stand about in camps and lie on tanks. Each stands on its own origin.
 include "common/paints"
 
-local boards, battens = planks(0x9A7B50, 0.16), wood(0x80623E, 2)
+local boards, battens = planks(0xAA8C5E, 0.16), wood(0x94764C, 2)
 local olive = { planks(0x5E6440, 0.13), blotches { edge = { 0, 0.05 }, size = 0.06, cover = 0.5, octaves = 2, colour = 0x9A8058 } }
 
 -- Boards in a frame of battens.
 function crate(t)
     local x, y, z = t.size[1], t.size[2], t.size[3]
-    local frame = { fill { edge = { 0.075, 0.085 }, colour = 0x7E5F3C, raise = 0.02 }, rivets { size = 0.2, inset = 0.04, colour = 0x2A2420 } }
+    local frame = { fill { edge = { 0.075, 0.085 }, colour = 0x927248, raise = 0.02 }, rivets { size = 0.2, inset = 0.04, colour = 0x2A2420 } }
     return with(t, {
         box { size = { x - 0.04, y - 0.02, z - 0.04 }, at = { 0, y / 2, 0 }, paint = { boards, frame, edges(0.02), t.marks } },
         { paint = battens, mirror = true,
-          box { size = { 0.09, y, z }, at = { x / 2 - 0.045, y / 2, 0 }, paint = { planks(0x8A6C44, 0.16, true), frame, edges(0.02) } },
+          box { size = { 0.09, y, z }, at = { x / 2 - 0.045, y / 2, 0 }, paint = { planks(0x9C7E52, 0.16, true), frame, edges(0.02) } },
           beam { from = { -x / 2 + 0.08, 0.08, z / 2 - 0.025 }, to = { x / 2 - 0.08, y - 0.08, z / 2 - 0.025 }, thick = 0.07, last = 0,
                  side = { 0, 0, 1 }, copies = { 2, turn = { 0, 180, 0 } } } },
     })
@@ -79,7 +79,7 @@ end
 FLAG_PICTURE = {
     size = 128, area = { 1.5, 1 }, badge = true,
     shapes = { box { size = { 1.5, 1, 0.01 }, paint = {
-        fill { colour = 0xF4F4F4 },
+        fill { colour = 0xC8C8C8 },
         each(2, function(i)
             return decal { outline = { { -0.3, -0.5 }, { -0.12, -0.5 }, { 0.2, 0 }, { -0.12, 0.5 }, { -0.3, 0.5 }, { 0.02, 0 } },
                            size = 1.02, at = { 0.3 * i - 0.72, 0, 0 }, turn = FRONT, scale = { -1, 1, 1 }, shade = -0.6 }

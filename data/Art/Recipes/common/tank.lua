@@ -153,7 +153,7 @@ function tank(t)
 
     return {
         bones = bones,
-        atlas = { size = 1024, reach = 0.8 },
+        atlas = { size = 1024, reach = 0.8, shade = 0.65 },
         pictures = { track_right = TRACK_PICTURE, track_left = TRACK_PICTURE },
         weather = weather(1.05),
         wreck = { when = DESTROYED, unless = ALIVE, paint = BURNT_METAL },

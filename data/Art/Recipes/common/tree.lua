@@ -70,13 +70,13 @@ function broadleaf(t)
             { fork[1], fork[2] - 0.2, fork[3], fork[4] * 0.6 }, with(bend, { [4] = fork[4] * 0.36 }), { clump[1], clump[2], clump[3], 0.02 } } }
 
         -- lit partly as a ball of its own, partly as a piece of the whole crown
-        local heart = add(clump, add(t.heart, clump, -1), 0.55)
-        local light = between(-0.12, 0.12)
+        local heart = add(clump, add(t.heart, clump, -1), 0.3)
+        local light = between(-0.25, 0.1)
         for i = 1, t.cards do
             local way = heading(i * 137.5 + about(25), math.deg(math.asin(1 - 1.55 * (i - 0.5) / t.cards)))
             local at = add(clump, way, clump[4] * between(0.55, 0.8))
             local facing = unit(add(way, { about(1), between(0, 1), about(1) }, 0.55))
-            local tone = 0.12 + 0.42 * way[2] + 0.62 * (at[2] - t.heart[2] + 1.5) / (t.height - t.heart[2] + 1.5) + light
+            local tone = 0.1 + about(0.15) + 0.5 * way[2] + 0.5 * (at[2] - t.heart[2] + 1.5) / (t.height - t.heart[2] + 1.5) + light
             shapes[#shapes + 1] = card(at, facing, clump[4] * between(1.35, 1.7), tone, heart)
         end
     end

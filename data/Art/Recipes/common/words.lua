@@ -83,6 +83,7 @@ function patch(t) return decal(with({ outline = SQUARE }, t, { size = { t.size[1
 
 -- What the game tells those who move over the ground.
 GROUNDS = { "<unknown>", "water", "road", "gravel", "sand", "rock", "dirt", "drygrass", "grass" }
+LARGER_THAN_LIFE = 1.18 -- soldiers and what they carry, or they would be specks on the battlefield
 
 -- What the game tells everything that can be destroyed.
 POSTURES = { "idle", "aim", "dying", "dead" }

@@ -4,6 +4,7 @@ Bags = {
         screenName = "$5101",
         icon = "textures/icons/rifles",
         sight = 45,
+        height = 2.1,
     },
     SimTemplateBag = { radius = 0.65, category = 1 },
     HealthBag = { health = 80, corpseSeconds = 20 },

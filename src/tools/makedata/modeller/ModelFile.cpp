@@ -17,7 +17,7 @@ void AddSkeleton(Draft& draft)
     for (const Bone& bone : bones)
     {
         const Vector3f local = bone.parent < 0 ? bone.at : bone.at - bones[size_t(bone.parent)].at;
-        skeleton->AddBone(bone.name, bone.parent, Matrix43::FromTranslation(local));
+        skeleton->AddBone(bone.name, bone.parent, Matrix43::FromTranslation(local * draft.scale));
     }
     skeleton->FinishSkeleton();
     draft.model.SetSkeleton(std::move(skeleton));
@@ -36,6 +36,7 @@ void AddMarkers(Draft& draft)
             marker.parent = KeyOf(bone.name);
             marker.transform.row[3] -= bone.at;
         }
+        marker.transform.row[3] *= draft.scale;
         draft.model.AddMarker(marker);
     }
 }
@@ -48,7 +49,7 @@ void AddLightsAndCameras(Draft& draft)
         ra::LightInfo light;
         light.name = KeyOf(name);
         light.type = ra::LightInfo::Point;
-        light.position = given["at"].GetVector();
+        light.position = given["at"].GetVector() * draft.scale;
         light.colour = {colour.x, colour.y, colour.z, 1};
         light.attenuationStart = given["from"].GetNumber();
         light.attenuationEnd = given["to"].GetNumber();
@@ -57,7 +58,9 @@ void AddLightsAndCameras(Draft& draft)
     for (const auto& [name, given] : draft.recipe["cameras"].GetFields())
     {
         ra::ModelCamera added{name};
-        added.camera.SetWorldTransform(Matrix4::FromMatrix43(given.GetPlacement()));
+        Math::Matrix43f placement = given.GetPlacement();
+        placement.row[3] *= draft.scale;
+        added.camera.SetWorldTransform(Matrix4::FromMatrix43(placement));
         added.camera.SetFov(given["view"].GetNumber() * Math::Pi / 180);
         added.camera.SetClipPlanes(given["near"].GetNumber(), given["far"].GetNumber());
         draft.model.AddCamera(added);
@@ -173,7 +176,7 @@ void WriteModel(const std::string& recipeName, const Value& recipe)
 {
     const Rig rig(recipe["bones"]);
     ra::RenderModel model;
-    Draft draft{recipeName, GetModelName(recipeName, recipe), recipe, rig, model};
+    Draft draft{recipeName, GetModelName(recipeName, recipe), recipe, rig, model, recipe["enlarge"].GetNumber(1)};
     model.SetName(draft.modelName.c_str());
     for (const auto step : {AddSkeleton, AddMarkers, AddLightsAndCameras, AddProperties, AddData,
                             AddBehaviours, AddAnimations, AddMotions, AddMeshes})

@@ -26,6 +26,7 @@ struct Draft
     const Value& recipe;
     const Rig& rig;
     ra::RenderModel& model;
+    float scale; // from the recipe's metres to the file's
     ra::ModelFileExtras extras{};
 
     /// Of a picture; "" is the atlas. They differ from those of every model that this one may be merged with.

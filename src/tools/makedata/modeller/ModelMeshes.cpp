@@ -185,7 +185,7 @@ private:
         const uint32_t first = uint32_t(mesh.positions.size());
         for (size_t i = 0; i < solid.points.size(); ++i)
         {
-            mesh.positions.push_back(solid.points[i]);
+            mesh.positions.push_back(solid.points[i] * mDraft.scale);
             const Weights weights = mDraft.rig.Weigh(solid.points[i], shape.bones);
             ra::Influence& influence = mesh.influences.emplace_back();
             std::ranges::copy(weights.bones, influence.bone); // -1 is what it calls unused
@@ -193,7 +193,7 @@ private:
             mesh.morphDeltas.emplace_back();
             for (const auto& [name, moves] : solid.frames)
             {
-                mesh.morphDeltas.back().push_back({FindMorphTarget(mesh, name), moves[i]});
+                mesh.morphDeltas.back().push_back({FindMorphTarget(mesh, name), moves[i] * mDraft.scale});
             }
         }
         for (const Solid::Triangle& triangle : solid.triangles)
@@ -223,7 +223,7 @@ private:
         raw->material = mMaterials[picture];
         for (const Bone& bone : mDraft.rig.GetBones())
         {
-            raw->bones.push_back({Matrix43::FromTranslation(bone.at), ra::BoneKeys::FromName(bone.name)});
+            raw->bones.push_back({Matrix43::FromTranslation(bone.at * mDraft.scale), ra::BoneKeys::FromName(bone.name)});
         }
         for (const Shape* shape : shapes)
         {

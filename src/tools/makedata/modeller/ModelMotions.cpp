@@ -27,8 +27,9 @@ bool IsAlike(const ra::TransformSample& a, const ra::TransformSample& b)
            Math::Length(a.translation - b.translation) < 1e-4f;
 }
 
-void AddBoneChannels(ra::KeyFramedAnim& anim, const Value& given, const Rig& rig)
+void AddBoneChannels(ra::KeyFramedAnim& anim, const Value& given, const Draft& draft)
 {
+    const Rig& rig = draft.rig;
     const Poses poses(given, rig);
     const size_t frames = size_t(std::ceil(anim.GetDuration() * float(given["rate"].GetCount(30)))) + 1;
     std::vector<std::vector<ra::TransformSample>> samples(rig.GetBones().size());
@@ -42,7 +43,7 @@ void AddBoneChannels(ra::KeyFramedAnim& anim, const Value& given, const Rig& rig
                 parent < 0 ? pose[i] : pose[i] * Matrix43::InvertAffine(pose[size_t(parent)]);
             Math::Quaternionf rotation = MathPrim::QuaternionFromMatrix(local);
             Quaternion::Normalize(rotation);
-            samples[i].push_back({rotation, local.row[3]});
+            samples[i].push_back({rotation, local.row[3] * draft.scale});
         }
     }
     for (size_t i = 0; i < samples.size(); ++i)
@@ -83,7 +84,7 @@ std::unique_ptr<ra::Anim> MakeAnimation(const std::string& name, const Value& gi
     std::unique_ptr<ra::KeyFramedAnim> anim =
         given["compressed"] ? std::make_unique<ra::CompressedAnim>(name.c_str(), seconds)
                             : std::make_unique<ra::KeyFramedAnim>(name.c_str(), seconds);
-    AddBoneChannels(*anim, given, draft.rig);
+    AddBoneChannels(*anim, given, draft);
     for (const auto& [channel, list] : given["channels"].GetFields())
     {
         std::vector<float> values;
@@ -128,7 +129,7 @@ ra::PlayParams ReadPlay(const Value& name, const Value& given, const Draft& draf
     if (given["pace"]) // one cycle for each stride, whatever the speed
     {
         const Value animation = draft.recipe["animations"][name.GetText()];
-        play.scale = animation["seconds"].GetNumber() / animation["stride"].GetNumber();
+        play.scale = animation["seconds"].GetNumber() / (animation["stride"].GetNumber() * draft.scale);
     }
     return play;
 }

@@ -6,6 +6,8 @@ sunInclination = 22
 sunDeclination = 95
 shadowIntensity = 0.7
 ambientFactor = 0.85
+soldierIntensity = 0.3
+soldierDirection = 250
 exposureBlurThreshold = 0.85
 
 fogTowardsStart = 30

@@ -3,8 +3,10 @@
 sunlightColour = 0xFFFFF0D8
 sunlightIntensity = 1
 sunInclination = 48
-sunDeclination = 115
+sunDeclination = 168 -- over the right shoulder of the camera as it starts: one sees the lit sides
 shadowIntensity = 0.8
+soldierIntensity = 0.22
+soldierDirection = 250
 exposureBlurThreshold = 0.92 -- what is brighter glows
 
 fogTowardsStart = 70

@@ -10,6 +10,7 @@ ambient = { { 0.42, 0.56, 1 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 
 exposureBlurThreshold = 0.6
 soldierColour = 0xFFB8C8F0
 soldierIntensity = 0.25
+soldierDirection = 250
 
 fogTowardsStart = 50
 fogTowardsEnd = 300

@@ -4,6 +4,8 @@ sunlightIntensity = 0.45
 sunInclination = 60
 sunDeclination = 200
 shadowIntensity = 0.4
+soldierIntensity = 0.2
+soldierDirection = 250
 
 fogTowardsStart = 30
 fogTowardsEnd = 260

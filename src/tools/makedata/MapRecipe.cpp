@@ -49,7 +49,7 @@ std::vector<Math::Vector2f> Scatter(const MapRecipe& map, size_t count, uint32_t
         };
         const Math::Vector2f place{random(0) * room, random(1) * room};
         if (!IsNear(places, place, distance) && !IsNear(map.GetSupplyPoints(), place, 14) &&
-            !IsNear(map.GetHouses(), place, 12) && !IsNear(map.GetStarts(), place, 34) &&
+            !IsNear(map.GetHouses(), place, 12) && !IsNear(map.GetHouses(), -place, 12) && !IsNear(map.GetStarts(), place, 34) &&
             map.GetRiverDistance(place.x, place.y) > fromRiver &&
             map.GetRoadDistance(place.x, place.y) > fromRoad && suits(place))
         {
@@ -149,7 +149,7 @@ std::vector<Math::Vector2f> MapRecipe::GetRocks() const
 
 std::span<const Math::Vector2f> MapRecipe::GetHouses() const
 {
-    static constexpr Math::Vector2f places[] = {{38, 30}, {52, 26}, {30, 46}, {46, 54}, {58, 42}};
+    static constexpr Math::Vector2f places[] = {{32, 34}, {52, 26}, {30, 47}, {41, 60}, {59, 44}};
     return village ? std::span<const Math::Vector2f>(places) : std::span<const Math::Vector2f>();
 }
 

@@ -92,8 +92,10 @@ TEST_F(Extras, DevelopersSeeTheShadowsPicture)
 
 TEST_F(Extras, TheGroundIsDarkerCloseToThings)
 {
-    Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
     const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
+    Entity* tank =
+        match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62},
+                                      Math::Normalize(Math::Vector2f{-sun.z, sun.x})); // its side to the sun
     const Math::Vector3f place =
         tank->GetPosition() + Math::Normalize(Math::Vector3f{sun.x, 0, sun.z}) * (tank->GetRadius() + 0.2f);
     Look(tank->GetPosition() + Math::Vector3f{0, 25, -1}, tank->GetPosition());

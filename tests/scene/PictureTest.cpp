@@ -100,8 +100,10 @@ TEST_F(PictureTest, ABattleOnHillsIsSeenFromAllHeights)
 TEST_F(PictureTest, ATankThrowsAShadowAwayFromTheSun)
 {
     StartMatch();
-    Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
     const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
+    Entity* tank =
+        match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62},
+                                      Math::Normalize(Math::Vector2f{-sun.z, sun.x})); // its side to the sun
     const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
     const Math::Vector3f behind = tank->GetPosition() + away * (TankReach + 0.6f);
     const Math::Vector3f before = tank->GetPosition() - away * (TankReach + 1.5f);
@@ -120,8 +122,10 @@ TEST_F(PictureTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
 {
     StartMatch();
     ShadowSettings::Get().resolution = 128; // coarse enough to tell a texel from a pixel
-    const Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
     const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
+    const Entity* tank =
+        match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62},
+                                      Math::Normalize(Math::Vector2f{-sun.z, sun.x})); // its side to the sun
     const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
     const auto findEdge = [&](Math::Vector3f eye) {
         Look(eye, eye + Math::Vector3f{0, -25, 1});
@@ -154,8 +158,10 @@ TEST_F(PictureTest, WhatStandsOutOfSightTowardsTheSunThrowsItsShadowIntoThePictu
     StartMatch();
     ra::Atmosphere& atmosphere = *match->scene->GetAtmosphere();
     atmosphere.SetSunDirection(12, 30);
-    const Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62});
     const Math::Vector3f sun = atmosphere.GetDirectionToSun();
+    const Entity* tank =
+        match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62},
+                                      Math::Normalize(Math::Vector2f{-sun.z, sun.x})); // its side to the sun
     const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
     const Math::Vector3f seen = tank->GetPosition() + away * (TankReach + 4);
     Look(seen + Math::Vector3f{0, 4, -0.1f}, seen);

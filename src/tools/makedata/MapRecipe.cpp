@@ -49,8 +49,8 @@ std::vector<Math::Vector2f> Scatter(const MapRecipe& map, size_t count, uint32_t
         };
         const Math::Vector2f place{random(0) * room, random(1) * room};
         if (!IsNear(places, place, distance) && !IsNear(map.GetSupplyPoints(), place, 14) &&
-            !IsNear(map.GetHouses(), place, 12) && !IsNear(map.GetHouses(), -place, 12) && !IsNear(map.GetStarts(), place, 34) &&
-            map.GetRiverDistance(place.x, place.y) > fromRiver &&
+            !IsNear(map.GetHouses(), place, 12) && !IsNear(map.GetHouses(), -place, 12) &&
+            !IsNear(map.GetStarts(), place, 34) && map.GetRiverDistance(place.x, place.y) > fromRiver &&
             map.GetRoadDistance(place.x, place.y) > fromRoad && suits(place))
         {
             places.push_back(place);

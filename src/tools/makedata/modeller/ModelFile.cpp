@@ -176,7 +176,8 @@ void WriteModel(const std::string& recipeName, const Value& recipe)
 {
     const Rig rig(recipe["bones"]);
     ra::RenderModel model;
-    Draft draft{recipeName, GetModelName(recipeName, recipe), recipe, rig, model, recipe["enlarge"].GetNumber(1)};
+    Draft draft{recipeName, GetModelName(recipeName, recipe), recipe, rig,
+                model,      recipe["enlarge"].GetNumber(1)};
     model.SetName(draft.modelName.c_str());
     for (const auto step : {AddSkeleton, AddMarkers, AddLightsAndCameras, AddProperties, AddData,
                             AddBehaviours, AddAnimations, AddMotions, AddMeshes})

@@ -223,7 +223,8 @@ private:
         raw->material = mMaterials[picture];
         for (const Bone& bone : mDraft.rig.GetBones())
         {
-            raw->bones.push_back({Matrix43::FromTranslation(bone.at * mDraft.scale), ra::BoneKeys::FromName(bone.name)});
+            raw->bones.push_back(
+                {Matrix43::FromTranslation(bone.at * mDraft.scale), ra::BoneKeys::FromName(bone.name)});
         }
         for (const Shape* shape : shapes)
         {

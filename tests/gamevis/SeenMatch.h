@@ -11,13 +11,14 @@
 #include "kits/host/Window.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "match/BlueprintPrecache.h"
 #include "match/GameObjLoader.h"
 #include "match/peers/GameObjChat.h"
 #include "mods/halvorn/Hud.h"
 #include "renderanim/image/Image.h"
 #include "tests/match/DemoMatch.h"
 #include "tests/match/NullMatchUI.h"
-#include "tests/simvis/ModelServices.h"
+#include "tests/simvis/ModelsAndActions.h"
 #include "text/FontDB.h"
 #include "text/FontTypefaceFT2.h"
 #include "ui/RenderProxyImp.h"
@@ -53,7 +54,7 @@ public:
 
 private:
     RenderProxyImp mProxy;
-    std::optional<ModelServices> mModels;
+    std::optional<ModelsAndActions> mModels;
 };
 
 class SeenMatch : public DemoMatch
@@ -72,6 +73,7 @@ public:
         MatchChat::Register(nullptr);
         GameVis::Register(nullptr);
         GameObjLoader::Clear();
+        BlueprintPrecache::SetLoader(nullptr);
     }
 
     /// A frame of the application.
@@ -165,8 +167,7 @@ public:
 
     Halvorn::Hud& GetHud() { return static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface()); }
 
-protected:
-    /// A frame that is not drawn.
+    /// A frame that isn't drawn.
     void Update(float seconds)
     {
         Plat::Input::Poll();

@@ -15,7 +15,7 @@
 #include "simvis/AnimatorFactoryImp.h"
 #include "simvis/SimVis.h"
 #include "tests/kits/draw/TestDevice.h"
-#include "tests/simvis/ModelServices.h"
+#include "tests/simvis/ModelsAndActions.h"
 #include "tests/support/Folders.h"
 #include "tests/world/TestGame.h"
 #include "viz/Manager.h"
@@ -149,7 +149,7 @@ protected:
 
     sp::Device* device = nullptr;
     MathPrim::Camera camera;
-    std::optional<ModelServices> models;
+    std::optional<ModelsAndActions> models;
     TestScenery scenery;
     std::unique_ptr<Match> match;
     std::unique_ptr<GameView> view;

@@ -5,21 +5,21 @@
 #include "renderanim/startup/Init.h"
 
 /// What the application starts for models and their actions. The device and "Data:" must be there.
-class ModelServices
+class ModelsAndActions
 {
 public:
-    ModelServices()
+    ModelsAndActions()
     {
         EXPECT_TRUE(dca::CommandBPDatabase::Setup("Data:"));
         EXPECT_TRUE(ra::Init::Setup("Data:"));
         dca::ActionDatabase::Setup("Data:art\\actions\\");
     }
-    ~ModelServices()
+    ~ModelsAndActions()
     {
         dca::ActionDatabase::Destroy();
         Inv::Shutdown();
         ra::Init::Shutdown();
         dca::CommandBPDatabase::Shutdown();
     }
-    ModelServices(const ModelServices&) = delete;
+    ModelsAndActions(const ModelsAndActions&) = delete;
 };

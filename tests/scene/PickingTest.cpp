@@ -55,6 +55,18 @@ TEST_F(PickingTest, FindsUnitsAndGround)
     EXPECT_NE(picking.PickEntity(onTank.x, onTank.y), tank) << "the dead can't be commanded";
 }
 
+TEST_F(PickingTest, AUnitIsFoundThroughATree)
+{
+    const Math::Vector3f middle = tank->GetPosition() + Math::Vector3f{0, 1, 0};
+    const Math::Vector2f onTank = GetScreenPlace(middle);
+    const Entity* tree = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\oak"), nullptr, {0, 53});
+    DrawFrame();
+    CameraHitTestingImpl picking(camera, match->GetWorld());
+    float distance = 0;
+    ASSERT_EQ(picking.Pick(onTank, distance)->GetAnimator(), tree->GetAnimator());
+    EXPECT_EQ(picking.PickEntity(onTank.x, onTank.y), tank);
+}
+
 TEST_F(PickingTest, NothingSeenChangesTheSimulation)
 {
     const std::vector<uint32_t> watched = match->Play(200);

@@ -24,7 +24,9 @@ MathPrim::Segmentf CameraHitTestingImpl::GetSegment(const Math::Vector2f& point)
     return {{eye.x, eye.y, eye.z}, direction * std::min(mCamera.farDistance, farthest)};
 }
 
-Viz::Object* CameraHitTestingImpl::Pick(const Math::Vector2f& point, float& distance) const
+template<class Filter>
+Viz::Object* CameraHitTestingImpl::PickAmong(const Math::Vector2f& point, float& distance,
+                                             const Filter& filter) const
 {
     Viz::Manager* manager = Viz::Manager::Get();
     if (!manager)
@@ -47,7 +49,7 @@ Viz::Object* CameraHitTestingImpl::Pick(const Math::Vector2f& point, float& dist
     for (Viz::Object* object : candidates)
     {
         float away = 0;
-        if (object->IntersectRayDistance(segment, away, true) && away < nearest)
+        if (filter(object) && object->IntersectRayDistance(segment, away, true) && away < nearest)
         {
             nearest = away;
             hit = object;
@@ -55,6 +57,11 @@ Viz::Object* CameraHitTestingImpl::Pick(const Math::Vector2f& point, float& dist
     }
     distance = hit ? nearest : distance;
     return hit;
+}
+
+Viz::Object* CameraHitTestingImpl::Pick(const Math::Vector2f& point, float& distance) const
+{
+    return PickAmong(point, distance, [](Viz::Object*) { return true; });
 }
 
 void CameraHitTestingImpl::PickVisuals(const MathPrim::Rect2f& rect, std::vector<Viz::Object*>& out) const
@@ -87,7 +94,11 @@ Entity* CameraHitTestingImpl::FindEntity(Viz::Object* object) const
 Entity* CameraHitTestingImpl::PickEntity(float x, float y)
 {
     float distance = 0;
-    Viz::Object* hit = Pick({x, y}, distance);
+    Viz::Object* hit = PickAmong({x, y}, distance, [this](Viz::Object* object) {
+        const Entity* entity = FindEntity(object);
+        return entity && entity->GetMaxHealth() > 0;
+    });
+    hit = hit ? hit : Pick({x, y}, distance);
     Entity* entity = hit ? FindEntity(hit) : nullptr;
     return entity ? entity : PickNearby({x, y});
 }

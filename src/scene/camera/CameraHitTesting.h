@@ -26,13 +26,16 @@ public:
     /// Everything whose middle lies inside.
     void PickVisuals(const MathPrim::Rect2f& rect, std::vector<Viz::Object*>& out) const;
 
-    /// Also when the point misses a small unit by a few pixels.
+    /// What can be hurt is found through trees, wrecks and other scenery. Also when the point misses a small
+    /// unit by a few pixels.
     Entity* PickEntity(float x, float y) override;
     void PickRect(const MathPrim::Rect2f& rect, EntityGroupTemp& out) override;
     bool PickGround(float x, float y, Math::Vector3f& out) override;
 
 private:
     MathPrim::Segmentf GetSegment(const Math::Vector2f& point) const;
+    template<class Filter>
+    Viz::Object* PickAmong(const Math::Vector2f& point, float& distance, const Filter& filter) const;
     Entity* FindEntity(Viz::Object* object) const;
     Entity* PickNearby(const Math::Vector2f& point) const;
 

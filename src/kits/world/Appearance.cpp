@@ -214,7 +214,8 @@ void Appearance::ShowCapture()
     if (!capture)
         return;
     const float height = mEntity.GetOwner() ? 1 - capture->GetProgress() : 0;
-    Send(Keys().capture, mCapture, std::clamp(height, mCapture - step, mCapture + step));
+    const bool isFirst = mCapture < 0; // a loaded game has its flags up already
+    Send(Keys().capture, mCapture, isFirst ? height : std::clamp(height, mCapture - step, mCapture + step));
 }
 
 // Shots -----------------------------------------------------------------------------------------------------

@@ -18,7 +18,7 @@ struct Shot
     bool hasHit;
 };
 
-/// Tells the animator of an entity what has changed since it was last told; docs/modding.md lists the names.
+/// Tells the animator of an entity what has changed since it was last told; docs/models.md lists the names.
 /// It only reads the simulation, and nothing of it is saved: a new one finds everything out again.
 class Appearance
 {
@@ -71,7 +71,7 @@ private:
     Outline mOutline = NoOutline;
     dca::Key mPosture;
     Math::Vector3f mPlace;
-    float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = 0;
+    float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = -1;
 
     bool mWasHitFromBehind = false;
     uint8_t mFiringFrames = 0; // left

@@ -5,6 +5,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/world/Appearance.h"
+#include "kits/world/Extensions.h"
 
 namespace Halvorn
 {
@@ -26,6 +27,8 @@ int GetCell(float place, int count)
 
 Appearance::Outline ChooseOutline(const World& world, const Entity& entity, const Player* viewer)
 {
+    if (entity.GetController() && entity.GetController()->Get<CaptureExt>())
+        return Appearance::NoOutline; // a flag pole hides nobody
     if (!entity.CanMove())
         return Appearance::Environment;
     if (!entity.IsAlive() || !entity.GetOwner())

@@ -8,6 +8,7 @@
 #include "gamevis/MatchCamera.h"
 #include "gamevis/MatchScenery.h"
 #include "gamevis/WaterReflectionManager.h"
+#include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
@@ -16,6 +17,7 @@
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
 #include "renderanim/light/LightManager.h"
+#include "renderanim/scars/ScarManager.h"
 #include "scene/FogOfWar.h"
 #include "scene/LocalAOManager.h"
 #include "scene/ObjectScarGE.h"
@@ -158,6 +160,16 @@ void StopSurfaceMarks()
     LocalAOManager::Destroy();
 }
 
+void PrepareDisplay()
+{
+    Viz::Manager::Get()->FlushRefresh();
+    if (const ra::ObjectScar::Manager* scars = ra::ObjectScar::Manager::Instance())
+    {
+        DebugRender::SetDisplay(ra::ObjectScar::DebugSpheres, scars->IsDebugging());
+        DebugRender::SetDisplay(ra::ObjectScar::DebugLines, scars->IsDebugging());
+    }
+}
+
 void StopSteering()
 {
     AnimatorDispatch::Get()->SetCullView(nullptr);
@@ -192,6 +204,6 @@ void MatchPicture::Register()
     GameObjLoader::Register("LocalAO System", After, &StartSurfaceMarks, &StopSurfaceMarks);
     GameObjLoader::Register("UI System", Before, &StartSteering, &StopSteering);
     GameObjLoader::Register("PreDisplay", After,
-                            InitList::EntryLoadVoid([] { Viz::Manager::Get()->FlushRefresh(); }),
+                            InitList::EntryLoadVoid(&PrepareDisplay),
                             &InitList::NoUnload);
 }

@@ -203,7 +203,6 @@ void MatchPicture::Register()
         &WaterReflectionManagerDestroy);
     GameObjLoader::Register("LocalAO System", After, &StartSurfaceMarks, &StopSurfaceMarks);
     GameObjLoader::Register("UI System", Before, &StartSteering, &StopSteering);
-    GameObjLoader::Register("PreDisplay", After,
-                            InitList::EntryLoadVoid(&PrepareDisplay),
+    GameObjLoader::Register("PreDisplay", After, InitList::EntryLoadVoid(&PrepareDisplay),
                             &InitList::NoUnload);
 }

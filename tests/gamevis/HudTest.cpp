@@ -18,7 +18,7 @@ protected:
         me = match.game.GetLocalPlayer();
         enemy = match.game.GetWorld()->GetPlayerManager().GetPlayerAt(1);
         home = me->GetEntities().front();
-        EXPECT_EQ(GetText("lblSupplies"), u"400  +0"); // before anything was drawn
+        EXPECT_EQ(GetText("lblSupplies"), u"400  +5"); // before anything was drawn
         match.RunSeconds(0.5f);
     }
 

@@ -5,6 +5,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 #include "kits/host/Time.h"
+#include "match/AppData.h"
 #include "match/GameObj.h"
 #include "match/setup/MatchEnd.h"
 #include "tests/match/NullMatchUI.h"
@@ -102,6 +103,14 @@ public:
                 checksums.push_back(game.GetWorld()->ComputeChecksum());
         }
         return checksums;
+    }
+
+    bool Save(ScenarioDesc& save)
+    {
+        return WorldManager::Get()->SaveGame(
+            u"Halfway", info.scenario, ScenarioDesc::PlayerSave, "Save:", *game.GetGameWorld(),
+            [&](Chunky& out) { AppData::SaveGameInfo(out, info); },
+            [&](Chunky& out, GEWorld&) { AppData::SaveAppState(out, game); }, save);
     }
 
     static constexpr float Frame = World::FrameSeconds;

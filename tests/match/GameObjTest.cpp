@@ -43,17 +43,6 @@ TEST(GameObj, PlaysASkirmishFromSetupToWinnerAndReplaysIt)
     ExpectReplay(checksums);
 }
 
-namespace
-{
-bool Save(DemoMatch& demo, ScenarioDesc& save)
-{
-    return WorldManager::Get()->SaveGame(
-        u"Halfway", demo.info.scenario, ScenarioDesc::PlayerSave, "Save:", *demo.game.GetGameWorld(),
-        [&](Chunky& out) { AppData::SaveGameInfo(out, demo.info); },
-        [&](Chunky& out, GEWorld&) { AppData::SaveAppState(out, demo.game); }, save);
-}
-}
-
 TEST(GameObj, GoesOnFromASavedGame)
 {
     ScenarioDesc save;
@@ -63,7 +52,7 @@ TEST(GameObj, GoesOnFromASavedGame)
         demo.Start();
         demo.Load();
         demo.Play(400);
-        ASSERT_TRUE(Save(demo, save));
+        ASSERT_TRUE(demo.Save(save));
         checksums = demo.Play(300);
     }
 
@@ -85,7 +74,7 @@ TEST(GameObj, ForgedSavedGamesDoNoHarm)
     demo.Start();
     demo.Load();
     demo.Play(200);
-    ASSERT_TRUE(Save(demo, save));
+    ASSERT_TRUE(demo.Save(save));
     const std::string path = WorldManager::GetScenarioFilePath(save);
     std::vector<std::uint8_t> whole;
     {

@@ -77,7 +77,8 @@ TEST_F(Visuals, ABorrowedSkeletonMovesTheBorrowerUntilItsOwnerGoes)
     model.GetActions().AddAction(
         {dca::GetKey("wear"), {MakeCommand("skeleton_attach", {"carrier", "", "Man_"})}});
     ra::SaveModel("data:art\\models\\glove", model);
-    EntityAnimator* glove = animators.emplace_back(Factory().CreateAnimator("art\\models\\glove", At({0, 0, 20}), 0));
+    EntityAnimator* glove =
+        animators.emplace_back(Factory().CreateAnimator("art\\models\\glove", At({0, 0, 20}), 0));
     Show();
     Mount(glove, man, "wear");
     ASSERT_EQ(Of(glove).GetSkeletonSource(), &Of(man));
@@ -174,7 +175,8 @@ TEST_F(Visuals, ActionsOfTheGroundRunAtTheirPlace)
     {
         dca::Command later = MakeCommand("action_call", {"nothing"});
         later.time = 1;
-        const std::unique_ptr<ByteStream> file = FilePath::OpenStream("data:actions\\dust.action", StreamWrite);
+        const std::unique_ptr<ByteStream> file =
+            FilePath::OpenStream("data:actions\\dust.action", StreamWrite);
         Chunky out(*file);
         dca::Action(dca::GetKey("dust"), {later}).Save(out);
     }

@@ -22,14 +22,16 @@ protected:
 
 TEST_F(Materials, TwoThingsMeetUnderOneNameWhicheverComesFirst)
 {
-    const int wood = manager.AddMaterial(dca::GetKey("wood")), hit = manager.AddContactKind(dca::GetKey("hit"));
+    const int wood = manager.AddMaterial(dca::GetKey("wood")),
+              hit = manager.AddContactKind(dca::GetKey("hit"));
     EXPECT_EQ(GetContact(hit, wood, wood), "hit_wood_wood");
 
     const int metal = manager.AddMaterial(dca::GetKey("metal")); // after the table was made
     EXPECT_EQ(manager.AddMaterial(dca::GetKey("wood")), wood);
     EXPECT_EQ(GetContact(hit, wood, metal), "hit_metal_wood");
     EXPECT_EQ(GetContact(hit, metal, wood), "hit_metal_wood");
-    for (const auto& [kind, a, b] : {std::array{hit, -1, wood}, {hit, wood, 2}, {hit, 2, wood}, {1, wood, wood}})
+    for (const auto& [kind, a, b] :
+         {std::array{hit, -1, wood}, {hit, wood, 2}, {hit, 2, wood}, {1, wood, wood}})
     {
         EXPECT_EQ(GetContact(kind, a, b), "");
     }

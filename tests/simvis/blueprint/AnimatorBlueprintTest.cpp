@@ -101,7 +101,10 @@ struct NoEngine final : Phy::BluePrintNodeSerializer
     void SaveNode(Chunky&, const Constraint&) override {}
     void SaveNode(Chunky&, const Body&) override {}
     std::unique_ptr<Constraint> LoadConstraintNode(Chunky&) override { return nullptr; }
-    std::unique_ptr<Body> LoadRigidBodyNode(Chunky&, const Phy::GenericRBodyInfo&) override { return nullptr; }
+    std::unique_ptr<Body> LoadRigidBodyNode(Chunky&, const Phy::GenericRBodyInfo&) override
+    {
+        return nullptr;
+    }
     std::unique_ptr<Constraint> CloneNode(const Constraint&) override { return nullptr; }
     std::unique_ptr<Body> CloneNode(const Body&) override { return nullptr; }
 };
@@ -111,8 +114,9 @@ TEST_F(Blueprint, BonesWithoutABodyFollowTheNextBodyAbove)
     NoEngine engine;
     Phy::BluePrint physics;
     const auto add = [&](const char* name, const char* bone) {
-        physics.AddRigidBody(name, std::make_unique<Phy::RigidBodyNode>(Phy::GenericRBodyInfo{bone, {}},
-                                                                        Phy::RigidBodyNode::PoseRefs(), engine));
+        physics.AddRigidBody(name,
+                             std::make_unique<Phy::RigidBodyNode>(Phy::GenericRBodyInfo{bone, {}},
+                                                                  Phy::RigidBodyNode::PoseRefs(), engine));
         return physics.FindRigidBody(name);
     };
     Phy::RigidBodyNode *trunk = add("trunk", "Man_MetaRig_Pelvis"), *leg = add("leg", "hip"),

@@ -45,7 +45,8 @@ void DrawMarkers(const MapRecipe& map, Paint::Picture& picture)
         picture.Emboss(Path::Disc(at.x, at.y, 0.055f), Rgb(0xE9E3D2), relief);
         picture.Emboss(Path::Disc(at.x, at.y, 0.044f), Rgb(colours[i % 2]),
                        {0.012f, 0.002f, 0, Rgb(0x12171C), 0.5f});
-        picture.Fill(Path::Text(std::to_string(i + 1).c_str(), at.x, at.y, 0.045f), Rgb(0xFFFFFF));
+        const size_t seat = i % 2 * (map.GetStarts().size() / 2) + i / 2; // the lobby counts team by team
+        picture.Fill(Path::Text(std::to_string(seat + 1).c_str(), at.x, at.y, 0.045f), Rgb(0xFFFFFF));
     }
 }
 }

@@ -2,6 +2,9 @@
 
 local whole = { 0, 0, 1, 1 }
 
+-- As clear for the others, who can't click it, as for its owner.
+style("ready_mark", { fill = palette.green })
+
 -- A seat. The names of the second team end with "_2".
 local function seat(s, team)
     local function lead() return spacer { w = "76px" } end -- for number and flag, which lie on top
@@ -23,7 +26,7 @@ local function seat(s, team)
                 spacer { w = "4px" },
                 group(nil, { w = "28px" }) {
                     row { icon("art_Host_icon" .. s, "textures/icons/victory", { size = 18, tooltip = 6018 }) },
-                    check("btnReady" .. s, whole, { tooltip = 6211 }),
+                    check("btnReady" .. s, whole, { part = "ready_mark", tooltip = 6211 }),
                 },
                 column { w = "22px", spacer(),
                     button("KickButton" .. s, { h = "16px", style = "plain_button", tooltip = 6019, visible = false }) {
@@ -128,10 +131,12 @@ local function rules()
             group(nil, { w = 1.25 }) { combo("cbo" .. name, whole), text("lbl" .. name, whole, { visible = false }) },
         }
     end
-    return box({ h = "160px" }, nil) {
+    -- Operations hide the title, and with it the sheet that covers the remark.
+    return box({ h = "160px" }, 6004) {
+        text(nil, 6212, whole, { style = "small", align = "centre" }),
+        text("GameRulesTitle", whole, { fill = palette.ink }),
         column { pad = "6px", gap = "3px",
             rule("Option0"), rule("Option1"), rule("OptionWeather", 6016), rule("WinCondition", 6017), rule("Option2") },
-        text("GameRulesTitle", 6004, { 0, -0.197, 1, 0.197 }, { style = "box_heading" }),
     }
 end
 

@@ -11,7 +11,7 @@ local function head(name, caption, width, tooltip)
 end
 
 local function cell(name, width, font)
-    return text(name, { w = width, font = font, inset = "14px", disabled = { textColour = palette.dim } })
+    return text(name, { w = width, font = font, inset = "14px", disabled = { textColour = palette.faded } })
 end
 
 local function game()

@@ -225,7 +225,7 @@ end
 function game_types(where)
     return customcombo("GameTypeList", where, { drop = 7 }) {
         item("Type", "23px") {
-            art("itemIcon", { 0.02, 0.2, 0.08, 0.6 }, { visible = false }), text("itemText", { 0, 0, 1, 1 }) },
+            art("itemIcon", { 0.02, 0.2, 0.08, 0.6 }, { visible = false }), text("itemText", { 0, 0, 1, 1 }, { disabled = { textColour = dim } }) },
     }
 end
 

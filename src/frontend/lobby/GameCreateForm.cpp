@@ -54,7 +54,7 @@ void GameCreateForm::OnActivate(UI::Screen*, bool isActive)
     {
         return;
     }
-    FEHelpers::PopulateGameModes(mCategories);
+    GameSetupForm::ListCategories(mCategories);
     mCategories->SelectItem(0);
     mName.StartCapturing();
 

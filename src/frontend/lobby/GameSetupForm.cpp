@@ -153,7 +153,7 @@ void GameSetupForm::SetUpAsHost()
     MatchSetupHelpers::SendDefaultSettings();
 
     // The selections publish map, seats and settings.
-    FEHelpers::PopulateGameModes(mCategoryList);
+    ListCategories(mCategoryList);
     mCategoryList->SelectItem(mCategoryList->FindItemData(std::uint32_t(mCategory)));
     FillMapList(0);
 

@@ -52,6 +52,9 @@ public:
     void OnAdvertisementEvent(const Net::AdvertisementEvent& event) override;
     void OnChatEvent(const Net::ChatEvent& event) override;
 
+    /// The kinds of match that can be hosted; those without an installed map can't be chosen.
+    static void ListCategories(UI::CustomComboBox& combo);
+
     // For the panels.
     std::int32_t GetMatchCategory() const { return mCategory; }
     bool IsCountingDown() const { return mArbitrator && mArbitrator->IsCountingDown(); }

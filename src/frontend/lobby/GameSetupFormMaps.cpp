@@ -36,6 +36,17 @@ bool HasHumansInBothTeams(const Net::MatchInfo& match, bool countOpenSlots)
 }
 }
 
+void GameSetupForm::ListCategories(UI::CustomComboBox& combo)
+{
+    FEHelpers::PopulateGameModes(combo);
+    const WorldManager::DescList& maps = WorldManager::Get()->GetMultiplayerScenarios();
+    for (int item = 0; item < combo->GetItemCount(); ++item)
+    {
+        const std::uint32_t operation = FEHelpers::GetGameModeOperation(int(combo->GetItemData(item)));
+        combo->SetItemEnabled(item, std::ranges::count(maps, operation, &ScenarioDesc::operationMapType) > 0);
+    }
+}
+
 void GameSetupForm::BuildScenarioLists()
 {
     mScenarios = WorldManager::Get()->GetMultiplayerScenarios();

@@ -80,6 +80,7 @@ void OnlinePlayerListEntry::UpdateFromSlot(const Net::MatchInfo& match, const Sc
     const bool isComputer = slot.type == Net::SlotInfo::Type::Computer;
     const bool isClosed = slot.type == Net::SlotInfo::Type::Closed;
 
+    mNumber.SetVisible(!isFixed);
     mPlayer.SetVisible(isHuman);
     mOtherModes.SetVisible(!isFixed && (isOpen || isClosed || isComputer));
     mMetre.GetGroup().SetVisible(isHuman);

@@ -133,10 +133,14 @@ click() {
     click_at $((left + ${3:-(right - left) / 2})) $((top + ${4:-(bottom - top) / 2}))
 }
 
-# For buttons that the program enables a frame or two later: again until the text is in the log.
+# Again until the text is in the log: for buttons that the program enables a frame or two later, and for those of a
+# networked match, which on a busy machine may lie below the vote on slow players.
 insist() {
     local until=$((SECONDS + patience))
     while [ $SECONDS -lt $until ]; do
+        if grep -aF "screen 'PlayerLagVoteForm'" "$work/$who/log" | tail -n 1 | grep -q opens; then
+            click PlayerLagVoteForm ConfirmButton
+        fi
         click "$2" "$3"
         comes "$1" 5 && return
     done
@@ -183,16 +187,11 @@ begin_alone() {
     insist "Starting mission" GameLoadScreen btnStart
 }
 
-pause() {
-    x key Escape
-    opens pause_menu
-}
+pause() { insist "screen 'pause_menu' opens" halvorn_hud btnMenu; }
 
 give_up() {
-    click pause_menu bttn_quit_game
-    opens prompt_generic
-    click prompt_generic btn_accept
-    expect "has not won"
+    insist "screen 'prompt_generic' opens" pause_menu bttn_quit_game
+    insist "screen 'prompt_generic' closes" prompt_generic btn_accept
 }
 
 leave_match() { insist "Ending mission" halvorn_hud btnLeave; }

@@ -80,9 +80,11 @@ TEST(River, MirrorsTheLandAndTheSky)
     match.Look(30, -25, 45, 20, 135);
     const std::vector<uint32_t> mirrored = match.GetPicture();
     EXPECT_EQ(match.CountDraws("sky"), 2);
+    const int models = match.CountDraws("model");
 
     RenderConfig::Get().waterReflection = false;
     EXPECT_EQ(match.CountDraws("sky"), 1);
+    EXPECT_LT(match.CountDraws("model"), models);
     const float difference = Compare(mirrored, match.GetPicture());
     EXPECT_GT(difference, 0.005f) << "hills and their shapes";
     EXPECT_LT(difference, 0.3f) << "on the water alone";

@@ -80,13 +80,14 @@ private:
         ColourImage image(side, side);
         const uint32_t alpha = format == Opaque ? 0xFF000000 : 0; // or the pixel would become a hole
         std::ranges::transform(pixels, image.data, [&](uint32_t pixel) { return pixel | alpha; });
-        const std::string name = mDraft.modelName + "_" + suffix;
+        // with its alias: by that name the running game looks for a texture whose file has changed
+        const std::string name = "data:" + mDraft.modelName + "_" + suffix;
         const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(image, format));
         if (!texture)
         {
             throw std::runtime_error("can't make the texture " + name);
         }
-        ra::SaveTextureToFile(texture.get(), ("Data:" + name + ".txq").c_str());
+        ra::SaveTextureToFile(texture.get(), (name + ".txq").c_str());
         return name;
     }
 

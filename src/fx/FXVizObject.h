@@ -36,7 +36,7 @@ public:
     void OnEnterView() override;
     void OnLeaveView() override;
     const char* GetName() const override;
-    int GetLayer(int) const override { return 10; }
+    int GetLayer(int) const override { return FirstTransparentLayer; }
     void SetTransform(const Math::Matrix43f& transform) override;
     const Math::Matrix43f& GetTransform() const override { return mEffect->GetTransform(); }
     void DebugPrint(const MathPrim::BoundingBox& bounds, float a, float b) override;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kits/world/SimTerrain.h"
-#include "scene/LocalAOScene.h"
 #include "scene/OverlayScene.h"
 #include "scene/PostProcessScene.h"
 #include "scene/SceneList.h"
@@ -64,7 +63,6 @@ void GameView::CreateScenes(bool postProcessing)
     auto world = std::make_unique<WorldScene>(*this);
     mWorldScene = world.get();
     AddScene(std::move(world));
-    AddScene(std::make_unique<LocalAOScene>(*this));
     if (postProcessing)
     {
         AddScene(std::make_unique<PostProcessScene>(*this));

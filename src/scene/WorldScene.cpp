@@ -8,6 +8,7 @@
 #include "renderanim/light/LightManager.h"
 #include "scene/CoveredUnits.h"
 #include "scene/GameView.h"
+#include "scene/LocalAOManager.h"
 #include "scene/ObjectScarGE.h"
 #include "scene/weather/Atmosphere.h"
 #include "scene/weather/RainRenderer.h"
@@ -83,7 +84,17 @@ void WorldScene::Render(const MathPrim::Camera& camera)
     SetScissor(camera.viewport);
     Begin();
     mSky->Draw();
-    DrawObjects();
+    const std::vector<Viz::Object*>& objects = mView.GetVisibleObjects();
+    const auto effects = std::ranges::find_if(objects, [](const Viz::Object* object) {
+        return object->GetLayer(Viz::View::World) >= Viz::Object::FirstTransparentLayer;
+    });
+    DrawObjects({objects.begin(), effects});
+    if (LocalAOManager* shades = LocalAOManager::Get(); shades && mOwner.GetTerrain())
+    {
+        shades->Draw(mView, *mOwner.GetTerrain()); // later, they would darken fire and smoke
+    }
+    DrawObjects({effects, objects.end()});
+    DrawCoveredUnits(objects);
     for (const PassFunction pass : passes)
     {
         if (pass)
@@ -106,13 +117,12 @@ void WorldScene::DrawRain()
     }
 }
 
-void WorldScene::DrawObjects()
+void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
 {
     constexpr int groundLayer = 5;
     sp::Device& device = *sp::Device::Instance();
     const Viz::Manager* manager = Viz::Manager::Get();
     const Dictionary::Key wireframe = KeyOf("wireframe"), overdraw = KeyOf("overdraw");
-    const std::vector<Viz::Object*>& objects = mView.GetVisibleObjects();
     for (size_t i = 0; manager && i < objects.size(); ++i)
     {
         if (manager->GetRecord(objects[i]->index).removed)
@@ -135,5 +145,4 @@ void WorldScene::DrawObjects()
             scars->Draw(*objects[i]);
         }
     }
-    DrawCoveredUnits(objects);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "kits/calc/Camera.h"
 #include "scene/Scene.h"
@@ -10,7 +11,7 @@ class GameView;
 class RainRenderer;
 class SkyRenderer;
 
-/// The world as the player sees it: sky, objects, effects, rain.
+/// The world as the player sees it: sky, objects, their shades on the ground, effects, rain.
 class WorldScene : public Scene
 {
 public:
@@ -57,7 +58,7 @@ public:
     } game;
 
 private:
-    void DrawObjects();
+    void DrawObjects(std::span<Viz::Object* const> objects);
     void DrawRain();
 
     GameView& mOwner;

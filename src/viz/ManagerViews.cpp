@@ -129,7 +129,6 @@ bool Manager::IsWorthDrawing(const View& view, const Record& record) const
 /// need the farthest first.
 void Manager::SortForDrawing(View& view)
 {
-    constexpr int firstTransparentLayer = 10;
     const int viewClass = view.GetViewClassification();
     const MathPrim::Camera& camera = view.GetCamera();
     const Math::Vector3f eye{camera.transform.row[3].x, camera.transform.row[3].y, camera.transform.row[3].z};
@@ -145,7 +144,7 @@ void Manager::SortForDrawing(View& view)
             object->UpdateLod(objectLod ? Math::Length(centre - eye) * lodDistanceScale : 0);
         }
         const int layer = object->GetLayer(viewClass);
-        const float depth = layer < firstTransparentLayer ? object->viewDistance : -object->viewDistance;
+        const float depth = layer < Object::FirstTransparentLayer ? object->viewDistance : -object->viewDistance;
         mSorted.push_back({layer, depth, object});
     }
     std::sort(mSorted.begin(), mSorted.end(), [](const Sorted& a, const Sorted& b) {

@@ -2,8 +2,8 @@
 local burn = 7
 
 effect = Burst(1, {
-    Emitter_Direction = "World Up", Emitter_Deviation = 10, Particle_Speed = 22,
-    Particle_Environment = Air{Drag = 0.2, Gravity = 0.03, Wind = 0.5},
+    Emitter_Direction = "World Up", Emitter_Deviation = 10, Particle_Speed = 27,
+    Particle_Environment = Air{Drag = 0.2, Gravity = 0.022, Wind = 0.5},
     Particle_Fx = Combo{
         Trail{Duration = burn, Length = 2.5, FadeOutTime = 0.7, Lighting = "Default", MeterPerU = 3,
               UAddressMode = "Wrap", FrameWidth = {{0, 0.2}, {0.35, 1.3}, {1, 1.5}}, Billboard = "FakeBillboard",

@@ -100,16 +100,37 @@ vec3 pointLight(vec4 positionStart, vec4 diffuseRange, vec3 place, vec3 normal)
 
 // What falls on a surface, to be multiplied with its colour. Place and normal in the world; shadow 0 to 1 is what
 // is left of the first light.
-vec3 lightOn(vec3 place, vec3 normal, float shadow)
+vec3 lightWith(vec3 near, vec3 normal, float shadow)
 {
     vec3 light = surroundingLight(normal);
     light += DirLight0_Diffuse.rgb * shadow * max(-dot(normal, DirLight0_Dir), 0.0);
     light += DirLight1_Diffuse.rgb * max(-dot(normal, DirLight1_Dir), 0.0);
+    return light + near * max(1.0 - 0.6 * light.g, 0.3); // a flash that lights up the night hardly shows at noon
+}
+
+// The same with the object's own four point lights as what is near.
+vec3 lightOn(vec3 place, vec3 normal, float shadow)
+{
     vec3 near = pointLight(PointLight0_Position_AttenStart, PointLight0_Diffuse_AttenInvRange, place, normal);
     near += pointLight(PointLight1_Position_AttenStart, PointLight1_Diffuse_AttenInvRange, place, normal);
     near += pointLight(PointLight2_Position_AttenStart, PointLight2_Diffuse_AttenInvRange, place, normal);
     near += pointLight(PointLight3_Position_AttenStart, PointLight3_Diffuse_AttenInvRange, place, normal);
-    return light + near * max(1.0 - 0.6 * light.g, 0.3); // a flash that lights up the night hardly shows at noon
+    return lightWith(near, normal, shadow);
+}
+#endif
+
+//@group flashes
+//@param engine texture g_texPointLightmap = black clamp
+
+#ifdef USE_FLASHES
+uniform vec2 terrainSizeInv;
+
+// All point lights as they are seen from above. For what is large or made of pieces: four lights for each piece of
+// the ground would leave seams in a fight.
+vec3 flashesAt(vec3 place)
+{
+    vec3 light = textureLod(g_texPointLightmap, place.xz * terrainSizeInv + 0.5, 0.0).rgb;
+    return light * max(light.r, max(light.g, light.b));
 }
 #endif
 

@@ -6,7 +6,7 @@
 //            (0, 1) additive, (0, 0) none      texCoord5  u wraps (-1), is lit, is filtered
 // texCoord2  columns and rows of tiles
 
-//@use haze fogofwar
+//@use flashes haze fogofwar
 //@param texture tex0 = black clamp
 //@param texture tex1 = black clamp
 //@vertex 0 3 6 8 9 10 11 12 13
@@ -50,10 +50,12 @@ uniform vec3 fxlight_sunDirection, fxlight_sunColour, fxlight_ambColour;
 uniform float fxlight_multiplier, fxlight_addition, halfTexelSize;
 
 // Smoke lets light through: its far side is dimmer, not dark.
-vec3 lightOnEffect(vec3 way)
+vec3 lightOnEffect(vec3 place, vec3 way)
 {
     float sunny = 0.55 - 0.45 * dot(way, fxlight_sunDirection) * inversesqrt(max(dot(way, way), 0.0001));
-    return (fxlight_ambColour + fxlight_sunColour * sunny) * fxlight_multiplier + fxlight_addition;
+    vec3 light = (fxlight_ambColour + fxlight_sunColour * sunny) * fxlight_multiplier + fxlight_addition;
+    light = mix(light, vec3(dot(light, vec3(0.3, 0.59, 0.11))), 0.4); // or moonlight would dye it blue
+    return light + 0.8 * flashesAt(place) * max(1.0 - light.g, 0.1);
 }
 
 vec4 findTile()
@@ -70,7 +72,7 @@ vec4 vertex()
     vec4 place = toWorld(position);
     veil = throughHaze(vec3(0.0), place.xyz);
     vec3 left = throughHaze(vec3(1.0), place.xyz) - veil;
-    tint = vec4(colour.rgb * left * (texCoord5.y > 0.5 ? lightOnEffect(normal.xyz) : vec3(1.0)), colour.a);
+    tint = vec4(colour.rgb * left * (texCoord5.y > 0.5 ? lightOnEffect(place.xyz, normal.xyz) : vec3(1.0)), colour.a);
     inTile = vec3(texCoord0.xy, smoothstep(0.45, 0.3, hiddenAt(place.xyz))); // explored ground is at 0.5
     tile = findTile();
 #ifdef SHADER_fxshader_alphaui

@@ -1,7 +1,7 @@
 // The ground.
 
 //@vertex 0 3 8
-//@use lights haze shadows fogofwar
+//@use lights flashes haze shadows fogofwar
 
 //@shader terrainbasemesh
 //@use grass
@@ -39,7 +39,6 @@ vec3 wayOfSight()
 
 #ifdef SHADER_terrainbasemesh
 uniform vec4 terrainWetness; // the same four times
-uniform vec2 terrainSizeInv;
 
 // A pixel near the horizon covers a long stretch of ground: several places along it, so that it doesn't flicker.
 // Never beyond the picture of this piece, since others lie beside it.
@@ -61,13 +60,13 @@ vec4 fragment()
     vec3 up = normalize(direction);
     float shadow = sunlightAt(place);
 #ifdef PLAINGROUND_ON
-    vec3 colour = grassColour(place.xz) * lightOn(place, up, shadow);
+    vec3 colour = grassColour(place.xz) * lightWith(flashesAt(place), up, shadow);
 #else
     vec3 colour = sampleGround(diffuseTexture).rgb;
     float soaked = min(terrainWetness.x * 2.0 * texture(wetTexture, place.xz * terrainSizeInv + 0.5).r, 1.0);
     colour *= 1.0 - 0.35 * soaked;
 #ifdef NOSPECULAR_ON
-    colour *= lightOn(place, up, shadow);
+    colour *= lightWith(flashesAt(place), up, shadow);
 #else
     // the picture's x and y run with the world's x and z
     vec4 surface = sampleGround(specularTexture);
@@ -75,7 +74,7 @@ vec4 fragment()
     vec3 along = normalize(vec3(up.y, -up.x, 0.0));
     // From far away bumps melt into a shorter normal. As it is, it gives the light that they had in the mean.
     vec3 bent = along * bump.x + cross(along, up) * bump.y + up * bump.z;
-    colour *= lightOn(place, bent, shadow);
+    colour *= lightWith(flashesAt(place), bent, shadow);
     up = normalize(bent);
     float gloss = pow(max(dot(reflect(wayOfSight(), up), -DirLight0_Dir), 0.0), 24.0);
     colour += DirLight0_Diffuse.rgb * mix(surface.a, 0.6, soaked * 0.5) * gloss * shadow;

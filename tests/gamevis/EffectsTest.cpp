@@ -139,6 +139,29 @@ TEST_F(EffectsOfAMatch, AFightInTheRainStartsEveryKind)
     EXPECT_EQ(FXObject::GetLiveCount(), alive);
 }
 
+TEST_F(EffectsOfAMatch, AFlareLightsTheGroundUnlessItIsHidden)
+{
+    MatchWithEffects match;
+    match.game.GetVis()->GetView()->GetAtmosphere()->Load("Data:Art/Scenarios/Presets/Atmosphere/night.lua", 0);
+    const Math::Vector3f place = match.me->GetSquads().front()->GetEntities().front()->GetPosition();
+    match.LookAt(place, 40);
+    const auto getMedianGreen = [&match] { // which the flare's own picture doesn't move
+        match.RunSeconds(1);
+        std::vector<uint32_t> greens = match.GetPicture();
+        std::ranges::transform(greens, greens.begin(), [](uint32_t pixel) { return pixel >> 8 & 255; });
+        std::ranges::sort(greens);
+        return int(greens[greens.size() / 2]);
+    };
+    const int dark = getMedianGreen();
+    FXObjectManagerInterface& objects = FXManager::Instance()->GetObjectManager();
+    const FXHandle flare = FXManager::Instance()->Spawn("night_flare", Matrix43::FromTranslation(place));
+    flare.Start(objects);
+    EXPECT_GT(getMedianGreen(), dark + 5);
+    flare.SetVisible(false);
+    flare.Refresh(objects);
+    EXPECT_NEAR(getMedianGreen(), dark, 1);
+}
+
 TEST_F(EffectsOfAMatch, GiveNoHiddenEnemyAway)
 {
     MatchWithEffects match;

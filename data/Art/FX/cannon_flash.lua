@@ -32,6 +32,6 @@ effect = Combo{
          Colour = {{0, 0xFFFFFFFF}, {1, 0x40FFA050}}, Shader = Shining "jet"},
     Glint{Duration = 0.11, Radius = {{0, 1.9}, {1, 1.3}}, Offset = {0, 0.5, 0}, DepthOffset = -0.8,
           Colour = {{0, 0xFFFFFFFF}, {1, 0x30FFA050}}, Shader = Shining "flash"},
-    Light{Duration = 0.26, Radius = 14, Offset = {0, 1.2, 0}, Colour = 0xFFFFAE58,
-          Intensity_Multiplier = {{0, 2.2}, {0.4, 1.4}, {1, 0}}},
+    Light{Duration = 0.26, Radius = 12, Offset = {0, 1.2, 0}, Colour = 0xFFFF9C48,
+          Intensity_Multiplier = {{0, 1.2}, {0.4, 0.9}, {1, 0}}},
 }

@@ -36,6 +36,6 @@ effect = Combo{
     }),
     Combo{"fireball", "sparks",
           Light{Duration = 1.2, Radius = 20, Offset = {0, 3.5, 0}, Colour = 0xFFFF8C38,
-                Intensity_Multiplier = {{0, 0.4}, {0.25, 1.2}, {1, 0}}}},
+                Intensity_Multiplier = {{0, 0.4}, {0.25, 1}, {1, 0}}}},
     Detail(Heat{Duration = 0.6, Radius = Swelling(3, 9), DepthOffset = -5, Colour = {{0, 0xD0FFFFFF}, {1, 0x00FFFFFF}}}),
 }

@@ -12,6 +12,6 @@ effect = Combo{
           Colour = {{0, 0xFFFFFFFF}, {1, 0x00FFA050}}, Shader = Shining "flash"},
     Glint{Duration = 0.4, Radius = 4, DepthOffset = -3, Colour = {{0, 0x70FFB060}, {1, 0x00FF5010}},
           Shader = Shining "glow"},
-    Light{Duration = 0.55, Radius = 14, Offset = {0, 3, 0}, Colour = {{0, 0xFFFFC880}, {1, 0xFFFF6820}},
-          Intensity_Multiplier = {{0, 1.8}, {0.3, 1.2}, {1, 0}}},
+    Light{Duration = 0.55, Radius = 12, Offset = {0, 3, 0}, Colour = {{0, 0xFFFFB060}, {1, 0xFFFF6820}},
+          Intensity_Multiplier = {{0, 1.2}, {0.3, 0.9}, {1, 0}}},
 }

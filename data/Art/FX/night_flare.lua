@@ -11,8 +11,8 @@ effect = Burst(1, {
         Glint{Duration = burn, Radius = 1.1, DepthOffset = -0.3, Shader = Shining "glow",
               Colour = {{0, 0xFFFFD8A0}, {0.1, 0xFFFFFFF0}, {0.85, 0xFFFFF0D0}, {1, 0x00FF8040}}},
         Light{Duration = burn, Radius = 30, Colour = 0xFFFFF0D0,
-              Intensity_Multiplier = {{0, 0}, {0.1, 1.3}, {0.2, 1.1}, {0.3, 1.35}, {0.45, 1.1}, {0.6, 1.25},
-                                      {0.8, 1}, {1, 0}, mode = "smooth"}},
+              Intensity_Multiplier = {{0, 0}, {0.1, 1}, {0.2, 0.88}, {0.3, 1}, {0.45, 0.86}, {0.6, 0.96},
+                                      {0.8, 0.8}, {1, 0}, mode = "smooth"}},
         LensFlare{
             {Offset = 1, Scale = 0.2, Rotation = 1, Shader = Shining "rays"},
             {Offset = 1, Scale = 0.14, Rotation = 0, Shader = Shining "glow"},

@@ -10,5 +10,5 @@ effect = Combo{
     Glint{Duration = 0.08, Radius = {{0, 0.45}, {1, 0.3}}, Offset = {0, 0.2, 0}, DepthOffset = -0.2,
           Colour = {{0, 0xFFFFFFFF}, {1, 0x80FFC080}}, Shader = Shining "flash"},
     Detail(Light{Duration = 0.09, Radius = 5, Offset = {0, 0.4, 0}, Colour = 0xFFFFB868,
-                 Intensity_Multiplier = {{0, 1.3}, {1, 0.3}}}),
+                 Intensity_Multiplier = {{0, 0.85}, {1, 0.3}}}),
 }

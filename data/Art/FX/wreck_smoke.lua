@@ -29,7 +29,7 @@ effect = Combo{
     Glint{Loop = true, Duration = 0.9, Radius = 2, Offset = {0, 0.4, 0}, DepthOffset = -1.5, Shader = Shining "glow",
           Colour = {{0, 0x70FF8830}, {0.3, 0x90FF9038}, {0.55, 0x60FF8028}, {0.8, 0x88FF9038}, {1, 0x70FF8830}}},
     Light{Loop = true, Duration = 1.3, Radius = 9, Offset = {0, 1.2, 0}, Colour = 0xFFFF8434,
-          Intensity_Multiplier = {{0, 1}, {0.15, 1.25}, {0.3, 0.9}, {0.5, 1.2}, {0.6, 1}, {0.8, 1.3}, {1, 1},
+          Intensity_Multiplier = {{0, 0.85}, {0.15, 1}, {0.3, 0.78}, {0.5, 0.95}, {0.6, 0.85}, {0.8, 1}, {1, 0.85},
                                   mode = "smooth"}},
     {class = "FXComboType", LOD = "High",
      Fx1 = Heat{Loop = true, Duration = 1, Radius = 1.8, Offset = {0, 1.5, 0}, DepthOffset = -1, Colour = 0x70FFFFFF}},

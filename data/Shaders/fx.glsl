@@ -54,7 +54,6 @@ vec3 lightOnEffect(vec3 place, vec3 way)
 {
     float sunny = 0.55 - 0.45 * dot(way, fxlight_sunDirection) * inversesqrt(max(dot(way, way), 0.0001));
     vec3 light = (fxlight_ambColour + fxlight_sunColour * sunny) * fxlight_multiplier + fxlight_addition;
-    light = mix(light, vec3(dot(light, vec3(0.3, 0.59, 0.11))), 0.4); // or moonlight would dye it blue
     return light + 0.8 * flashesAt(place) * max(1.0 - light.g, 0.1);
 }
 

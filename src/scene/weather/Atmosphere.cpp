@@ -428,9 +428,14 @@ void Atmosphere::ApplyShaderVariables()
     // Smoke has no one side to the sky: it gets the mean of the light from all around.
     const Settings& sun = sunFollowsTimeOfDay ? mTimeOfDayResult : current;
     const Vector3f around = s.ambient.empty() ? Vector3f{0, 0, 0} : s.ambient[0] * 0.28209478f;
-    SetVariable("fxlight_sunColour", sp::ParamVector3f, Unpack(sun.sunlightColour) * sun.sunlightIntensity);
+    const auto paled = [](const Vector3f& light) { // or moonlight would dye it blue
+        const float grey = Math::Dot(light, {0.3f, 0.59f, 0.11f});
+        return Vector3f::Lerp(light, {grey, grey, grey}, 0.4f);
+    };
+    SetVariable("fxlight_sunColour", sp::ParamVector3f,
+                paled(Unpack(sun.sunlightColour)) * sun.sunlightIntensity);
     SetVariable("fxlight_ambColour", sp::ParamVector3f,
-                around * (s.ambientFactor * (1 + 2 * mFlash / FlashSeconds)));
+                paled(around) * (s.ambientFactor * (1 + 2 * mFlash / FlashSeconds)));
 
     const Vector3f soldier = Unpack(s.soldierColour) * s.soldierIntensity;
     const float soldierHeight = std::max(std::sin((s.soldierTimeOfDay - 6) / 12 * Math::Pi), 0.1f) * 60;

@@ -144,7 +144,8 @@ void Manager::SortForDrawing(View& view)
             object->UpdateLod(objectLod ? Math::Length(centre - eye) * lodDistanceScale : 0);
         }
         const int layer = object->GetLayer(viewClass);
-        const float depth = layer < Object::FirstTransparentLayer ? object->viewDistance : -object->viewDistance;
+        const float depth =
+            layer < Object::FirstTransparentLayer ? object->viewDistance : -object->viewDistance;
         mSorted.push_back({layer, depth, object});
     }
     std::sort(mSorted.begin(), mSorted.end(), [](const Sorted& a, const Sorted& b) {

@@ -142,7 +142,8 @@ TEST_F(EffectsOfAMatch, AFightInTheRainStartsEveryKind)
 TEST_F(EffectsOfAMatch, AFlareLightsTheGroundUnlessItIsHidden)
 {
     MatchWithEffects match;
-    match.game.GetVis()->GetView()->GetAtmosphere()->Load("Data:Art/Scenarios/Presets/Atmosphere/night.lua", 0);
+    match.game.GetVis()->GetView()->GetAtmosphere()->Load("Data:Art/Scenarios/Presets/Atmosphere/night.lua",
+                                                          0);
     const Math::Vector3f place = match.me->GetSquads().front()->GetEntities().front()->GetPosition();
     match.LookAt(place, 40);
     const auto getMedianGreen = [&match] { // which the flare's own picture doesn't move

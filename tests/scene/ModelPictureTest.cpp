@@ -1,12 +1,10 @@
 #include "SceneFixture.h"
-#include "dca/CommandDatabase.h"
 #include "kits/calc/Geometry.h"
 #include "kits/core/Attributes.h"
 #include "kits/core/SystemConfig.h"
 #include "renderanim/commands/ScarCommands.h"
 #include "renderanim/model/ModelFiles.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "renderanim/startup/Init.h"
 #include "scene/ObjectScarGE.h"
 #include "scene/RenderConfig.h"
 
@@ -93,8 +91,6 @@ struct ModelLayers
     ~ModelLayers()
     {
         DestroyRenderConfigCallback();
-        ra::Init::Shutdown();
-        dca::CommandBPDatabase::Shutdown();
         SystemConfig::Shutdown();
         FilePath::RemoveAlias("data", "demo");
         Viz::Manager::lodDistanceScale = 1;
@@ -109,8 +105,6 @@ protected:
         StartDevice(true);
         FilePath::AddAlias("data", "demo", 0, FilePathHD::Create(DemoDataFolder(), StreamRead, false, false));
         SystemConfig::Initialize();
-        ASSERT_TRUE(dca::CommandBPDatabase::Setup("Data:"));
-        ASSERT_TRUE(ra::Init::Setup("Data:"));
         CreateRenderConfigCallback();
         StartMatch();
         ObjectScarGE::Initialize();
@@ -156,11 +150,12 @@ TEST_F(ModelPictureTest, ATankShowsWhereItWasHit)
 
 TEST_F(ModelPictureTest, AUnitBehindAHouseShowsInTheColourOfItsSide)
 {
-    Prop& tank = Place("tank", {2, 0, 8}, 24);
-    Place("house", {0, 0, 0});
-    Place("oak", {9, 0, 2});
-    Look({0, 9, -22}, {0, 1, 4});
-    const Vector3f covered{2, 1, 8}, uncovered{-2, 1, 8};
+    // away from the supply point in the middle of the map
+    Prop& tank = Place("tank", {2, 0, 68}, 24);
+    Place("house", {0, 0, 60});
+    Place("oak", {9, 0, 62});
+    Look({0, 9, 38}, {0, 1, 64});
+    const Vector3f covered{2, 1, 68}, uncovered{-2, 1, 68};
     const MathPrim::Colour enemy = See(covered), house = See(uncovered);
     EXPECT_GT(enemy.r, enemy.b + 0.3f);
     tank.side = 8;

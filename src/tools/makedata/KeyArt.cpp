@@ -6,13 +6,12 @@
 
 using namespace Paint;
 
-const std::array<KeyArt::Light, 5> KeyArt::Lights = {{
-    {"dusk", 0x14202C, 0x7A4A3C, 0xF29A45, 0xFFE3A6, 0xB5643C, 0x08090C, {1.02f, 0.455f}},
-    {"night", 0x050912, 0x14253E, 0x45698C, 0xCFE0F0, 0x30506F, 0x03050A, {1.16f, 0.24f}},
-    {"noon", 0x27343F, 0x5C6C74, 0xB9B9A6, 0xFFF8E0, 0x7C8A88, 0x090C0C, {1.2f, 0.17f}},
-    {"evening", 0x1A1626, 0x66303A, 0xE0683A, 0xFFC98A, 0x94423A, 0x09070B, {0.9f, 0.47f}},
-    {"dawn", 0x1B2C3C, 0x5F6F78, 0xF0C184, 0xFFF3D0, 0x9A8C7C, 0x080B0E, {1.1f, 0.44f}},
-}};
+const KeyArt::Light
+    KeyArt::Dawn{"dawn", 0x1B2C3C, 0x5F6F78, 0xF0C184, 0xFFF3D0, 0x9A8C7C, 0x080B0E, {1.1f, 0.44f}},
+    KeyArt::Noon{"noon", 0x27343F, 0x5C6C74, 0xB9B9A6, 0xFFF8E0, 0x7C8A88, 0x090C0C, {1.2f, 0.22f}},
+    KeyArt::Evening{"evening", 0x1A1626, 0x66303A, 0xE0683A, 0xFFC98A, 0x94423A, 0x09070B, {0.9f, 0.47f}},
+    KeyArt::Dusk{"dusk", 0x14202C, 0x7A4A3C, 0xF29A45, 0xFFE3A6, 0xB5643C, 0x08090C, {1.02f, 0.455f}},
+    KeyArt::Night{"night", 0x050912, 0x14253E, 0x45698C, 0xCFE0F0, 0x30506F, 0x03050A, {1.16f, 0.24f}};
 
 namespace
 {
@@ -44,7 +43,7 @@ class ValleyPainter
 public:
     using Ridge = std::function<float(float x)>;
 
-    ValleyPainter(const KeyArt::Light& light, Picture& picture) : mLight(light), mPicture(picture) {}
+    ValleyPainter(const KeyArt::Light& light, Picture& picture, uint32_t variant) : mLight(light), mPicture(picture), mVariant(variant) {}
 
     void PaintDistance()
     {
@@ -55,8 +54,8 @@ public:
                 return height - rise * crest * (0.25f + Ease(0.05f, 0.75f, std::abs(x - 1.02f)));
             };
         };
-        PaintLayer(Below(mountains(0.53f, 0.15f, 2.3f, 11)), 0.14f, 0.56f);
-        PaintLayer(Below(mountains(0.565f, 0.11f, 1.7f, 23)), 0.3f, 0.6f);
+        PaintLayer(Below(mountains(0.53f, 0.15f, 2.3f, 11 + mVariant)), 0.14f, 0.56f);
+        PaintLayer(Below(mountains(0.565f, 0.11f, 1.7f, 23 + mVariant)), 0.3f, 0.6f);
 
         const Ridge woods = [](float x) { return 0.625f - 0.07f * Noise(x * 2.1f, 0.5f, 37, 3); };
         PaintLayer(Below(woods).Add(Forest(woods, 620, 0.02f, 5)), 0.46f, 0.66f);
@@ -73,7 +72,7 @@ public:
         const Ridge slope = [](float x) {
             return 0.76f - 0.1f * Ease(0.6f, 0, x) - 0.03f * Noise(x * 3, 0.5f, 53, 3);
         };
-        PaintLayer(Below(slope).Add(Forest(slope, 210, 0.07f, 9)), 0.82f, 0.86f);
+        PaintLayer(Below(slope).Add(Forest(slope, 210, 0.07f, 9 + mVariant)), 0.82f, 0.86f);
     }
 
     void PaintForeground()
@@ -85,12 +84,26 @@ public:
             return figure.Scaled(size, size).Turned(degrees).Moved(x, ridge(x) + 0.003f);
         };
         Path shapes = Below(ridge);
-        constexpr float tankX = 1.335f, tankSize = 0.37f, tilt = -1.5f;
-        shapes.Add(stand(Figures::Tank(), tankX, tankSize, tilt));
-        shapes.Add(stand(Figures::Rifleman(0.9f), 1.075f, 0.135f, -2));
-        shapes.Add(stand(Figures::Rifleman(-0.45f), 0.965f, 0.13f, -4));
-        shapes.Add(stand(Figures::Rifleman(0.7f), 0.875f, 0.125f, -3));
-        shapes.Add(stand(Figures::Rifleman(-0.8f), 1.62f, 0.135f));
+        // A tank behind its riflemen, a patrol out of the wood, or two tanks.
+        const std::vector<Point> tanks[] = {{{1.335f, 0.37f}}, {}, {{1.44f, 0.27f}, {1.02f, 0.25f}}}; // x, size
+        const std::vector<float> men[] = {{1.075f, 0.965f, 0.875f, 1.62f}, {1.4f, 1.27f, 1.19f, 1.04f, 0.92f}, {}};
+        Path details;
+        for (const auto& [x, size] : tanks[mVariant % 3])
+        {
+            const float tilt = 50 * (ridge(x + size / 3) - ridge(x - size / 3)) / (size / 1.5f);
+            shapes.Add(stand(Figures::Tank(), x, size, tilt));
+            details.Add(stand(Figures::TankDetails(), x, size, tilt));
+        }
+        constexpr float strides[] = {0.9f, -0.45f, 0.7f, -0.8f, 0.5f};
+        const float* stride = strides;
+        for (const float x : men[mVariant % 3])
+        {
+            shapes.Add(stand(Figures::Rifleman(*stride++), x, 0.1f + 0.03f * x, -3));
+        }
+        if (mVariant % 3 == 1)
+        {
+            shapes.Add(stand(Figures::Spruce(5), 1.53f, 0.46f)).Add(stand(Figures::Spruce(6), 1.62f, 0.33f));
+        }
         shapes.Add(stand(Figures::TelegraphPole(), 1.715f, 0.4f, 5));
         shapes.Add(stand(Figures::Spruce(3), 0.06f, 0.56f)).Add(stand(Figures::Spruce(8), 0.16f, 0.4f));
         for (int i = 0; i < 1500; ++i) // grass
@@ -112,7 +125,7 @@ public:
             return Mix(Rgb(mLight.dark), Rgb(mLight.haze),
                        0.22f * GetGlow(x, y, 0.16f) + 0.2f * turf * GetGlow(x, y, 0.6f));
         });
-        mPicture.Fill(stand(Figures::TankDetails(), tankX, tankSize, tilt), Rgb(mLight.haze, 0.22f));
+        mPicture.Fill(details, Rgb(mLight.haze, 0.22f));
     }
 
     void PaintShade()
@@ -138,9 +151,9 @@ private:
         sky = Mix(sky, Lit(sun, 0.7f), Ease(0.036f, 0.03f, distance));
 
         // A ceiling of clouds in perspective. Where they thin out towards the sun, its light comes through.
-        const auto clouds = [](float across, float down) {
+        const auto clouds = [this](float across, float down) {
             const float depth = 1 / (0.68f - std::min(down, 0.6f));
-            return Noise((across - 1) * depth * 1.3f + 9, depth * 3.6f, 17, 6);
+            return Noise((across - 1) * depth * 1.3f + 9, depth * 3.6f, 17 + mVariant, 6);
         };
         const float here = clouds(x, y), nearer = clouds(x - dx * 0.02f, y + 0.008f);
         const float cover = Ease(0.46f, 0.66f, here) * Ease(0.5f, 0.3f, y);
@@ -218,6 +231,7 @@ private:
 
     const KeyArt::Light& mLight;
     Picture& mPicture;
+    uint32_t mVariant;
 };
 
 void BlendPixel(MathPrim::PackedColour& pixel, MathPrim::PackedColour colour, float share)
@@ -230,15 +244,15 @@ void BlendPixel(MathPrim::PackedColour& pixel, MathPrim::PackedColour colour, fl
 }
 }
 
-KeyArt::KeyArt(const Light& light, int width, int height) : mLight(light)
+KeyArt::KeyArt(const Light& light, int width, int height, uint32_t variant) : mLight(light)
 {
     Picture whole(width, height, 1), front(width, height, 1);
-    ValleyPainter painter(light, whole);
+    ValleyPainter painter(light, whole, variant);
     painter.PaintDistance();
     painter.PaintForeground();
     painter.PaintShade();
     mStill = whole.Finish();
-    ValleyPainter(light, front).PaintForeground();
+    ValleyPainter(light, front, variant).PaintForeground();
     AddVeils(*front.Finish());
 
     // Four copies of a noise, each fading out towards the edges where the others take over.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <vector>
 
@@ -19,9 +18,10 @@ public:
         uint32_t zenith, sky, horizon, sun, haze, dark;
         Paint::Point sunPlace; // the picture is one unit high
     };
-    static const std::array<Light, 5> Lights;
+    static const Light Dawn, Noon, Evening, Dusk, Night;
 
-    KeyArt(const Light& light, int width, int height);
+    /// Each variant has other clouds, mountains and woods, and other troops on the ridge.
+    KeyArt(const Light& light, int width, int height, uint32_t variant = 0);
 
     /// Smoke, mist and sparks move with the turn; at 1 they are where they were at 0.
     std::unique_ptr<ColourImage> Draw(float turn = 0) const;

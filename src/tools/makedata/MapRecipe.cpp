@@ -69,7 +69,7 @@ std::span<const MapRecipe> MapRecipe::GetAll()
         {"Scenarios\\SP\\m1", "Village on the Ostra", 23, true},
         {"Scenarios\\SP\\m2", "Their Last Stores", 37, true},
         {"Scenarios\\SP\\m3", "What Is Left", 53, true},
-        {"Scenarios\\SP\\k1", "Night Crossing", 71, true},
+        {"Scenarios\\SP\\k1", "Night Crossing", 71, true, 2, true},
         {"Scenarios\\MP\\8p_demo", "The Whole Valley", 29, false, 8},
         {"Scenarios\\MP\\Operations\\4p_wall", "The Last Bridgehead", 43, false, 4},
         {"Packs\\Uplands\\data\\scenarios\\mp\\2p_hamlet", "The Hamlet", 64, true},

@@ -15,6 +15,7 @@ struct MapRecipe
     uint32_t seed;
     bool village; // missions have one, skirmish maps don't
     uint32_t players = 2;
+    bool isNight = false; // in its pictures
 
     static constexpr float Size = 256;         // of a side
     static constexpr float Surroundings = 128; // ground beyond each border, for the eye alone

@@ -111,11 +111,11 @@ void MakeMovies(Arguments)
         {"LETTERING", {"BEBAS NEUE", "DEJAVU"}},
         {"AND YOU", {"THANK YOU FOR PLAYING"}}};
     auto startUp =
-        std::async(std::launch::async, [&] { WriteTitles("StartUp", KeyArt::Lights[4], {title}); });
+        std::async(std::launch::async, [&] { WriteTitles("StartUp", KeyArt::Dawn, {title}); });
     auto end =
-        std::async(std::launch::async, [&] { WriteTitles("CreditsMovie", KeyArt::Lights[1], credits); });
+        std::async(std::launch::async, [&] { WriteTitles("CreditsMovie", KeyArt::Evening, credits); });
 
-    const KeyArt art(KeyArt::Lights[0], FilmWidth, FilmHeight);
+    const KeyArt art(KeyArt::Dusk, FilmWidth, FilmHeight);
     WriteFilm("FEMovie", LoopSeconds, [&](float time) { return art.Draw(time / LoopSeconds); });
     startUp.get();
     end.get();

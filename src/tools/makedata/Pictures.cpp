@@ -124,38 +124,44 @@ void MakePointers()
     Save("Data:Art/Cursor/attack.tga", DrawAttackPointer());
 }
 
-void MakeMapPictures(const MapRecipe& map, float hour)
+// Six of this size fit one page of the interface's textures. It has two, and halves all when they are full.
+constexpr int SceneWidth = 1008, SceneHeight = 568;
+
+void MakeMapPictures(const MapRecipe& map, uint32_t number)
 {
     const Scenery scenery(map);
     const std::string path = std::string("Data:") + map.path;
     Save(path + "_map_base.tga", scenery.DrawMap(256, false));
     Save(path + "_map_slots.tga", scenery.DrawMap(256, true));
     Save(path + "_map.dds", scenery.DrawMinimap(512));
-    Save(path + "_mm_screenshot.tga", scenery.DrawView(768, 512, hour));
-    Save(path + ".tga", scenery.DrawView(1024, 576, hour)); // while it loads
+
+    const KeyArt::Light* const day[] = {&KeyArt::Noon, &KeyArt::Dusk, &KeyArt::Dawn, &KeyArt::Evening};
+    const KeyArt::Light& light = map.isNight ? KeyArt::Night : *day[number % std::size(day)];
+    Save(path + "_mm_screenshot.tga", KeyArt(light, 672, 376, number + 1).Draw());
+    Save(path + ".tga", KeyArt(light, SceneWidth, SceneHeight, number + 1).Draw()); // while it loads
 }
 
 /// Behind menus and loading screens.
 void MakeBackgrounds()
 {
-    for (const KeyArt::Light& light : KeyArt::Lights)
+    for (const auto* light : {&KeyArt::Dawn, &KeyArt::Noon, &KeyArt::Evening, &KeyArt::Dusk, &KeyArt::Night})
     {
-        SaveTexture(std::string("textures/backgrounds/") + light.name, KeyArt(light, 1280, 720).Draw());
+        SaveTexture(std::string("textures/backgrounds/") + light->name,
+                    KeyArt(*light, SceneWidth, SceneHeight).Draw());
     }
 }
 
 void MakeOtherViews()
 {
-    const auto art = [](size_t light, int width) {
-        return KeyArt(KeyArt::Lights[light], width, width * 9 / 16).Draw();
+    const auto card = [](const KeyArt::Light& light, uint32_t variant) {
+        return KeyArt(light, 384, 216, variant).Draw();
     };
-    Save("Data:Scenarios/Default_LoadScreen.tga", art(3, 1280));
-    SaveTexture("textures/textures_fe/default_skirmish_screenshot",
-                Scenery(MapRecipe::GetAll()[0]).DrawView(384, 256, 7));
-    SaveTexture("textures/campaigns/hvn", art(4, 448));
-    SaveTexture("textures/campaigns/hvn_over", art(2, 448));
-    SaveTexture("textures/campaigns/kyv2", art(1, 448));
-    SaveTexture("textures/campaigns/kyv2_over", art(3, 448));
+    Save("Data:Scenarios/Default_LoadScreen.tga", KeyArt(KeyArt::Evening, SceneWidth, SceneHeight).Draw());
+    SaveTexture("textures/textures_fe/default_skirmish_screenshot", card(KeyArt::Noon, 0));
+    SaveTexture("textures/campaigns/hvn", card(KeyArt::Dawn, 2));
+    SaveTexture("textures/campaigns/hvn_over", card(KeyArt::Dusk, 2));
+    SaveTexture("textures/campaigns/kyv2", card(KeyArt::Night, 1));
+    SaveTexture("textures/campaigns/kyv2_over", card(KeyArt::Evening, 1));
 }
 }
 
@@ -167,11 +173,10 @@ void MakePictures(Arguments)
     {
         parts.push_back(std::async(std::launch::async, make));
     }
-    float hour = 9;
+    uint32_t number = 0;
     for (const MapRecipe& map : MapRecipe::GetAll())
     {
-        parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(map), hour));
-        hour = hour > 16 ? hour - 9.5f : hour + 3.5f; // by daylight
+        parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(map), number++));
     }
     for (std::future<void>& part : parts)
     {

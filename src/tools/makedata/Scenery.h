@@ -19,12 +19,6 @@ public:
     /// The land alone, as the minimap needs it: the southernmost row first.
     std::unique_ptr<ColourImage> DrawMinimap(int size) const;
 
-    /// The view from one bank over the river. Hour: 6 dawn, 12 noon, 20 dusk.
-    std::unique_ptr<ColourImage> DrawView(int width, int height, float hour) const;
-
-    /// Where the sky begins in it, as a share of the height.
-    static constexpr float Horizon = 0.31f;
-
 private:
     const MapRecipe& mMap;
     Land mBare, mPlanted;

@@ -44,7 +44,7 @@ screen {
     panel("players_grp", { 0.08, 0.22, 0.84, 0.3 }, { visible = false }) {
         row { pad = "6px", gap = "10px", team(1), team(2) } },
 
-    text("txtTips", { 0.15, 0.74, 0.7, 0.07 }, { align = "centre", wrap = true }),
+    text("txtTips", { 0.1, 0.775, 0.8, 0.06 }, { align = "centre", wrap = true }),
     text("Loading", 6062, { 0.2, 0.83, 0.3, 0.04 }, { style = "small" }),
     text("text_message", { 0.5, 0.83, 0.3, 0.04 }, { style = "small", align = "right" }),
     progress("progress_loadprogress", { 0.2, 0.88, 0.6, 0.028 }),

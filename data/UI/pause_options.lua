@@ -13,7 +13,7 @@ local function section(caption)
 end
 
 screen { modal = true, fit = "centre",
-    dialog({ 0.17, 0.12, 0.66, 0.74 }, 6117) {
+    dialog({ 0.17, 0.14, 0.66, 0.74 }, 6117) {
         panel({ 0.03, 0.03, 0.45, 0.83 }, { style = "plain" }) {
             column { gap = "6px",
                 section(6080), scale(6081, "master_volume"), scale(6082, "music_volume"),

@@ -95,7 +95,7 @@ style("rows", { from = "list" })
 style("bare_list", { font = "UI", textColour = paper, shadow = true }) -- inside a box
 style("drop", { from = "list", fill = { 0xFF171C21, 0xFF0E1215 }, edge = ember })
 style("item", {
-    over = { fill = glow }, checked = { fill = { 0xC0835420, 0xC05A3713 }, textColour = white },
+    over = { fill = glow }, checked = { fill = { 0xC0694218, 0xC0452A0F }, textColour = white },
     disabled = { textColour = dim },
 })
 style("combo", {
@@ -295,7 +295,7 @@ end
 -- forms of the tabs leave to the tab bar, and a band below for buttons. Its children are a content and a footer.
 function page(title)
     return function(children) return group(nil, { 0, 0, 1, 1 }) {
-        panel({ 0, 0.105, 1, 0.815 }, { style = "plain", fill = { 0x48050709, 0x90050709 } }),
+        panel({ 0, 0.105, 1, 0.815 }, { style = "plain", fill = { 0x98050709, 0xB0050709 } }),
         panel({ 0, 0, 1, 0.105 }, { style = "plain", fill = { 0xF4080B0E, 0xE00E1215 } }),
         panel({ 0, 0.105, 1, 0.003 }, { style = "accent" }),
         text({ 0.022, 0.035, 0.6, 0.07 }, { style = "page_title", text = title }),

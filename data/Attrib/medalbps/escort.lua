@@ -10,6 +10,7 @@ Bags = {
         largeImage = "textures/medals/escort_large",
         campaignName = "hvn",
         army = "racebps\\allied_rifle_division.lua",
+        noCampaignDetail = true,
         reward = 1,
     },
     ArmyItemBag = { itemName = "sbps\\halvorn\\rifles", armyBlueprint = "racebps\\allied_rifle_division.lua" },

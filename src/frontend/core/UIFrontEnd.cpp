@@ -466,6 +466,8 @@ bool UIFrontEnd::StartPerformanceTest()
 void UIFrontEnd::FinishPerformanceTest()
 {
     mFrameRate.Stop();
+    StatGraph::SetEnabled("frameTotal", false); // or their graph would lie over the menus for good
+    StatGraph::SetEnabled("fps", false);
     if (!Plat::Options::Exist("perftest"))
     {
         EnterWithForm("OptionsMenu");

@@ -1,12 +1,20 @@
 #include "frontend/menus/GameHistoryPlayerPanel.h"
 
 #include "frontend/core/FEHelpers.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/pack/SetupInterface.h"
 #include "match/setup/GameInfo.h"
 
 namespace
 {
-int GetArmyIndex(std::string_view raceName)
+/// A recording names an army by its key or, when it comes from the lobby, by its blueprint.
+int GetArmyIndex(std::string raceName)
 {
+    if (DLLSetupInterface* setup = ModInterface::i()->SetupGet())
+    {
+        const std::uint32_t race = setup->GetRaceIndex(raceName.c_str());
+        raceName = race < setup->GetRaceCount() ? setup->GetRaceName(race) : raceName;
+    }
     static constexpr std::string_view armies[] = {"allies", "axis", "allies_dominion", "axis_vanguard"};
     const auto* found = std::ranges::find(armies, raceName);
     return found == std::end(armies) ? FEHelpers::NoRace : int(found - armies);

@@ -6,8 +6,8 @@
 
 using namespace Paint;
 
-const KeyArt::Light
-    KeyArt::Dawn{"dawn", 0x1B2C3C, 0x5F6F78, 0xF0C184, 0xFFF3D0, 0x9A8C7C, 0x080B0E, {1.1f, 0.44f}},
+const KeyArt::Light KeyArt::Dawn{"dawn",   0x1B2C3C, 0x5F6F78, 0xF0C184,
+                                 0xFFF3D0, 0x9A8C7C, 0x080B0E, {1.1f, 0.44f}},
     KeyArt::Noon{"noon", 0x27343F, 0x5C6C74, 0xB9B9A6, 0xFFF8E0, 0x7C8A88, 0x090C0C, {1.2f, 0.22f}},
     KeyArt::Evening{"evening", 0x1A1626, 0x66303A, 0xE0683A, 0xFFC98A, 0x94423A, 0x09070B, {0.9f, 0.47f}},
     KeyArt::Dusk{"dusk", 0x14202C, 0x7A4A3C, 0xF29A45, 0xFFE3A6, 0xB5643C, 0x08090C, {1.02f, 0.455f}},
@@ -43,7 +43,9 @@ class ValleyPainter
 public:
     using Ridge = std::function<float(float x)>;
 
-    ValleyPainter(const KeyArt::Light& light, Picture& picture, uint32_t variant) : mLight(light), mPicture(picture), mVariant(variant) {}
+    ValleyPainter(const KeyArt::Light& light, Picture& picture, uint32_t variant)
+        : mLight(light), mPicture(picture), mVariant(variant)
+    {}
 
     void PaintDistance()
     {
@@ -85,8 +87,10 @@ public:
         };
         Path shapes = Below(ridge);
         // A tank behind its riflemen, a patrol out of the wood, or two tanks.
-        const std::vector<Point> tanks[] = {{{1.335f, 0.37f}}, {}, {{1.44f, 0.27f}, {1.02f, 0.25f}}}; // x, size
-        const std::vector<float> men[] = {{1.075f, 0.965f, 0.875f, 1.62f}, {1.4f, 1.27f, 1.19f, 1.04f, 0.92f}, {}};
+        const std::vector<Point> tanks[] = {
+            {{1.335f, 0.37f}}, {}, {{1.44f, 0.27f}, {1.02f, 0.25f}}}; // x, size
+        const std::vector<float> men[] = {
+            {1.075f, 0.965f, 0.875f, 1.62f}, {1.4f, 1.27f, 1.19f, 1.04f, 0.92f}, {}};
         Path details;
         for (const auto& [x, size] : tanks[mVariant % 3])
         {

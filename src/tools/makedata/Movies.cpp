@@ -110,10 +110,8 @@ void MakeMovies(Arguments)
           "OPENSSL  -  ZLIB  -  LIBJPEG-TURBO"}},
         {"LETTERING", {"BEBAS NEUE", "DEJAVU"}},
         {"AND YOU", {"THANK YOU FOR PLAYING"}}};
-    auto startUp =
-        std::async(std::launch::async, [&] { WriteTitles("StartUp", KeyArt::Dawn, {title}); });
-    auto end =
-        std::async(std::launch::async, [&] { WriteTitles("CreditsMovie", KeyArt::Evening, credits); });
+    auto startUp = std::async(std::launch::async, [&] { WriteTitles("StartUp", KeyArt::Dawn, {title}); });
+    auto end = std::async(std::launch::async, [&] { WriteTitles("CreditsMovie", KeyArt::Evening, credits); });
 
     const KeyArt art(KeyArt::Dusk, FilmWidth, FilmHeight);
     WriteFilm("FEMovie", LoopSeconds, [&](float time) { return art.Draw(time / LoopSeconds); });

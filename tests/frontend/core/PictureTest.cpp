@@ -8,7 +8,6 @@
 
 TEST(Menus, AreSeen)
 {
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
     MenusRun run({"window", "nomovies"});
     ASSERT_TRUE(run.StartAndShowMenu());
     run->RunFrame();

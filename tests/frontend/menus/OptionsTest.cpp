@@ -1,0 +1,152 @@
+#include "tests/frontend/core/MenusRun.h"
+
+#include "kits/core/SystemConfig.h"
+
+namespace
+{
+class OptionsMenuTest : public MenusTest
+{
+protected:
+    static constexpr const char* Screen = "OptionsMenu";
+
+    OptionsMenuTest() : MenusTest({"window", "nomovies"}) {} // what is offered depends on the device
+
+    void Open(const char* page)
+    {
+        run.Click(Main, "bttn_options");
+        run.Click(Screen, page);
+    }
+
+    static std::uint64_t GetValue(const char* list)
+    {
+        UI::TextComboBox combo(Screen, list);
+        return combo->GetItemData(combo->GetSelectedIndex());
+    }
+
+    /// The first item that is not the selected one.
+    void Change(const char* list)
+    {
+        run.Choose(Screen, list, UI::TextComboBox(Screen, list)->GetSelectedIndex() == 0);
+    }
+};
+
+struct Change
+{
+    const char *page, *list, *setting;
+    int restartMode; // 0: none, 1: with the question about the resolution, 2: without
+};
+
+class OptionsChange : public OptionsMenuTest, public testing::WithParamInterface<Change>
+{};
+}
+
+TEST_P(OptionsChange, IsStoredAndRestartsWhatItMust)
+{
+    const auto& [page, list, setting, restartMode] = GetParam();
+    const std::uint32_t before = SystemConfig::GetSetting(setting);
+    Open(page);
+    Change(list);
+    run.Click(Screen, "bttn_back");
+    EXPECT_EQ(SystemConfig::GetSetting(setting), before);
+
+    Open(page);
+    Change(list);
+    run.Click(Screen, "bttn_accept");
+    EXPECT_NE(SystemConfig::GetSetting(setting), before);
+    ASSERT_EQ(run->app->IsRestartRequested(), restartMode != 0);
+    if (restartMode == 0)
+    {
+        EXPECT_TRUE(run.IsShown(Main));
+        return;
+    }
+    EXPECT_EQ(GameAppData::Get()->restartMode, restartMode);
+    if (std::string_view(setting) == "width")
+    {
+        EXPECT_EQ(SystemConfig::GetSetting("PrevWidth"), before) << "what it falls back to";
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, OptionsChange,
+                         testing::Values(Change{"bttn_controls", "drop_show_paths", "ShowPaths", 0},
+                                         Change{"bttn_audio", "drop_frequency", "SoundFrequency", 2},
+                                         Change{"bttn_video", "drop_texture_detail", "TextureDetail", 2},
+                                         Change{"bttn_video", "drop_model_quality", "ModelQuality", 1},
+                                         Change{"bttn_video", "drop_resolution", "width", 1}),
+                         [](const auto& info) { return info.param.setting; });
+
+TEST_F(OptionsMenuTest, AcceptingWhatIsSetRestartsNothing)
+{
+    Open("bttn_video");
+    run.Click(Screen, "bttn_accept");
+    EXPECT_FALSE(run->app->IsRestartRequested());
+    EXPECT_TRUE(run.IsShown(Main));
+}
+
+TEST_F(OptionsMenuTest, AVolumeIsHeardAtOnceAndCancelTakesItBack)
+{
+    const std::uint32_t before = SystemConfig::GetSetting("MusicVolume");
+    Open("bttn_audio");
+    const UI::Rect2f bar = UI::GenericWidget(Screen, "slider_bar_music_volume").GetRect(),
+                     thumb = UI::GenericWidget(Screen, "slider_bttn_music_volume").GetRect();
+    const auto point = [&](Plat::InputEvent::Type type, const UI::Rect2f& at) {
+        Plat::Input::Inject({.type = type,
+                             .key = type == Plat::InputEvent::Move ? Plat::Key_None : Plat::Key_MouseLeft,
+                             .x = (at.xmin + at.xmax) / 2,
+                             .y = (at.ymin + at.ymax) / 2});
+        run->RunFrame();
+    };
+    point(Plat::InputEvent::Press, thumb);
+    point(Plat::InputEvent::Move, bar);
+    point(Plat::InputEvent::Release, bar);
+    EXPECT_NEAR(SystemConfig::GetSetting("MusicVolume"), before / 2, before / 20);
+    run.Click(Screen, "bttn_back");
+    EXPECT_EQ(SystemConfig::GetSetting("MusicVolume"), before);
+}
+
+TEST_F(OptionsMenuTest, QualitiesSetTheirDetailsAndFollowThem)
+{
+    Open("bttn_audio");
+    run.Choose(Screen, "drop_quality_setting", 3);
+    EXPECT_EQ(GetValue("drop_frequency"), 22050u);
+    EXPECT_EQ(GetValue("drop_voices"), 32u);
+    run.Choose(Screen, "drop_voices", 1);
+    EXPECT_EQ(GetValue("drop_quality_setting"), 2u);
+    run.Choose(Screen, "drop_voices", 0);
+    EXPECT_EQ(GetValue("drop_quality_setting"), 0u) << "custom";
+
+    run.Click(Screen, "bttn_video");
+    run.Click(Screen, "rdo_graphics_auto");
+    const std::uint64_t automatic = GetValue("drop_physics");
+    Change("drop_physics");
+    EXPECT_TRUE(UI::RadioButton(Screen, "rdo_graphics_custom").GetChecked());
+    run.Click(Screen, "rdo_graphics_auto");
+    EXPECT_EQ(GetValue("drop_physics"), automatic);
+
+    run.Choose(Screen, "drop_shader_quality", 2);
+    EXPECT_EQ(GetValue("drop_shadows"), 0u) << "the simplest shaders cast none";
+}
+
+TEST_F(OptionsMenuTest, ThePerformanceTestWantsChangesAcceptedFirst)
+{
+    Open("bttn_video");
+    Change("drop_physics");
+    run.Click(Screen, "bttn_performance_test");
+    EXPECT_TRUE(run.IsShown("prompt_generic"));
+    EXPECT_NE(run.GetMenus().GetRoute(), UIFrontEnd::ToPerformanceTest);
+    run.Click("prompt_generic", "btn_accept");
+    Open("bttn_video");
+    run.Click(Screen, "bttn_performance_test");
+    EXPECT_EQ(run.GetMenus().GetRoute(), UIFrontEnd::ToPerformanceTest);
+}
+
+TEST_F(OptionsMenuTest, ThePlayerCanTakeAnotherName)
+{
+    run.Click(Main, "bttn_options"); // the field has the keyboard
+    UI::EditText name(Screen, "edit_profile_entry");
+    name.SetText(u"");
+    EXPECT_FALSE(UI::Button(Screen, "bttn_rename_profile_settings").IsEnabled());
+    run->Type("ann");
+    run.Settle();
+    run.Click(Screen, "bttn_rename_profile_settings");
+    EXPECT_EQ(PlayerProfileMan::Get()->GetCurrent()->name, u"ann");
+}

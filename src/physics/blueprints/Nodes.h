@@ -66,6 +66,9 @@ public:
 class BluePrintNodeSerializer
 {
 public:
+    /// Four letters that tell the engine.
+    explicit BluePrintNodeSerializer(std::uint32_t id);
+
     virtual void SaveNode(Chunky& out, const ConstraintNode& node) = 0;
     virtual void SaveNode(Chunky& out, const RigidBodyNode& node) = 0;
     virtual std::unique_ptr<ConstraintNode> LoadConstraintNode(Chunky& in) = 0;
@@ -73,5 +76,7 @@ public:
     virtual std::unique_ptr<ConstraintNode> CloneNode(const ConstraintNode& node) = 0;
     virtual std::unique_ptr<RigidBodyNode> CloneNode(const RigidBodyNode& node) = 0;
     virtual ~BluePrintNodeSerializer() = default;
+
+    const std::uint32_t id;
 };
 }

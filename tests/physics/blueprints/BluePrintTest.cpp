@@ -9,6 +9,7 @@ namespace
 /// Nodes without an engine behind them.
 struct BareNodes final : BluePrintNodeSerializer
 {
+    BareNodes() : BluePrintNodeSerializer(dbChannel("BARE")) {}
     void SaveNode(Chunky&, const ConstraintNode&) override {}
     void SaveNode(Chunky&, const RigidBodyNode&) override {}
     std::unique_ptr<ConstraintNode> LoadConstraintNode(Chunky&) override { return nullptr; }

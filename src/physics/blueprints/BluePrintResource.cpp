@@ -1,0 +1,59 @@
+#include "physics/blueprints/BluePrintResource.h"
+
+#include "kits/physics/Kit.h"
+#include "kits/vault/Path.h"
+#include "kits/vault/Services.h"
+#include "physics/blueprints/BluePrint.h"
+#include "physics/blueprints/BluePrintIO.h"
+#include "physics/blueprints/KitNodes.h"
+
+namespace Phy
+{
+namespace
+{
+class BluePrintType final : public Inv::ResourceTypeInfo
+{
+public:
+    const char* GetTypeName() const override { return "PhyBluePrint"; }
+    bool CanReload() const override { return true; }
+    bool CanDeferLoading() const override { return true; }
+    Inv::NamedResource* LoadDefault(const char*) override { return new BluePrint; }
+    void PrepareToLoad(const char* name) override { LoadScheduler::AddFileToSharedBatch(name); }
+
+    bool TranslateName(std::string& out, const char* name) const override
+    {
+        out = name ? name : "";
+        fs_BracketConvert(out);
+        return true;
+    }
+
+    Inv::NamedResource* Load(const char* name) override
+    {
+        auto blueprint = std::make_unique<BluePrint>();
+        blueprint->SetName(name);
+        const bool isLoaded =
+            PhysKit::IsInitialized() &&
+            BluePrintIO::LoadFile(*blueprint, name, HavokPhy::BluePrintIO::NodeSerializer::Get());
+        return isLoaded ? blueprint.release() : nullptr;
+    }
+
+    Inv::NamedResource* Reload(Inv::NamedResource* old) override
+    {
+        if (Inv::NamedResource* fresh = old && old->GetName() ? Load(old->GetName()) : nullptr)
+        {
+            const Inv::ResourceRef kept(old->GetResource()); // its listeners let go of it one by one
+            const Inv::ResourceRef replacement = Inv::Warehouse::AddResource(fresh, *this);
+            static_cast<BluePrint*>(old)->NotifyReload(replacement);
+            dbTimeStampedTracefAux("Physics BluePrint [%s] reloaded.", fresh->GetName());
+        }
+        return old;
+    }
+};
+}
+
+Inv::ResourceTypeInfo& BluePrintTypeInfo()
+{
+    static auto* const type = new BluePrintType; // outlives the warehouse's last flush
+    return *type;
+}
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "kits/core/Inv.h"
+
+namespace Phy
+{
+/// The resource type "PhyBluePrint". Names are whole paths. For a file that is missing or damaged, and while
+/// kits/physics is not initialised, an empty blueprint stands in: it has no default rig.
+Inv::ResourceTypeInfo& BluePrintTypeInfo();
+}

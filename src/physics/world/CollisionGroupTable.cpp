@@ -1,0 +1,26 @@
+#include "physics/world/CollisionGroupTable.h"
+
+namespace Phy
+{
+CollisionGroupTable::CollisionGroupTable()
+{
+    for (const CollisionGroup group : {GroundGroup, FixedGroup, KeyframedGroup, DynamicGroup})
+    {
+        EnableWithDynamic(group);
+    }
+}
+
+bool CollisionGroupTable::ShouldCollide(std::uint32_t a, std::uint32_t b) const
+{
+    const auto isInTable = [](std::uint32_t group) {
+        return group != NoGroup && group < CollisionGroupCount;
+    };
+    return !isInTable(a) || !isInTable(b) || mMatrix[a + CollisionGroupCount * b];
+}
+
+void CollisionGroupTable::SetPair(CollisionGroup a, CollisionGroup b, bool collide)
+{
+    mMatrix.set(a + CollisionGroupCount * b, collide);
+    mMatrix.set(b + CollisionGroupCount * a, collide);
+}
+}

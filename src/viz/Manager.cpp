@@ -214,6 +214,18 @@ Object* Manager::CloneObject(Object* source)
     return Adopt(factory, index, factory->CloneObject(*source, index));
 }
 
+Object* Manager::CloneObject(Object* source, int value)
+{
+    const Slot* slot = FindSlot(source);
+    if (!slot)
+    {
+        return nullptr;
+    }
+    Factory* factory = slot->record.factory;
+    const int index = AllocObjectSlot();
+    return Adopt(factory, index, factory->CloneObject(*source, index, value));
+}
+
 void Manager::DestroyObject(Object* object)
 {
     const std::lock_guard lock(mQueueMutex);

@@ -83,8 +83,13 @@ public:
 
     const auto& GetDescriptorList(std::uint32_t version) const { return mLists.Get(version).list; }
 
-    /// From now on streams may name the class.
-    void RegisterFactory() const { dynamic_cast<ClassEntry&>(*GetDescriptorList(0).front()).Register(); }
+    /// From now on streams may name the class. It replaces another of its name.
+    void RegisterFactory() const
+    {
+        const auto& entry = dynamic_cast<ClassEntry&>(*GetDescriptorList(0).front());
+        tonekit::DataAccessFactory<FXBase>::Unregister(entry.GetName());
+        entry.Register();
+    }
 
     void Write(const T& object, fs::ByteStreamAdapterExt& stream, bool withClassKey) const
     {

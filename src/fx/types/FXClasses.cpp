@@ -7,6 +7,7 @@
 #include "fx/types/FXLensFlareType.h"
 #include "fx/types/FXLightType.h"
 #include "fx/types/FXMeshType.h"
+#include "fx/types/FXPhyWorldEnv.h"
 #include "fx/types/FXRingType.h"
 #include "fx/types/FXSimpleEnvironment.h"
 #include "fx/types/FXSprayType.h"
@@ -30,5 +31,6 @@ void RegisterEffectClasses()
     FXShader::Register();
     FXDisplacementShader::Register();
     FXSimpleEnvironment::Register();
+    FXPhyWorldEnv::Register();
     FXLensFlareComponent::Register();
 }

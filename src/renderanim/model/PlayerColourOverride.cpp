@@ -70,6 +70,11 @@ public:
 
     void OnModelReplaced() override { mPreparedFor.reset(); }
 
+    void CopyTo(RenderModelInstance& target) const
+    {
+        AddPlayerColourOverride(&target, std::int32_t(mPlayerId), mCamouflage.ToPacked());
+    }
+
 private:
     struct TextureRecord
     {
@@ -144,6 +149,15 @@ void AddPlayerColourOverride(RenderModelInstance* instance, std::int32_t playerI
     {
         instance->AddDisplayOverride(PlayerColourOverrideId, std::make_unique<PlayerColourOverride>(
                                                                  *instance, std::uint32_t(playerId), colour));
+    }
+}
+
+void CopyPlayerColourOverride(const RenderModelInstance& source, RenderModelInstance& target)
+{
+    if (const auto* colour =
+            dynamic_cast<PlayerColourOverride*>(source.GetDisplayOverride(PlayerColourOverrideId)))
+    {
+        colour->CopyTo(target);
     }
 }
 

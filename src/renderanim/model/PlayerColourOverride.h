@@ -16,6 +16,8 @@ inline constexpr std::int32_t PlayerColourOverrideId = 0x5458434C; // TXCL
 void AddPlayerColourOverride(RenderModelInstance* instance, std::int32_t playerId,
                              MathPrim::PackedColour colour);
 void RemovePlayerColourOverride(RenderModelInstance* instance);
+void CopyPlayerColourOverride(const RenderModelInstance& source,
+                              RenderModelInstance& target); // if it has one
 
 // False for a channel that is not one vector of four.
 bool GetChannelVector4(std::uint32_t channel, Material& material, Math::Vector4f& out);

@@ -333,6 +333,15 @@ void RenderModelInstance::UpdateMeshInstance(bool force)
     }
 }
 
+void RenderModelInstance::ApplyMeshSelectors()
+{
+    if (mParts->selectors.Evaluate(mParts->visibleParts))
+    {
+        RefreshMeshInstance();
+        MarkAnimationChanged();
+    }
+}
+
 void RenderModelInstance::RefreshMeshInstance()
 {
     if (bool isVisible; mParts->meshInstance)

@@ -199,6 +199,9 @@ public:
     /// On at first. Off, bones that no visible part uses are posed too, and with them their markers.
     void SetPosesOnlyVisibleBones(bool isOn);
 
+    /// Chooses the parts now rather than with the next pose, which a frozen instance never has.
+    void ApplyMeshSelectors();
+
     /// Shows and hides the parts of the mesh instance, and refreshes the bounds.
     void RefreshMeshInstance();
     void InvalidateMeshInstance();

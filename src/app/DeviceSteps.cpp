@@ -23,6 +23,7 @@
 #include "kits/host/System.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
+#include "physics/game/PhysicsCommands.h"
 #include "renderanim/commands/SoundCommands.h"
 #include "renderanim/startup/Init.h"
 #include "scene/RenderConfig.h"
@@ -230,7 +231,8 @@ bool StartupSteps::StartCommands()
         dca::CommandBPDatabase::Shutdown();
         return false;
     }
-    if (!Check(SoundCommandFunction_Register(), "SoundCommandFunction_Register()"))
+    if (!Check(SoundCommandFunction_Register(), "SoundCommandFunction_Register()") ||
+        !Check(GamePhy::RegisterPhysicsCommands(), "GamePhy::RegisterDcaCommands()"))
     {
         StopCommands();
         return false;

@@ -2,7 +2,6 @@
 
 #include "fx/FXManager.h"
 #include "fx/FXMatch.h"
-#include "fx/FXVizObjectManager.h"
 #include "fx/render/FXDisplacementPass.h"
 #include "fx/render/FXLensFlareRenderer.h"
 #include "fx/render/FXRender.h"
@@ -13,6 +12,7 @@
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
 #include "match/setup/AppServices.h"
+#include "physics/game/EffectPhysics.h"
 #include "scene/WorldScene.h"
 #include "scene/weather/Atmosphere.h"
 #include "world/GEWorld.h"
@@ -40,9 +40,9 @@ class GOLFXTexturePacker : public InitList::Entry
     bool mKeepsAcrossRestart = false;
 };
 
-void InstallVizObjectManager()
+void InstallPhysicsObjectManager()
 {
-    FXManager::Instance()->SetObjectManager(std::make_unique<FXVizObjectManager>());
+    FXManager::Instance()->SetObjectManager(std::make_unique<FXPhysicsObjectManager>());
 }
 
 void InstallDefaultObjectManager()
@@ -106,7 +106,7 @@ void MatchEffects::Register()
 {
     using GameObjLoader::After;
     GameObjLoader::Register("FX Texture Pack", After, std::make_unique<GOLFXTexturePacker>());
-    GameObjLoader::Register("SimVis System", After, InitList::EntryLoadVoid(&InstallVizObjectManager),
+    GameObjLoader::Register("SimVis System", After, InitList::EntryLoadVoid(&InstallPhysicsObjectManager),
                             &InstallDefaultObjectManager);
     GameObjLoader::Register("FX System", After, std::make_unique<EffectsInWorld>());
 }

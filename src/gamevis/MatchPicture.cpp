@@ -16,6 +16,8 @@
 #include "match/BlueprintPrecache.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
+#include "match/setup/AppServices.h"
+#include "physics/world/KitSystem.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/scars/ScarManager.h"
 #include "scene/FogOfWar.h"
@@ -29,6 +31,7 @@
 #include "simvis/MaterialManager.h"
 #include "simvis/SimVis.h"
 #include "simvis/TerrainAnimatorImp.h"
+#include "simvis/VisualPhysics.h"
 #include "simvis/blueprint/AnimatorBlueprint.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
@@ -98,8 +101,17 @@ void LendVisualServices()
         {MaterialManager::Get(), &GetVisualPhysicsInterface(), &GetVisualDamageInterface()});
 }
 
+void StopPhysicsUnlessRestarting()
+{
+    if (!AppServices::Get().IsRestarting())
+    {
+        HavokPhy::QuitHavokSystem();
+    }
+}
+
 bool StartGroundActions()
 {
+    SyncOrphans();
     ModInterface::i()->DCAInterface()->SetHost(&visuals->commands);
     return TerrainAnimatorImp::Create(*GameObj::Get()->GetGameWorld()->GetTerrain());
 }
@@ -189,6 +201,9 @@ void MatchPicture::Register()
         [](GameObj& match) -> std::unique_ptr<GameVis> { return std::make_unique<GameVisImp>(match); });
     GameObjLoader::Register("Camera Settings", After, InitList::EntryLoadVoid(&MatchCamera::Create),
                             &MatchCamera::Destroy);
+    GameObjLoader::Register("Physics initialization", After,
+                            InitList::EntryLoadVoid(&HavokPhy::InitHavokSystem),
+                            &StopPhysicsUnlessRestarting);
     GameObjLoader::Register("SimVis System", After, &StartVisuals, [] { visuals.reset(); });
     GameObjLoader::Register("Initialize the MOD", After, InitList::EntryLoadVoid(&LendVisualServices),
                             [] { ModInterface::i()->SimVisInterface()->Shutdown(); });

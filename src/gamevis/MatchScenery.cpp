@@ -1,6 +1,8 @@
 #include "gamevis/MatchScenery.h"
 
+#include "physics/game/OrphanManager.h"
 #include "simvis/MaterialManager.h"
+#include "simvis/SimVis.h"
 #include "simvis/TerrainVisual.h"
 #include "terrain/Terrain.h"
 #include "viz/Manager.h"
@@ -34,4 +36,15 @@ void MatchScenery::OnShutdown(GEWorld& world)
     TerrainVisualFactory::SetSimTerrain(nullptr);
     MaterialManager::Get()->SetTerrain(nullptr, nullptr);
     MaterialManager::Get()->weather = nullptr;
+}
+
+void MatchScenery::SuspendOrphans()
+{
+    mWereOrphansEnabled = GamePhy::OrphanManager::GetGeneral().IsEnabled();
+    GetVisualPhysicsInterface().SetOrphansEnabled(false);
+}
+
+void MatchScenery::ResumeOrphans()
+{
+    GetVisualPhysicsInterface().SetOrphansEnabled(mWereOrphansEnabled);
 }

@@ -11,4 +11,9 @@ public:
     void* OnTerrainSet(GEWorld& world) override;
     void LoadObjects(Chunky& in, GEWorld& world) override;
     void OnShutdown(GEWorld& world) override;
+    void SuspendOrphans() override;
+    void ResumeOrphans() override;
+
+private:
+    bool mWereOrphansEnabled = false;
 };

@@ -5,15 +5,35 @@
 #include "fx/FXVizObject.h"
 #include "kits/core/LogFile.h"
 #include "kits/world/LuaTraits.h"
+#include "physics/game/GameWorld.h"
+#include "physics/world/World.h"
 #include "simvis/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/MaterialManager.h"
 #include "simvis/TerrainAnimatorImp.h"
+#include "simvis/VisualPhysics.h"
 #include "simvis/vehicles/VehiclePhysics.h"
 #include "viz/Manager.h"
 
 namespace
 {
+int SavePhysicsSnapshot(const char* fileName)
+{
+    if (Phy::World* world = GamePhy::GetWorld())
+    {
+        world->SaveSnapshot(fileName);
+    }
+    return 0;
+}
+
+void SetPhysicsThreads(int count)
+{
+    if (Phy::World* world = GamePhy::GetWorld(); world && count >= 0)
+    {
+        world->SetNumThreads(count);
+    }
+}
+
 int SetAnimatorLog(Entity* entity, bool isOn)
 {
     if (!entity)
@@ -80,10 +100,12 @@ bool LuaSimVis::RegisterFunctions(LuaConfig& state)
     bind("phy_contact_debug", [] { return 0; });
     bind("phy_animator_trace", [] { return 0; });
 
-    // These three ask the visual physics world, and do nothing without one.
-    bind("phy_visual_world_snapshot", [](const char*) { return 0; });
-    bind("phy_visual_get_system_spec", [] { return 0; });
-    bind("phy_set_num_threads", [](int) {});
+    bind("phy_visual_world_snapshot", SavePhysicsSnapshot);
+    bind("phy_visual_get_system_spec", [] {
+        TracePhysicsSpec();
+        return 0;
+    });
+    bind("phy_set_num_threads", SetPhysicsThreads);
 
     bind("viz_toggle_cullsphere", [] { Manager::cullSphere = !Manager::cullSphere; });
     bind("viz_enable_cullsphereobject", [](bool isOn) { Manager::drawCullSpheres = isOn; });

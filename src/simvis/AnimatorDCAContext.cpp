@@ -3,6 +3,8 @@
 #include "kits/calc/Vector.h"
 #include "simvis/AnimatorVisual.h"
 
+AnimatorDCAContext::AnimatorDCAContext(AnimatorVisual& visual) : DcaContext(&visual), mVisual(visual) {}
+
 AnimatorVisual* AnimatorDCAContext::FindVisual(dca::Context* context)
 {
     auto* own = dynamic_cast<AnimatorDCAContext*>(context);

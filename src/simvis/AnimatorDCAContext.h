@@ -1,14 +1,14 @@
 #pragma once
 
-#include "renderanim/model/DCAContext.h"
+#include "physics/game/DcaContext.h"
 
 class AnimatorVisual;
 
 /// Where the actions of an animator visual run. Places and rays are in the world.
-class AnimatorDCAContext final : public ra::DCAContext
+class AnimatorDCAContext final : public GamePhy::DcaContext
 {
 public:
-    explicit AnimatorDCAContext(AnimatorVisual& visual) : mVisual(visual) {}
+    explicit AnimatorDCAContext(AnimatorVisual& visual);
 
     /// The visual behind a context, for commands. Null for a context of another kind, and for none.
     static AnimatorVisual* FindVisual(dca::Context* context);

@@ -7,6 +7,8 @@
 #include "kits/calc/Vector.h"
 #include "kits/fault/Fault.h"
 #include "kits/world/Animator.h"
+#include "physics/game/Animator.h"
+#include "physics/game/ContactManager.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "scene/LocalAOManager.h"
 #include "simvis/AnimatorDCAContext.h"
@@ -23,7 +25,8 @@ constexpr int LayerOverWater = 9;
 
 // Life ------------------------------------------------------------------------------------------------------
 
-AnimatorVisual::AnimatorVisual(int index, Inv::ResourceRef blueprint, int, const Math::Matrix43f& transform)
+AnimatorVisual::AnimatorVisual(int index, Inv::ResourceRef blueprint, int flag,
+                               const Math::Matrix43f& transform)
     : Visual(index), mBlueprint(std::move(blueprint))
 {
     mBlueprint.Data<AnimatorBlueprint>()->FinishModel();
@@ -32,9 +35,13 @@ AnimatorVisual::AnimatorVisual(int index, Inv::ResourceRef blueprint, int, const
                                                           &GetBlueprint().GetAttributes());
     Visual::SetTransform(transform);
     InitMaterial();
+    if (!(flag & 1))
+    {
+        InitPhysics(nullptr);
+    }
 }
 
-AnimatorVisual::AnimatorVisual(int index, const AnimatorVisual& source, CloneMode, int instanceMode)
+AnimatorVisual::AnimatorVisual(int index, const AnimatorVisual& source, CloneMode mode, int instanceMode)
     : Visual(index), mBlueprint(source.mBlueprint), mOrphanOnDeath(source.mOrphanOnDeath)
 {
     using Instance = ra::RenderModelInstance;
@@ -44,6 +51,11 @@ AnimatorVisual::AnimatorVisual(int index, const AnimatorVisual& source, CloneMod
     std::ranges::copy(source.mLayers, mLayers);
     Visual::SetTransform(source.GetTransform());
     InitMaterial();
+    if (mode == CloneMode::WithPhysics && source.mPhysics)
+    {
+        InitPhysics(source.mPhysics.get());
+    }
+    mAreBoundsDirty = IsPhysicsOrphan(); // its bone turns back to rest, and its body turns instead
 }
 
 AnimatorVisual::~AnimatorVisual()
@@ -97,7 +109,10 @@ void AnimatorVisual::Init()
 
 void AnimatorVisual::PostLoad()
 {
-    CreateVehiclePhysics();
+    if (!IsPhysicsOrphan())
+    {
+        CreateVehiclePhysics();
+    }
     mInstance->Reset();
     if (mVehicle)
     {
@@ -188,6 +203,7 @@ void AnimatorVisual::SetPhysicsEnabled(bool isEnabled)
         shades->SetObjectVisible(this, isEnabled);
     }
     mInstance->BroadcastToBindings(isEnabled);
+    SwitchBodies();
 }
 
 // The phases of a frame -------------------------------------------------------------------------------------
@@ -197,10 +213,11 @@ void AnimatorVisual::RequestPhases()
 {
     using Viz::Record;
     const bool hasActions = GetContext().HasRunningActions();
-    GetRecord().requests = std::uint8_t(Record::UpdateWhilePaused | Record::UpdatePose |
-                                        (mHasPendingCommands ? Record::UpdatePhysics : 0) |
-                                        (mBoundsTracking || mAreBoundsDirty ? Record::UpdateTransform : 0) |
-                                        (hasActions ? Record::UpdateMarkers : 0));
+    GetRecord().requests =
+        std::uint8_t(Record::UpdateWhilePaused | Record::UpdatePose |
+                     (mHasPendingCommands || mPhysics ? Record::UpdatePhysics : 0) |
+                     (mBoundsTracking || mAreBoundsDirty || IsSimulating() ? Record::UpdateTransform : 0) |
+                     (hasActions ? Record::UpdateMarkers : 0));
 }
 
 void AnimatorVisual::UpdateActionReasons()
@@ -234,6 +251,10 @@ void AnimatorVisual::Update(float seconds)
     if (mEngineSound)
     {
         UpdateEngineSound();
+    }
+    if (mContacts)
+    {
+        mContacts->Update(seconds);
     }
     GetContext().SetDeferring(false);
     RequestPhases();
@@ -279,19 +300,23 @@ void AnimatorVisual::UpdatePose()
 {
     GetContext().SetDeferring(true); // behaviours may listen to the level of detail
     mInstance->SetLODValue(lodDistanceOverride >= 0 ? lodDistanceOverride : lodDistance);
-    mInstance->UpdatePose();
+    if (IsPhysicsOrphan() && mInstance->GetMeshSelectors().NeedsEvaluation())
+    {
+        mInstance->ApplyMeshSelectors(); // it is frozen, but has levels of detail
+    }
+    mPhysics ? mInstance->UpdatePose({}, mPhysics->GetMotionRecord(), IsSimulating(), IsSimulating())
+             : mInstance->UpdatePose();
     GetContext().SetDeferring(false);
     RequestPhases();
-}
-
-void AnimatorVisual::UpdatePhysics(float)
-{
-    UpdateActionReasons();
 }
 
 void AnimatorVisual::UpdateTransform()
 {
     constexpr float slack = 0.25f;
+    if (IsSimulating())
+    {
+        FollowBodies();
+    }
     if (Math::Vector3f place;
         ReadTrackedBone(place) && Math::LengthSquared(place - mBoundsTracking->place) > slack * slack)
     {
@@ -324,6 +349,10 @@ void AnimatorVisual::Place(const Math::Matrix43f& transform)
 {
     Visual::SetTransform(transform);
     UpdateBounds(transform);
+    if (mPhysics)
+    {
+        mPhysics->SetWorldTransform(transform);
+    }
     for (AnimatorVisual* follower : mFollowers)
     {
         if (follower->mSkeletonSource == this)

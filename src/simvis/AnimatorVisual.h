@@ -6,6 +6,7 @@
 
 #include "kits/core/Inv.h"
 #include "kits/core/RunTimeStruct.h"
+#include "physics/game/PhysicsVisual.h"
 #include "simvis/Visual.h"
 #include "simvis/vehicles/EngineSound.h"
 
@@ -16,6 +17,11 @@ namespace dca
 {
 class Context;
 class Data;
+}
+
+namespace GamePhy
+{
+class ContactManager;
 }
 
 namespace ra
@@ -29,12 +35,12 @@ struct Record;
 }
 
 /// A model in the world: the visible form of an entity, or of a thing that is only there to be seen. It owns
-/// the model's instance and all that moves it besides its behaviour: a vehicle's springs, a weld to another
-/// object, a borrowed skeleton.
+/// the model's instance and all that moves it besides its behaviour: rigid bodies, a vehicle's springs, a
+/// weld to another object, a borrowed skeleton.
 ///
 /// Update, UpdatePose and UpdateTransform may run on a worker, after those of the visuals that it hangs on;
 /// commands that fall due meanwhile wait for UpdateMarkers. Everything else belongs to the main thread.
-class AnimatorVisual final : public Visual, private VisualObserver
+class AnimatorVisual final : public Visual, public GamePhy::PhysicsVisual, private VisualObserver
 {
 public:
     /// Has the last word on where the visual stands.
@@ -132,22 +138,32 @@ public:
     void SetEntityAnimator(EntityAnimator* animator);
 
     /// After anything that may have started actions: sees to it that they run, in view or not.
-    void UpdateActionReasons();
+    void UpdateActionReasons() override;
 
     /// Off while the fog of war hides the entity. Its running actions are told.
     void SetPhysicsEnabled(bool isEnabled);
-    bool IsPhysicsEnabled() const { return mIsPhysicsEnabled; }
+    bool IsPhysicsEnabled() const override { return mIsPhysicsEnabled; }
 
     /// The visual is to stay when its entity dies. For good.
     void SetOrphanOnDeath();
 
     /// The material manager's number; -1 for none.
-    int GetMaterialIndex() const { return mMaterialIndex; }
+    int GetMaterialIndex() const override { return mMaterialIndex; }
     void SetMaterialIndex(int material) { mMaterialIndex = material; }
+
+    // Rigid bodies. They take part while it is in view and the fog of war does not hide it ------------------
+
+    Viz::Object& GetVizObject() override { return *this; }
+    GamePhy::Animator* GetPhysicsAnimator() const override { return mPhysics.get(); }
+    const Inv::ResourceRef& GetPhysicsBlueprint() const override;
+    void TakeMaterialOf(const PhysicsVisual& source) override;
+
+    /// It is a part that has broken off another.
+    bool IsPhysicsOrphan() const;
 
     // What it is made of ------------------------------------------------------------------------------------
 
-    ra::RenderModelInstance& GetInstance() const { return *mInstance; }
+    ra::RenderModelInstance& GetInstance() const override { return *mInstance; }
     ra::RenderModelInstance* GetModelInstance() override { return mInstance.get(); }
     dca::Data& GetData() const;
     dca::Context& GetContext() const;
@@ -169,6 +185,10 @@ private:
 
     void OnVisualDeleted(const Visual* visual) override;
     void InitMaterial();
+    void InitPhysics(const GamePhy::Animator* source);
+    bool IsSimulating() const;
+    void SwitchBodies();
+    void FollowBodies();
     void Place(const Math::Matrix43f& transform);
     void CreateVehiclePhysics();
     void UpdateVehicle(float seconds);
@@ -187,6 +207,9 @@ private:
     const Inv::ResourceRef mBlueprint;
     std::unique_ptr<ra::RenderModelInstance> mInstance;
     EntityAnimator* mEntityAnimator = nullptr;
+
+    std::unique_ptr<GamePhy::ContactManager> mContacts;
+    std::unique_ptr<GamePhy::Animator> mPhysics; // null without bodies
 
     std::unique_ptr<VehiclePhysics> mVehicle;
     Math::Matrix43f mVehicleBase = Math::Identity43; // where it was put, before the springs moved it

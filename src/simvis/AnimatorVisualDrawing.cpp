@@ -57,6 +57,7 @@ int CarrySplashes(RainSplashes& rain, const MathPrim::BoundingBox& bounds, const
 void AnimatorVisual::OnEnterView()
 {
     mIsInView = true;
+    SwitchBodies();
     mAreLightsSelected = false;
     mInstance->MarkScarActive();
     if (mVehicle)
@@ -68,6 +69,7 @@ void AnimatorVisual::OnEnterView()
 void AnimatorVisual::OnLeaveView()
 {
     mIsInView = false;
+    SwitchBodies();
     mInstance->ClearScarActive();
     mInstance->RemoveModelLights();
 }
@@ -127,7 +129,7 @@ void AnimatorVisual::UpdateRainSplashes()
     const char* material = mRainSplashes && MaterialManager::Get()
                                ? MaterialManager::Get()->GetMaterialName(mMaterialIndex)
                                : nullptr;
-    if (!material || mRainSplashes->GetActivity() <= 1 ||
+    if (!material || IsPhysicsOrphan() || mRainSplashes->GetActivity() <= 1 ||
         mRainSplashes->GetMaximumDistance() <= mInstance->GetLODValue())
     {
         return;

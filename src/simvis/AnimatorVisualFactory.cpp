@@ -8,15 +8,13 @@
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "kits/vault/Path.h"
+#include "simvis/AnimatorChunk.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/blueprint/AnimatorBlueprint.h"
 #include "viz/Manager.h"
 
 namespace
 {
-constexpr std::uint32_t AnimatorChunk = dbChannel("ANIM");
-constexpr std::uint32_t AnimatorChunkVersion = 2; // 1 has no transform
-
 AnimatorVisual& AsAnimatorVisual(Viz::Object& object, const char* operation)
 {
     auto* visual = dynamic_cast<AnimatorVisual*>(&object);
@@ -74,12 +72,12 @@ void AnimatorVisualFactory::OnObjectAdded(Viz::Object& object)
 
 std::uint32_t AnimatorVisualFactory::GetChunkId() const
 {
-    return AnimatorChunk;
+    return AnimatorChunk::Id;
 }
 
 Viz::Object* AnimatorVisualFactory::LoadObject(Chunky& in, int index)
 {
-    const std::uint32_t version = in.ReadDataChunk(AnimatorChunk, AnimatorChunkVersion).GetVersion();
+    const std::uint32_t version = in.ReadDataChunk(AnimatorChunk::Id, AnimatorChunk::Version).GetVersion();
     char name[fs::MaxPath + 1];
     in.ReadString(name, sizeof name);
     Math::Matrix43f transform = Math::Identity43;
@@ -107,10 +105,7 @@ void AnimatorVisualFactory::SaveObject(Chunky& out, Viz::Object& object)
     const AnimatorVisual& visual = AsAnimatorVisual(object, "SaveObject");
     std::string name;
     GetBlueprintName(object, name);
-    out.WriteDataChunk(AnimatorChunk, AnimatorChunkVersion);
-    out.WriteString(name);
-    out.WriteArray(&visual.GetTransform().row[0].x, 12);
-    out.PopChunk();
+    AnimatorChunk::Write(out, name, visual.GetTransform());
 }
 
 void AnimatorVisualFactory::Preload(const char* name)

@@ -5,6 +5,8 @@
 
 #include "kits/core/LogFile.h"
 #include "kits/host/Crt.h"
+#include "physics/game/GameWorld.h"
+#include "simvis/VisualPhysics.h"
 #include "terrain/ground/TerrainMaterial.h"
 
 namespace
@@ -50,6 +52,14 @@ void MaterialManager::SetTerrain(const Dirt::TerrainMaterial* source, SimTerrain
     mTerrainSource = source;
     mTerrain = terrain;
     mAreTablesStale = true;
+    if (GamePhy::GetWorld())
+    {
+        GamePhy::SetTerrainMaterialSource(source);
+    }
+    if (!IsPhysicsOffBySpec())
+    {
+        GamePhy::InitTerrainPhysics(terrain);
+    }
 }
 
 // Materials -------------------------------------------------------------------------------------------------

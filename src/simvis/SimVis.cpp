@@ -1,5 +1,6 @@
 #include "simvis/SimVis.h"
 
+#include "kits/host/Options.h"
 #include "renderanim/scars/ScarManager.h"
 #include "simvis/AnimatorDispatch.h"
 #include "simvis/AnimatorFactoryImp.h"
@@ -8,6 +9,7 @@
 #include "simvis/SimVisListener.h"
 #include "simvis/TerrainVisual.h"
 #include "simvis/VisualCommands.h"
+#include "simvis/VisualPhysics.h"
 #include "simvis/VisualServices.h"
 #include "simvis/blueprint/AnimatorBlueprintIO.h"
 #include "viz/Manager.h"
@@ -38,6 +40,10 @@ bool SimVis_Setup(bool precache)
     }
     MaterialManager::Create();
     Viz::Manager::Create();
+    if (!Plat::Options::Exist("nophysics"))
+    {
+        VisualPhysics_Start();
+    }
     AnimatorFactoryImp::Create();
     AnimatorDispatch::Create();
     AnimatorDispatch::Get()->AddListener("SimVis", std::make_unique<SimVisListener>());
@@ -54,10 +60,12 @@ bool SimVis_Setup(bool precache)
 void SimVis_Shutdown()
 {
     commandsOfMatch.Unregister();
+    VisualPhysics_LeaveViews();
     AnimatorDispatch::Destroy();
     Viz::Manager::Destroy();
     TerrainVisualFactory::SetSimTerrain(nullptr);
     AnimatorFactoryImp::Destroy();
+    VisualPhysics_Stop();
     MaterialManager::Destroy();
     SimVisAttributes::ForgetFolderDefaults(); // the next match may be one of another mod
 }

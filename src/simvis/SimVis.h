@@ -4,9 +4,9 @@ class VisualDamageInterface;
 class VisualPhysicsInterface;
 
 /// Makes all that shows the simulation: the material manager, the view manager with its factories, the
-/// animator factory, the dispatch with its listener, and the commands of the visuals. False, and nothing is
-/// made, when any of it is there already. precache: the scars are loaded now rather than at the first hit.
-/// Main thread.
+/// physics, the animator factory, the dispatch with its listener, and the commands of the visuals. False, and
+/// nothing is made, when any of it is there already. precache: the scars are loaded now rather than at the
+/// first hit. Main thread.
 bool SimVis_Setup(bool precache);
 
 /// Takes all visuals along. The simulation must have let go of its animators. Harmless without a set-up.

@@ -2,6 +2,8 @@
 
 #include "dca/Data.h"
 #include "kits/calc/Geometry.h"
+#include "physics/game/GameWorld.h"
+#include "physics/game/OrphanManager.h"
 #include "simvis/AnimatorVisual.h"
 #include "viz/Manager.h"
 
@@ -14,7 +16,8 @@ public:
 
     bool Test(Viz::Object& object) override
     {
-        return dynamic_cast<AnimatorVisual*>(&object) && !object.GetAnimator() &&
+        const auto* visual = dynamic_cast<AnimatorVisual*>(&object);
+        return visual && !visual->IsPhysicsOrphan() && !object.GetAnimator() &&
                MathPrim::IntersectSphereBox(mSphere, object.box);
     }
 
@@ -59,4 +62,26 @@ void VisualDamageManager::ApplyDamageEvent(const Math::Vector3f& place, float ra
 void VisualDamageManager::ApplyDamage(const Math::Vector3f& place, float radius, int mode)
 {
     DamageVisuals({place, radius}, dca::GetKey("Death"), mode);
+}
+
+bool VisualPhysicsInterfaceImp::IsEnabled()
+{
+    using GamePhy::OrphanManager;
+    return GamePhy::GetWorld() &&
+           (OrphanManager::GetGeneral().IsEnabled() || OrphanManager::GetAlternate().IsEnabled());
+}
+
+void VisualPhysicsInterfaceImp::SetOrphansEnabled(bool isEnabled)
+{
+    if (GamePhy::GetWorld())
+    {
+        GamePhy::OrphanManager::GetGeneral().SetEnabled(isEnabled);
+        GamePhy::OrphanManager::GetAlternate().SetEnabled(isEnabled);
+    }
+}
+
+void VisualPhysicsInterfaceImp::ApplyImpulse(const Math::Vector3f& place, float radius, float strength,
+                                             float falloff)
+{
+    GamePhy::ApplySphereImpulse(place, radius, strength, falloff);
 }

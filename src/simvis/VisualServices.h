@@ -20,7 +20,10 @@ public:
 class VisualPhysicsInterfaceImp final : public VisualPhysicsInterface
 {
 public:
-    bool IsEnabled() override { return false; }
-    void SetOrphansEnabled(bool) override {}
-    void ApplyImpulse(const Math::Vector3f&, float, float, float) override {}
+    /// Whether parts may break off. Switching that off takes away those that have.
+    bool IsEnabled() override;
+    void SetOrphansEnabled(bool isEnabled) override;
+
+    /// The two strengths are those at the centre and at the rim.
+    void ApplyImpulse(const Math::Vector3f& place, float radius, float strength, float falloff) override;
 };

@@ -4,9 +4,12 @@
 #include <unordered_map>
 
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "kits/vault/Services.h"
+#include "physics/blueprints/BluePrintIO.h"
+#include "physics/blueprints/BluePrintResource.h"
 #include "renderanim/model/ModelFiles.h"
 #include "simvis/blueprint/AnimatorBlueprint.h"
 
@@ -45,7 +48,10 @@ bool LoadModel(AnimatorBlueprint& blueprint, std::string name)
     fs::Canonicalize(name);
     Inv::ResourceRef model;
     const bool isLoaded = ra::FetchRenderModel(name.c_str(), model);
-    blueprint.AddModel(model, {});
+    fs::SetExtension(name, Phy::BluePrintIO::Extension);
+    const bool hasPhysics = !Plat::Options::Exist("nophysics") && FilePath::GetFileType(name) == FilePlain;
+    blueprint.AddModel(model, hasPhysics ? Inv::Warehouse::GetResource(name.c_str(), Phy::BluePrintTypeInfo())
+                                         : Inv::ResourceRef());
     return isLoaded;
 }
 

@@ -1,0 +1,362 @@
+#include "VisualTest.h"
+#include "kits/vault/Chunky.h"
+#include "kits/world/SimTerrain.h"
+#include "physics/blueprints/BluePrintIO.h"
+#include "physics/game/Animator.h"
+#include "physics/game/GameWorld.h"
+#include "physics/game/OrphanManager.h"
+#include "physics/game/PhysicsCommands.h"
+#include "physics/world/KitEntity.h"
+#include "physics/world/KitSystem.h"
+#include "physics/world/WorldImp.h"
+#include "simvis/MaterialManager.h"
+#include "simvis/VisualPhysics.h"
+#include "terrain/Terrain.h"
+#include "terrain/ground/HeightManager.h"
+#include "terrain/ground/TerrainMaterial.h"
+#include "tests/physics/world/TestBluePrints.h"
+
+namespace
+{
+using enum Phy::MotionType;
+using GamePhy::OrphanManager;
+using Math::Vector3f;
+
+/// The soldier, with a cube at his pelvis and one at his shoulder, over level sand at the height of -2.
+class VisualPhysics : public VisualTest
+{
+protected:
+    VisualPhysics()
+    {
+        HavokPhy::InitHavokSystem();
+        GamePhy::RegisterPhysicsCommands();
+        std::ranges::fill(terrain->GetParts().heightManager->grid.GetHeights(), -2.0f);
+        terrain->Rebuild();
+        sand.SetGridSize(1, 1);
+        sand.SetMaterialAtCell(0, 0, sand.AddMaterial("sand"));
+        Restart(2);
+
+        AddSquares(*soldier, "arm", {Shoulder, Hand});
+        soldier->GetCustomAttributes().SetName("material", "flesh");
+        soldier->GetData().AddState(dca::GetKey("PhysicsSystemSpec"), dca::GetKey("Off"));
+        soldier->GetData().AddState(dca::GetKey("PhysicsSystemSpec"), dca::GetKey("On"));
+        AddCounter(*soldier, "broke");
+        AddCounter(*soldier, "collision\\TerCol_flesh_sand");
+        AddAction("fall", {MakeCommand("physics_rig_transition", {"doll"})});
+        AddAction("lose_arm", {MakeCommand("physics_orphan", {"arm", "broke"})});
+
+        AddCube(bodies, "pelvis", {0, 1, 0}, {"Man_MetaRig_Pelvis", {}});
+        AddCube(bodies, "shoulder", {0, 2, 0}, {"shoulder", {"arm"}});
+        AddJoint(bodies, "spine", {0.5f, 1.5f, 0});
+        AddRig(bodies, "standing", {{"pelvis", Keyframed}, {"shoulder", Keyframed}});
+        AddRig(bodies, "doll", {{"pelvis", Dynamic}, {"shoulder", Dynamic}}, "spine");
+        AddRig(bodies, "arm", {{"shoulder", Dynamic}});
+        AddRig(bodies, "Panel_001", {{"pelvis", Dynamic}});
+        SaveBodies();
+    }
+
+    ~VisualPhysics() override
+    {
+        MaterialManager::Get()->SetTerrain(nullptr, nullptr);
+        HavokPhy::QuitHavokSystem();
+    }
+
+    void Restart(std::uint32_t quality)
+    {
+        view.reset();
+        SimVis_Shutdown();
+        SetQuality(quality);
+        SimVis_Setup(false);
+        view.emplace();
+        MaterialManager::Get()->SetTerrain(&sand, terrain.get());
+        SyncOrphans();
+        log.Clear();
+    }
+
+    void SaveBodies()
+    {
+        Chunky out(FilePath::OpenStream(BodyFile, StreamWrite));
+        Phy::BluePrintIO::Save(out, bodies);
+    }
+
+    static void SetQuality(std::uint32_t quality) { SystemConfig::SetSetting(KeyOf("Physics"), quality); }
+
+    static void Run(float seconds)
+    {
+        for (int i = 0; i < int(seconds * 30); ++i)
+        {
+            Show(1, 1.0f / 30);
+        }
+    }
+
+    static void Do(AnimatorVisual& visual, const char* action)
+    {
+        visual.GetContext().TriggerEvent(dca::GetKey(action), false, 0, nullptr);
+    }
+
+    static void Do(AnimatorVisual& visual, const char* command, std::initializer_list<const char*> values)
+    {
+        dca::CommandBPDatabase::Instance()->ExecuteFunction(MakeCommand(command, values), 0,
+                                                            &visual.GetContext(), &visual.GetData());
+    }
+
+    static Phy::Entity* Body(const AnimatorVisual& visual, const char* name)
+    {
+        const GamePhy::Animator& animator = *visual.GetPhysicsAnimator();
+        return animator.GetBodies().GetEntityOfNode(animator.GetBlueprint().FindRigidBody(name));
+    }
+
+    static Vector3f Bone(const AnimatorVisual& visual, int bone)
+    {
+        const ra::RenderModelInstance& instance = visual.GetInstance();
+        return (*instance.GetModel().GetBoneMatrix(bone, instance.GetPose()) * visual.GetTransform()).row[3];
+    }
+
+    static bool ShowsArm(const AnimatorVisual& visual)
+    {
+        const ra::RenderModelInstance& instance = visual.GetInstance();
+        return instance.GetVisibleParts().Get(
+            std::uint32_t(ra::FindSubMeshByName(instance.GetModel().GetRootMesh(), "arm")));
+    }
+
+    static AnimatorVisual& Newest()
+    {
+        return dynamic_cast<AnimatorVisual&>(*Viz::Manager::Get()->GetObjects().back());
+    }
+    static int CountBodies()
+    {
+        return static_cast<HavokPhy::WorldImp*>(GamePhy::GetWorld())->GetKitWorld().CountBodies() - 1;
+    }
+
+    static constexpr const char* BodyFile = "data:art\\models\\soldier.phq";
+
+    std::unique_ptr<Dirt::Terrain> terrain = Dirt::Terrain::Create(129, 129, 1, 4, 4);
+    Dirt::TerrainMaterial sand{128, 128};
+    Phy::BluePrint bodies;
+};
+
+void ExpectNear(const Vector3f& a, const Vector3f& b, float slack = 0.05f)
+{
+    EXPECT_LT(Math::Length(a - b), slack)
+        << a.x << " " << a.y << " " << a.z << " against " << b.x << " " << b.y << " " << b.z;
+}
+}
+
+TEST_F(VisualPhysics, KeyframedBodiesFollowTheModelSeenOrNot)
+{
+    for (const float z : {20.0f, -20.0f})
+    {
+        AnimatorVisual& visual = MakeScenery({0, 0, z});
+        Run(0.2f);
+        visual.SetTransform(Matrix43::RotationZ(Math::HalfPi) * At({3, 0, z}));
+        Run(2);
+        ExpectNear(Body(visual, "shoulder")->GetPosition(), Bone(visual, Shoulder));
+        ExpectNear(Body(visual, "shoulder")->GetPosition(), {1, 0, z});
+    }
+}
+
+TEST_F(VisualPhysics, ADollDrivesItsBonesAndIsHeardToLand)
+{
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    Run(0.2f);
+    const Phy::Entity* pelvis = Body(visual, "pelvis");
+    Do(visual, "fall");
+    Do(visual, "physics_sphere_explosion", {"-3, 1.5\t0", "5", "40", "40"});
+    EXPECT_EQ(Body(visual, "pelvis"), pelvis);
+    Run(5);
+
+    EXPECT_LT(pelvis->GetPosition().y, -0.4f);
+    EXPECT_GT(pelvis->GetPosition().x, 2);
+    ExpectNear(Bone(visual, Pelvis), pelvis->GetPosition());
+    ExpectNear(Bone(visual, Shoulder), Body(visual, "shoulder")->GetPosition());
+    EXPECT_NEAR(Math::Length(Bone(visual, Hand) - Bone(visual, Shoulder)), std::sqrt(2.0f), 0.01f);
+    EXPECT_NEAR(Math::Length(Bone(visual, Foot) - Bone(visual, Pelvis)), std::sqrt(2.0f), 0.01f);
+    EXPECT_LT(visual.box.min.y, -1);
+
+    const float impacts = visual.GetData().GetVariable(dca::GetKey("collision\\TerCol_flesh_sand"));
+    EXPECT_GE(impacts, 1);
+    EXPECT_LE(impacts, 6) << "one for a body at a time, not one for each corner";
+}
+
+TEST_F(VisualPhysics, APartBreaksOffWithItsBodyAndItsMesh)
+{
+    AnimatorVisual& source = MakeScenery({0, 0, 20});
+    Run(0.2f);
+    const Phy::Entity* shoulder = Body(source, "shoulder");
+    Do(source, "lose_arm");
+    AnimatorVisual& part = Newest();
+    ASSERT_TRUE(part.IsPhysicsOrphan());
+    EXPECT_EQ(Body(part, "shoulder"), shoulder);
+    EXPECT_EQ(Body(source, "shoulder"), nullptr);
+    EXPECT_TRUE(ShowsArm(part) && !ShowsArm(source));
+    EXPECT_FALSE(part.GetInstance().GetVisibleParts().Get(0));
+    EXPECT_EQ(part.GetData().GetVariable(dca::GetKey("broke")), 1);
+
+    GetVisualPhysicsInterface().ApplyImpulse({-2, 0, 20}, 5, 60, 60);
+    Run(5);
+    EXPECT_NEAR(shoulder->GetPosition().y, -1.5f, 0.05f);
+    ExpectNear(Bone(part, Shoulder), shoulder->GetPosition());
+    ExpectNear(Bone(source, Pelvis), {0, 1, 20});
+
+    Do(source, "physics_orphan", {"Panel_001"});
+    EXPECT_TRUE(log.Contains("orphan had no assigned meshes"));
+    EXPECT_NE(Body(source, "pelvis"), nullptr);
+
+    Viz::Manager::Get()->DestroyObject(&part);
+    Run(0.1f);
+    EXPECT_EQ(OrphanManager::GetGeneral().GetCount(), 0u);
+    EXPECT_EQ(CountBodies(), 1);
+}
+
+TEST_F(VisualPhysics, APartThatIsThrownOutOfViewIsSeenToComeDown)
+{
+    AnimatorVisual& source = MakeScenery({0, 0, 10});
+    Run(0.2f);
+    Do(source, "lose_arm");
+    Body(Newest(), "shoulder")->ApplyLinearImpulse({0, 250, 0});
+    Run(2);
+    ASSERT_FALSE(Newest().IsInView());
+    Run(6);
+    EXPECT_TRUE(Newest().IsInView());
+    EXPECT_LT(Bone(Newest(), Shoulder).y, 3);
+}
+
+TEST_F(VisualPhysics, PartsKeepToTheirLimits)
+{
+    OrphanManager& orphans = OrphanManager::GetGeneral();
+    orphans.SetMaxOrphans(10);
+    std::vector<AnimatorVisual*> sources;
+    for (int i = 0; i < 16; ++i)
+    {
+        sources.push_back(&MakeScenery({float(i) * 1.5f - 12, 0, 50}));
+    }
+    Do(*sources[0], "lose_arm");
+    Do(*sources[1], "lose_arm");
+    EXPECT_EQ(orphans.GetCount(), 1u) << "a tenth in one frame";
+    EXPECT_FALSE(ShowsArm(*sources[1]));
+    for (AnimatorVisual* source : std::span(sources).subspan(2))
+    {
+        Run(0.1f);
+        Do(*source, "lose_arm");
+    }
+    EXPECT_EQ(orphans.GetCount(), 12u);
+    const AnimatorVisual* youngest = &Newest();
+    Run(2);
+    EXPECT_EQ(orphans.GetCount(), 10u);
+    EXPECT_EQ(std::ranges::count(Viz::Manager::Get()->GetObjects(), youngest), 1);
+
+    GetVisualPhysicsInterface().SetOrphansEnabled(false);
+    Run(0.1f);
+    EXPECT_EQ(Viz::Manager::Get()->GetObjects().size(), sources.size());
+    EXPECT_FALSE(GetVisualPhysicsInterface().IsEnabled());
+}
+
+TEST_F(VisualPhysics, PartsOfTheOtherKindLastOnlyAWhile)
+{
+    soldier->GetCustomAttributes().SetInteger("phy_orphan_flags", Phy::BluePrint::AlternateOrphans);
+    Do(MakeScenery({0, 0, 20}), "lose_arm");
+    Run(11.9f);
+    EXPECT_EQ(OrphanManager::GetAlternate().GetCount(), 1u);
+    Run(8.3f);
+    EXPECT_EQ(Viz::Manager::Get()->GetObjects().size(), 1u);
+}
+
+TEST_F(VisualPhysics, CommandsRefuseWhatIsWrong)
+{
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    Do(visual, "physics_sphere_explosion", {"1, 2", "5", "1", "1"});
+    Do(visual, "physics_sphere_explosion", {"1, 2, 3", "5", "1", ""});
+    Do(visual, "physics_cube_explosion_marker", {"shoulder", "", "1", "1", "1", "1", "1", "1"});
+    Do(visual, "physics_orphan", {""});
+    EXPECT_TRUE(GamePhy::GetWorld()->GetPhantoms().empty());
+    EXPECT_EQ(log.Count(Phy::WarningChannel), 0);
+    Do(visual, "physics_sphere_explosion_marker", {"shoulder", "5", "1", "1"});
+    ExpectNear(GamePhy::GetWorld()->GetPhantoms().at(0)->centre, Bone(visual, Shoulder));
+
+    const std::tuple<const char*, const char*, const char*> refused[] = {
+        {"physics_rig_add", "spine", "Invalid rig name [spine]"},
+        {"physics_orphan", "leg", "Can't find rig [leg]"},
+        {"physics_set_building_panel_state", "-2", "Invalid panel ID"},
+        {"physics_set_building_panel_state", "1", "panel 'Panel_002'"}};
+    for (const auto& [command, value, message] : refused)
+    {
+        Do(visual, command, {value});
+        EXPECT_TRUE(log.Contains(message)) << message;
+    }
+    Do(visual, "physics_set_building_panel_state", {"0"});
+    EXPECT_TRUE(!Body(visual, "pelvis") && Body(visual, "shoulder"));
+    Do(visual, "physics_building_collapse", {});
+    EXPECT_TRUE(visual.GetPhysicsAnimator()->GetBodies().IsEmpty());
+    Do(visual, "physics_rig_add", {"<DEFAULT RIG>"});
+    Do(visual, "physics_rig_subtract", {"arm"});
+    EXPECT_TRUE(Body(visual, "pelvis") && !Body(visual, "shoulder"));
+}
+
+TEST_F(VisualPhysics, AnImpactMayNotChangeTheWorldThatReportsIt)
+{
+    sand.SetMaterialAtCell(0, 0, sand.AddMaterial("lava"));
+    AddAction("collision\\TerCol_flesh_lava", {MakeCommand("physics_building_collapse", {})});
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    Do(visual, "fall");
+    Run(2);
+    EXPECT_TRUE(log.Contains("triggered while the world is being stepped"));
+    EXPECT_EQ(CountBodies(), 2);
+}
+
+TEST_F(VisualPhysics, TheQualityFollowsTheSettingUnlessTheMatchBeganWithout)
+{
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    const auto isOn = [&visual] {
+        return visual.GetData().GetState(dca::GetKey("PhysicsSystemSpec")) == dca::GetKey("On");
+    };
+    EXPECT_TRUE(isOn());
+    Do(visual, "fall");
+    SetQuality(0);
+    Run(1);
+    EXPECT_FALSE(isOn());
+    EXPECT_NEAR(Body(visual, "pelvis")->GetPosition().y, 1, 0.01f);
+
+    SetQuality(9);
+    SetQuality(SystemConfig::NoValue);
+    Show(1, 0); // paused
+    EXPECT_NEAR(Body(visual, "pelvis")->GetPosition().y, 1, 0.01f);
+    Run(1);
+    EXPECT_LT(Body(visual, "pelvis")->GetPosition().y, 0);
+    EXPECT_EQ(GetPhysicsSpecLevel(), 3u);
+    EXPECT_EQ(GamePhy::GetWorld()->GetMaxPhantoms(),
+              std::size_t(GamePhy::GetWorld()->GetGlobals().specs[3].numAllowedPhantoms));
+
+    Restart(0);
+    SetQuality(3);
+    EXPECT_TRUE(IsPhysicsOffBySpec());
+    EXPECT_EQ(GetPhysicsSpecLevel(), 0u);
+    EXPECT_EQ(GamePhy::GetWorld()->ground, nullptr);
+}
+
+TEST_F(VisualPhysics, ABlueprintThatIsLoadedAnewKeepsTheBodiesInPlay)
+{
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    const Phy::Entity* pelvis = Body(visual, "pelvis");
+    AddCube(bodies, "foot", {-1, 0, 0}, {"foot", {}});
+    AddRig(bodies, "kick", {{"foot", Keyframed}});
+    SaveBodies();
+    Inv::Warehouse::Reload(Inv::Warehouse::FindNamedResource(BodyFile, Phy::BluePrintTypeInfo()),
+                           Phy::BluePrintTypeInfo());
+    Do(visual, "physics_rig_add", {"kick"});
+    Run(0.2f);
+    EXPECT_EQ(Body(visual, "pelvis"), pelvis);
+    EXPECT_EQ(CountBodies(), 3);
+}
+
+TEST_F(VisualPhysics, AModelWithADamagedBlueprintIsShownWithoutBodies)
+{
+    services.folder.Write("art/models/soldier.phq", "FOLDRBAR");
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    EXPECT_TRUE(log.Contains("LOAD ERROR"));
+    Do(visual, "fall");
+    Do(visual, "physics_sphere_explosion", {"0, 1, 0", "5", "1", "1"});
+    ExpectNear(GamePhy::GetWorld()->GetPhantoms().at(0)->centre, {0, 1, 20});
+    Run(0.2f);
+    EXPECT_TRUE(visual.IsInView());
+    EXPECT_EQ(visual.GetPhysicsAnimator(), nullptr);
+}

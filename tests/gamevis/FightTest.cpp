@@ -3,6 +3,13 @@
 #include "gamevis/MatchEffects.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/task/Scheduler.h"
+#include "physics/game/Animator.h"
+#include "physics/game/EffectPhysics.h"
+#include "physics/game/GameWorld.h"
+#include "physics/game/OrphanManager.h"
+#include "physics/game/PhysicsCommands.h"
+#include "physics/world/KitEntity.h"
+#include "physics/world/WorldImp.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "simvis/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
@@ -47,7 +54,7 @@ private:
     Math::Vector3f mHome;
 };
 
-/// With effects and scars.
+/// With effects, scars and physics.
 class FullScreen
 {
 public:
@@ -58,7 +65,9 @@ public:
             SystemConfig::Initialize();
         }
         SystemConfig::SetSetting(KeyOf("ObjectScarring"), 1);
+        SystemConfig::SetSetting(KeyOf("Physics"), 3);
         mScreen.emplace(width, height);
+        EXPECT_TRUE(GamePhy::RegisterPhysicsCommands());
         EXPECT_TRUE(FXManager::Initialize());
     }
     ~FullScreen()
@@ -123,7 +132,7 @@ std::multiset<std::string> ListVisuals()
     }
     for (Viz::Object* object : Viz::Manager::Get()->GetObjects())
     {
-        if (const auto* visual = dynamic_cast<AnimatorVisual*>(object))
+        if (const auto* visual = dynamic_cast<AnimatorVisual*>(object); visual && !visual->IsPhysicsOrphan())
         {
             visuals.insert(Fault::Format("%s %d", visual->GetName(), visual->IsCarried()));
         }
@@ -181,7 +190,7 @@ TEST(Fight, TanksAndSoldiersShowWhatBefallsThemAlsoAfterLoading)
     EXPECT_EQ(log.Lines(ArtChannel), std::vector<std::string>());
 }
 
-TEST(Fight, GoesTheSameWayUnseenSeenAndWithWorkers)
+TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)
 {
     constexpr int frames = 200;
     TestGame::Get();
@@ -195,21 +204,204 @@ TEST(Fight, GoesTheSameWayUnseenSeenAndWithWorkers)
     }
     const FullScreen screen(320, 180);
     XThread::Scheduler::Initialize(4);
-    for (const bool hasWorkers : {false, true})
+    struct Way
     {
+        bool hasWorkers;
+        std::uint32_t quality;
+        const char* option;
+    };
+    for (const auto& [hasWorkers, quality, option] :
+         {Way{false, 1, "nophysicsthreads"}, Way{true, 3, "plain"}, Way{false, 3, "nophysics"}})
+    {
+        SystemConfig::SetSetting(KeyOf("Physics"), quality);
+        Plat::Options::Set(option);
         SeenFight match;
         match.Begin();
+        Plat::Options::Remove(option);
         Viz::Manager::multithreadedUpdate = hasWorkers;
         for (std::size_t i = 0; i < unseen.size(); ++i)
         {
             i % 50 == 49 ? match.RunFrame(World::FrameSeconds) : match.Update(World::FrameSeconds);
             if (match.game.GetWorld()->ComputeChecksum() != unseen[i])
             {
-                ADD_FAILURE() << "frame " << i << ", workers " << hasWorkers;
+                ADD_FAILURE() << "frame " << i << ", " << option;
                 break;
             }
         }
     }
     Viz::Manager::multithreadedUpdate = false;
     XThread::Scheduler::Shutdown();
+}
+
+namespace
+{
+/// Two units beside the crates of a supply point, of which the first is about to shoot the second.
+class Ambush : public SeenFight
+{
+public:
+    Ambush(const char* victimKind, float distance)
+    {
+        Start();
+        Load();
+        World& world = *game.GetWorld();
+        for (AnimatorVisual* crate : FindVisuals("crate"))
+        {
+            if (const Math::Vector3f at = crate->GetTransform().row[3]; std::hypot(at.x + 78, at.z - 26) < 7)
+            {
+                crates.emplace_back(crate, at);
+            }
+        }
+        const Math::Vector3f heap = crates.at(0).second;
+        const auto spawn = [&](const std::string& kind, int player, float x, float z) {
+            PropertyBagGroup* group =
+                PropertyBagGroupManager::Instance()->GetGroup(("sbps\\halvorn\\" + kind).c_str());
+            return world.SpawnSquad(group, world.GetPlayerManager().GetPlayerAt(player),
+                                    {heap.x + x, heap.z + z});
+        };
+        spawn("tank", 0, 6, -26);
+        for (Entity* entity : spawn(victimKind, 1, 0, -distance)->GetEntities())
+        {
+            victims.emplace_back(entity);
+        }
+        Look(heap, 22);
+    }
+
+    static std::vector<AnimatorVisual*> FindVisuals(const char* model)
+    {
+        std::vector<AnimatorVisual*> found;
+        for (Viz::Object* object : Viz::Manager::Get()->GetObjects())
+        {
+            if (auto* visual = dynamic_cast<AnimatorVisual*>(object);
+                visual && std::string(visual->GetName()).ends_with(model))
+            {
+                found.push_back(visual);
+            }
+        }
+        return found;
+    }
+
+    /// The first to fall.
+    EntityPointer PlayUntilDeath()
+    {
+        for (int i = 0; i < 1200; ++i)
+        {
+            i < 2 ? RunFrame(Tick) : Update(Tick);
+            for (const EntityPointer& victim : victims)
+            {
+                if (!victim.Get()->IsAlive())
+                {
+                    return victim;
+                }
+            }
+        }
+        throw std::runtime_error("nobody has died");
+    }
+
+    /// Calls `watch` after each frame. With HVN_PICTURES it leaves a strip of pictures.
+    template<class Call> void Watch(float seconds, const Call& watch)
+    {
+        for (int i = 0; float(i) * Tick < seconds; ++i)
+        {
+            const bool isShown =
+                std::getenv("HVN_PICTURES") && (i < 64 ? i % 8 == 7 : i % 32 == 31) && i < 192;
+            isShown ? (RunFrame(Tick), void(GetPicture())) : Update(Tick);
+            watch();
+        }
+    }
+
+    float GetHeightOverGround(const Phy::Entity& body)
+    {
+        const Math::Vector3f at = body.GetPosition();
+        return at.y - game.GetWorld()->GetTerrainHeight(at.x, at.z);
+    }
+
+    static bool IsAwake(const Phy::Entity& body) { return HavokPhy::Entity::GetBody(body).IsActive(); }
+
+    static constexpr float Tick = World::FrameSeconds / 4;
+
+    std::vector<std::pair<AnimatorVisual*, Math::Vector3f>> crates; // and where they stood
+    std::vector<EntityPointer> victims;
+};
+}
+
+TEST(Fight, ATanksTurretFliesOffAndComesToRest)
+{
+    TestGame::Get();
+    const FullScreen screen(640, 400);
+    const Fault::TestLog log;
+    {
+        Ambush match("tank_axis", 6);
+        Entity& tank = *match.victims.front().Get();
+        tank.Damage(tank.GetHealth() - 20, nullptr);
+        match.PlayUntilDeath();
+
+        const Phy::Entity* turret = nullptr;
+        float highest = 0;
+        int mostPieces = 0;
+        match.Watch(9, [&] {
+            for (const AnimatorVisual* visual : match.FindVisuals("tank_axis"))
+            {
+                turret = visual->IsPhysicsOrphan()
+                             ? visual->GetPhysicsAnimator()->GetBodies().GetEntities().begin()->get()
+                             : turret;
+            }
+            highest = std::max(highest, turret ? match.GetHeightOverGround(*turret) : 0);
+            mostPieces = std::max(mostPieces, GamePhy::FXSystemToPhyIntegration::GetLiveMeshAnimators());
+        });
+        ASSERT_TRUE(turret);
+        EXPECT_GT(highest, 4);
+        EXPECT_NEAR(match.GetHeightOverGround(*turret), 0.7f, 0.5f);
+        EXPECT_FALSE(match.IsAwake(*turret));
+        EXPECT_GT(mostPieces, 4);
+        EXPECT_EQ(GamePhy::FXSystemToPhyIntegration::GetLiveMeshAnimators(), 0);
+    }
+    EXPECT_EQ(log.Lines(Phy::WarningChannel),
+              std::vector<std::string>()); // not even of bodies that were left
+    EXPECT_EQ(log.Lines(ArtChannel), std::vector<std::string>());
+    EXPECT_EQ(GamePhy::OrphanManager::GetGeneral().GetCount(), 0u);
+}
+
+TEST(Fight, AShellThrowsASoldierAndScattersCrates)
+{
+    TestGame::Get();
+    const FullScreen screen(640, 400);
+    const Fault::TestLog log;
+    Ambush match("rifles_axis", 1.5f);
+    const EntityPointer victim = match.PlayUntilDeath();
+    const Phy::AnimatorData& doll = GetVisual(victim).GetPhysicsAnimator()->GetBodies();
+    const Phy::RigidBodyNode* pelvis =
+        GetVisual(victim).GetPhysicsAnimator()->GetBlueprint().FindRigidBody("pelvis");
+
+    float highest = 0;
+    match.Watch(9, [&] {
+        const Phy::Entity* body = doll.GetEntityOfNode(pelvis);
+        highest = std::max(highest, body ? match.GetHeightOverGround(*body) : 0);
+    });
+    ASSERT_EQ(doll.GetConstraints().size(), 10u);
+    EXPECT_GT(highest, 2);
+    for (const std::unique_ptr<Phy::Entity>& limb : doll.GetEntities())
+    {
+        EXPECT_GT(match.GetHeightOverGround(*limb), 0) << limb->GetName();
+        EXPECT_LT(match.GetHeightOverGround(*limb), 1.2f) << limb->GetName();
+    }
+    EXPECT_TRUE(std::ranges::any_of(match.crates, [](const auto& crate) {
+        return Math::Length(crate.first->GetTransform().row[3] - crate.second) > 1.5f;
+    }));
+    EXPECT_EQ(log.Lines(Phy::WarningChannel), std::vector<std::string>());
+
+    // He sinks where he has come down, and as he lies.
+    const auto getChest = [&victim] {
+        Math::Matrix43f marker;
+        GetVisual(victim).GetMarkerTransform(GetVisual(victim).GetMarkerIndex("fx_body"), marker);
+        return marker.row[3];
+    };
+    Math::Vector3f lying{};
+    for (int i = 0; i < 1000 && !doll.GetConstraints().empty(); ++i)
+    {
+        lying = getChest();
+        match.Update(match.Tick);
+    }
+    match.RunSeconds(1.5f);
+    EXPECT_LT(std::hypot(getChest().x - lying.x, getChest().z - lying.z), 0.1f);
+    EXPECT_LT(getChest().y, lying.y - 0.1f);
 }

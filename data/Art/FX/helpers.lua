@@ -91,13 +91,15 @@ function Detail(effect)
     return effect
 end
 
--- Solid pieces that fly, bounce and lie for a moment.
+-- Solid pieces that fly, bounce and lie for a moment: as rigid bodies, as far as the physics allows.
 function Debris(count, rgb, size, speed)
     return Detail(Burst(count, {
         Emitter_Direction = "World Up", Emitter_Deviation = 120, Emitter_InnerDeviation = 20, Emitter_Duration = 0.08,
-        Particle_Speed = {{0, speed}, {1, speed * 0.5}}, Particle_Environment = Falling{CollisionResponse = "BOUNCE"},
-        Particle_Fx = {class = "FXMeshType", Mesh = "debris", Duration = 2.6, RateEpsilon = 0.3, Scale = size,
-                       ScaleEpsilon = 1, SpinX = {{0, 40}, {0.5, 25}, {0.7, 0}}, SpinZ = {{0, 25}, {0.5, 15}, {0.7, 0}},
+        Particle_Speed = {{0, speed}, {1, speed * 0.5}},
+        Particle_Environment = {class = "FXPhyWorldEnv", InitSpinRandom = true, InitSpinEpsilonX = 1, InitSpinEpsilonY = 1,
+                                InitSpinEpsilonZ = 1, Fallback_Environment = Falling{CollisionResponse = "BOUNCE"}},
+        Particle_Fx = {class = "FXMeshType", Mesh = "debris", Duration = 5, RateEpsilon = 0.3, Scale = size,
+                       ScaleEpsilon = 1, SpinX = {{0, 30}, {0.2, 0}}, SpinZ = {{0, 20}, {0.2, 0}},
                        SpinRandom = true, SpinEpsilonX = 1, UseDepthTest = true, EnableLighting = true,
                        Colour = {{0, Tint(rgb, 1)}, {0.85, Tint(rgb, 1)}, {1, Tint(rgb, 0)}}},
     }))

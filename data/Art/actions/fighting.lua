@@ -31,6 +31,14 @@ local function burning(scale)
              stop_with_marker = true, spawn_offscreen = true }
 end
 
+-- Throws what lies loose. It comes from below the ground, so that things fly up as well as away.
+local function shove(radius, strength, after)
+    return { "physics_sphere_explosion", center = "0, -2, 0", radius = radius, innerMagnitude = strength,
+             outerMagnitude = strength / 8, after = after }
+end
+
+local function rig(name, after) return { "physics_rig_transition", rigName = name, after = after } end
+
 local findHit = { "dynamic_marker", name = "hit", intersect = true }
 
 return {
@@ -43,23 +51,34 @@ return {
         sound("weapons/cannon", "fx_muzzle"), flash("cannon_flash", 1.2), flight "shell",
         { "vehiclephysics_recoil", marker = "fx_muzzle", strength = -6 },
     },
-    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT, 1.25) },
+    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT, 1.25), shove(8, 190, FLIGHT) },
+    -- the same blast has him; this adds the way of the shell
+    kill_cannon = {
+        rig("posed", FLIGHT), rig("doll", FLIGHT),
+        { "physics_sphere_explosion_marker", centerMarker = "fx_body", radius = 2.5, innerMagnitude = 130,
+          outerMagnitude = 40, after = FLIGHT },
+    },
     hit_cannon_armour = {
         findHit, bang(FLIGHT), upright("shell_hit", "hit", FLIGHT, 1.2),
         { "OS_CreateLocalScar", marker = "hit", scar = "shell", scale = 0.75, projCalcRadius = 0.4,
           randRotation = true, after = FLIGHT },
         { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
     },
-    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25) },
+    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25), shove(8, 190, FLIGHT) },
     impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT, 1.25) },
 
     death_vehicle = {
         bang(), upright("explosion", "fx_body", nil, 1.35), { "camshake", strength = 0.2, duration = 0.4 },
+        { "physics_orphan", rigName = "turret", after = FLIGHT },
+        { "physics_sphere_explosion", center = "1.25, 0.55, -0.55", radius = 1.9, innerMagnitude = 4600,
+          outerMagnitude = 4600, after = FLIGHT },
+        shove(12, 260, FLIGHT),
     },
     death_building = {
         bang(), upright("explosion", "fx_body", nil, 1.9), { "camshake", strength = 0.35, duration = 0.8 },
+        { "physics_building_collapse" }, shove(15, 260),
     },
     wreck_vehicle = { burning(1.2) },
     wreck_building = { burning(1.8) },
-    sink = { { "vehiclephysics_toggle", enable = false } },
+    sink = { { "vehiclephysics_toggle", enable = false }, rig "<default rig>" },
 }

@@ -97,6 +97,7 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
 
 void Appearance::Update(World& world)
 {
+    mViolentHit.reset();
     if (mFiringFrames > 0 && --mFiringFrames == 0)
         mAnimator.SetState(Keys().firing, Keys().no, 0);
     ShowOwner();
@@ -250,6 +251,8 @@ void Appearance::ShowHit(const Shot& shot)
     mAnimator.SetEvent(Keys().hit);
     const Math::Matrix43f place = MakeFrame(shot.place, -direction, {0, 1, 0}) * Matrix43::InvertAffine(own);
     StartAction(mEntity.GetArmour() > 0 ? shot.weapon->armourAction : shot.weapon->hitAction, false, &place);
+    if (mEntity.GetArmour() <= 0 && !shot.weapon->killAction.empty())
+        mViolentHit = shot;
 }
 
 // The dead --------------------------------------------------------------------------------------------------
@@ -265,6 +268,14 @@ void Appearance::ShowDeath()
     mDyingFrames = DyingFrames;
     mAnimator.SetEvent(Keys().death);
     StartAction(mLooks.deathAction, false);
+    if (mViolentHit)
+    {
+        // On the ground before him: a push from there throws him the way of the shot.
+        const Math::Vector3f direction{mViolentHit->direction.x, 0, mViolentHit->direction.y};
+        const Math::Matrix43f before = MakeFrame(mEntity.GetPosition() - direction, {0, 1, 0}, direction) *
+                                       Matrix43::InvertAffine(mEntity.GetTransform());
+        StartAction(mViolentHit->weapon->killAction, false, &before);
+    }
     StartAction(mLooks.wreckAction, true);
     mRestingPlace = mEntity.CanMove() ? LayOnGround(mEntity.GetTransform()) : mEntity.GetTransform();
     mAnimator.SetTransform(&mRestingPlace, true, 1);

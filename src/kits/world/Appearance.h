@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "kits/calc/Types.h"
@@ -74,8 +75,9 @@ private:
     float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = -1;
 
     bool mWasHitFromBehind = false;
-    uint8_t mFiringFrames = 0; // left
-    uint8_t mDyingFrames = 0;  // left
+    std::optional<Shot> mViolentHit; // of this frame, by a weapon with a kill action; its damage comes later
+    uint8_t mFiringFrames = 0;       // left
+    uint8_t mDyingFrames = 0;        // left
     bool mIsSinking = false;
     Math::Matrix43f mRestingPlace; // from which the corpse sinks
 };

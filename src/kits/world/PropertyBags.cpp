@@ -213,6 +213,7 @@ void ReadBag(LuaConfig& c, WeaponBag& b)
     Read(c, "armourAction", b.armourAction);
     Read(c, "groundAction", b.groundAction);
     Read(c, "waterAction", b.waterAction);
+    Read(c, "killAction", b.killAction);
     Read(c, "craterRadius", b.craterRadius);
 }
 void ReadBag(LuaConfig& c, ArmyItemBag& b)

@@ -13,6 +13,7 @@ std::span<const Command> GetCommands()
         {"maps", "the scenarios", MakeMaps},
         {"actions", "NAME...: what objects do, from the texts in Art/actions", MakeActions},
         {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},
+        {"physics", "RECIPE...: bodies, joints and rigs from Art/Physics", MakePhysics},
         {"sheet", "RECIPE [MERGED...]: draws the model's views and animations into Sheets", DrawSheet},
         {"pack", "NAME TITLE: the folder Packs/NAME as a scenario pack", MakePack},
         {"check", "writes nothing; names what is referred to and missing", CheckData},

@@ -30,6 +30,7 @@ void MakeEffects(Arguments);
 void MakeMaps(Arguments);
 void MakeActions(Arguments);
 void MakeModels(Arguments names);
+void MakePhysics(Arguments names);
 void DrawSheet(Arguments names);
 void MakePack(Arguments);
 void CheckData(Arguments);

@@ -16,6 +16,7 @@
 #include "tools/makedata/GroundKinds.h"
 #include "tools/makedata/MapRecipe.h"
 #include "tools/makedata/Paint.h"
+#include "tools/makedata/Props.h"
 #include "tools/makedata/Water.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -240,6 +241,7 @@ void WriteMap(const MapRecipe& map)
     Place(world, {"rock", "rock_split", "rock_flat"}, map.GetRocks());
     Place(world, {"oak", "spruce", "oak", "birch", "spruce"}, map.GetTrees());
     PlaceMarkers(world, map);
+    const Props props(map, world);
     scene.SetWaypoints(std::make_unique<WaypointManager>());
 
     ScenarioDesc scenario;

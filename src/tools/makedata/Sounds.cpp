@@ -84,6 +84,48 @@ void MakeWeapons()
     Save("blast", blast, 0.95f, 1.8f);
 }
 
+/// A thing that is struck: a few tones that die away, the higher ones sooner, and a burst of noise.
+struct Knock
+{
+    const char* name;
+    float pitch, ring;             // Hz of the lowest tone; seconds in which it falls to half
+    float overtones;               // how loud each is against the one below
+    float noise, noisePitch, fade; // loudness, Hz, seconds
+};
+
+void MakeImpacts()
+{
+    constexpr Knock knocks[] = {{"metal", 190, 0.085f, 0.85f, 0.8f, 3200, 0.008f},
+                                {"wood", 150, 0.022f, 0.7f, 1.4f, 1300, 0.012f},
+                                {"stone", 420, 0.007f, 0.8f, 2.4f, 2600, 0.02f},
+                                {"flesh", 75, 0.03f, 0.25f, 1.5f, 500, 0.025f},
+                                {"earth", 52, 0.045f, 0.2f, 1.8f, 260, 0.05f}};
+    constexpr float steps[] = {1, 1.59f, 2.3f, 3.41f, 5.4f, 7.3f}; // no harmony: plates and boxes have none
+    std::uint32_t seed = 50;
+    for (const Knock& knock : knocks)
+    {
+        for (const char* take : {"1", "2"})
+        {
+            Noise noise(++seed);
+            Filter burst;
+            burst.Set(knock.noisePitch, 0.25f);
+            const float pitch = knock.pitch * noise.Next(0.88f, 1.12f);
+            const Mono sound = Make(0.55f, [&](float t) {
+                burst.Next(noise.Next());
+                float value = knock.noise * burst.band * Fall(t, knock.fade), loudness = 1;
+                for (const float step : steps)
+                {
+                    value +=
+                        loudness * std::sin(Turn * pitch * step * t) * Fall(t, knock.ring / std::sqrt(step));
+                    loudness *= knock.overtones;
+                }
+                return value;
+            });
+            Save((std::string(knock.name) + take).c_str(), sound, 0.85f, 0.8f);
+        }
+    }
+}
+
 /// Heel, then sole on gravel.
 Mono Step(std::uint32_t seed)
 {
@@ -393,6 +435,7 @@ void ReadBack()
 void MakeSounds(Arguments)
 {
     MakeWeapons();
+    MakeImpacts();
     Save("step1", Step(1), 0.5f);
     Save("step2", Step(2), 0.5f);
     MakeEngine();

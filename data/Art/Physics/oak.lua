@@ -1,0 +1,2 @@
+include "common/things"
+return trunk(0.35)

@@ -1,0 +1,2 @@
+include "common/man"
+return MAN

@@ -52,6 +52,9 @@ void SetBlend(FixedState::BlendMode mode)
     case FixedState::DoubleMultiply:
         glBlendFunc(GL_DST_COLOR, GL_SRC_COLOR);
         break;
+    case FixedState::Covering:
+        glBlendFunc(GL_SRC1_ALPHA, GL_ONE_MINUS_SRC1_ALPHA);
+        break;
     }
 }
 

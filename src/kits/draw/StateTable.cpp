@@ -66,6 +66,7 @@ const Entry Entries[] = {
     {"premultiplied", [](FixedState& state) { state.blend = FixedState::Premultiplied; }},
     {"multiply", [](FixedState& state) { state.blend = FixedState::Multiply; }},
     {"replace", [](FixedState& state) { state.blend = FixedState::Replace; }},
+    {"covering", [](FixedState& state) { state.blend = FixedState::Covering; }},
     {"nodepthwrite", [](FixedState& state) { state.depthWrite = false; }},
     {"decal",
      [](FixedState& state) {

@@ -17,7 +17,8 @@ struct FixedState
         Additive,
         Screen,
         Multiply,
-        DoubleMultiply
+        DoubleMultiply,
+        Covering // all four channels, by the alpha of the shader's second output
     };
     enum StencilMode : uint8_t
     {

@@ -6,6 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/vault/FilePath.h"
+#include "terrain/TerrainPainting.h"
 #include "tests/support/Folders.h"
 #include "tests/terrain/TestLand.h"
 #include "viz/View.h"
@@ -21,12 +22,12 @@ Dirt::Terrain& GetLand()
         sp::Device::InspectDevices({});
         sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {});
         auto land = TestLand::Make(1025, 1025, 32, 32);
-        land->GetParts().terrainTexture =
-            std::make_unique<Dirt::TT::TerrainTexture>(land->GetParts().layout.GetGroundGrid());
+        Dirt::TT::RenderComposite& layers =
+            Dirt::TerrainPainting::Create(land->GetParts(), "a").GetComposite();
         for (int i = 0; i < 32 * 32; ++i)
         {
-            land->GetParts().terrainTexture->GetTileCompositor().SetCellTiles(
-                i % 32, i / 32, {{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}});
+            layers.GetTileCompositor().SetCellTiles(i % 32, i / 32,
+                                                    {{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}});
         }
         return land;
     }();
@@ -94,7 +95,7 @@ void ChooseVisibleGround(benchmark::State& state)
     double longest = 0;
     terrain.Rebuild();
     view.SetCamera(camera);
-    terrain.PrepareView(view, 1080); // paints the overview, as loading does
+    terrain.PrepareView(view, 1080);
     for (auto _ : state)
     {
         angle += 0.01f;

@@ -22,6 +22,7 @@
 #include "scene/weather/Atmosphere.h"
 #include "scene/weather/RainSplashes.h"
 #include "script/LuaGameMisc.h"
+#include "terrain/Terrain.h"
 #include "ui/CursorManager.h"
 
 namespace
@@ -130,6 +131,25 @@ void EnableTint(bool on)
 
 // For developers ------------------------------------------------------------------------------------------
 
+/// The layers of the ground's picture; null without a match or a picture.
+Dirt::TT::RenderComposite* FindGroundLayers()
+{
+    GameObj* match = GameObj::Get();
+    const GameView* view = match && match->GetVis() ? match->GetVis()->GetView() : nullptr;
+    auto* terrain = view ? dynamic_cast<Dirt::Terrain*>(view->GetTerrain()) : nullptr;
+    Dirt::TT::TerrainTexture* texture = terrain ? terrain->GetParts().terrainTexture.get() : nullptr;
+    return texture ? &texture->GetComposite() : nullptr;
+}
+
+void SetDesignerSplatsVisible(bool isVisible)
+{
+    GameView::designerSplats = isVisible;
+    if (Dirt::TT::RenderComposite* layers = FindGroundLayers())
+    {
+        layers->GetSplatCompositor().ShowDesignerSplats(isVisible);
+    }
+}
+
 void ReloadTextures()
 {
     CursorManager* cursors = CursorManager::Instance();
@@ -145,6 +165,11 @@ void ReloadTextures()
     for (unsigned i = 0; i < Inv::Warehouse::GetResourcesCount(type.GetTypeName()); ++i)
     {
         Inv::Warehouse::Reload(Inv::Warehouse::GetResource(type.GetTypeName(), i), type);
+    }
+    if (Dirt::TT::RenderComposite* layers = FindGroundLayers())
+    {
+        layers->GetSplatCompositor().ReloadTextures();
+        layers->GetStripCompositor().Rebuild();
     }
     if (const dca::ActionDatabase* actions = dca::ActionDatabase::Instance())
     {
@@ -230,5 +255,5 @@ void LuaGameMisc::BindDeveloperView(LuaConfig& state)
     Bind(state, "Misc_SuperScreenshot", TakeSuperScreenshot);
     Bind(state, "Misc_SetSuperScreenshotSize", [](unsigned tiles) { SuperScreenshot::tiles = tiles; });
     Bind(state, "Misc_GetDesignerSplatsVisibility", [] { return GameView::designerSplats; });
-    Bind(state, "Misc_SetDesignerSplatsVisibility", [](bool on) { GameView::designerSplats = on; });
+    Bind(state, "Misc_SetDesignerSplatsVisibility", SetDesignerSplatsVisible);
 }

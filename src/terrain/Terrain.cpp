@@ -9,6 +9,7 @@
 #include "scene/weather/RainSplashes.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainMeshBuilder.h"
+#include "terrain/TerrainPainting.h"
 #include "terrain/TerrainRenderer.h"
 #include "terrain/TerrainTextureInterface.h"
 #include "terrain/WaterRenderer.h"
@@ -253,73 +254,14 @@ bool Terrain::IsAboveGround(const Math::Vector3f& point) const
 
 void Terrain::PrepareView(const Viz::View& view, float viewportHeight)
 {
+    if (view.GetViewClassification() == Viz::View::Water)
+    {
+        return; // the water mirrors the pieces that the world's view has chosen: no others have a picture
+    }
     const MathPrim::Camera& camera = view.GetCamera();
-    const float viewportWidth = viewportHeight / camera.aspect;
-    FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportWidth, forceFullDetail, mVisibleAreas);
-    const bool isMirrored = view.GetViewClassification() == Viz::View::Water; // takes the pictures there are
-    if (TT::TerrainTexture* texture = isMirrored ? nullptr : mParts.terrainTexture.get())
-    {
-        std::vector<TT::AreaRequest> requests;
-        requests.reserve(mVisibleAreas.size());
-        for (const VisibleArea& area : mVisibleAreas)
-        {
-            requests.push_back({area.node->chunks, area.weight, area.distance});
-        }
-        texture->Update(camera, viewportWidth, std::move(requests));
-        if (texture->IsReady() && !texture->IsComplete())
-        {
-            UseSharpPieces(view.GetFrustum());
-        }
-        const float calls = float(texture->GetCounts().drawCalls);
-        mParts.statistics[TerrainStatistics::TextureRenderCalls] = calls;
-        mLastPaintingCalls = calls > 0 ? calls : mLastPaintingCalls;
-        mParts.statistics[TerrainStatistics::TextureRenderCallsLast] = mLastPaintingCalls;
-    }
-}
-
-/// The piece itself if it has a picture, else the ones in sight that it consists of. False when those have
-/// none either.
-bool Terrain::FindSharpPieces(ChunkQuadtreeNode& node, const MathPrim::Frustum& frustum,
-                              std::vector<ChunkQuadtreeNode*>& out)
-{
-    if (mParts.terrainTexture->HasOwnPicture(node.chunks))
-    {
-        if (node.dirty)
-        {
-            TerrainMeshBuilder::BuildNodeMesh(mParts, node);
-        }
-        out.push_back(&node);
-        return true;
-    }
-    if (node.IsLeaf())
-    {
-        return false;
-    }
-    return std::all_of(std::begin(node.children), std::end(node.children), [&](const auto& child) {
-        return !child || !frustum.IntersectsBox5(child->bounds) || FindSharpPieces(*child, frustum, out);
-    });
-}
-
-/// When the camera moves away, large pieces take the place of small ones. Until they are painted, the small
-/// ones stay.
-void Terrain::UseSharpPieces(const MathPrim::Frustum& frustum)
-{
-    std::vector<ChunkQuadtreeNode*> pieces;
-    for (size_t i = mVisibleAreas.size(); i-- > 0;)
-    {
-        const VisibleArea area = mVisibleAreas[i];
-        pieces.clear();
-        if (!mParts.terrainTexture->HasOwnPicture(area.node->chunks) &&
-            FindSharpPieces(*area.node, frustum, pieces) && !pieces.empty())
-        {
-            mVisibleAreas[i].node = pieces.back();
-            pieces.pop_back();
-            for (ChunkQuadtreeNode* piece : pieces)
-            {
-                mVisibleAreas.push_back({piece, area.distance, area.weight});
-            }
-        }
-    }
+    FindVisibleAreas(mParts, camera, view.GetFrustum(), viewportHeight / camera.aspect, forceFullDetail,
+                     mVisibleAreas);
+    TerrainPainting::Update(mParts, camera, view.GetFrustum(), viewportHeight, mVisibleAreas);
 }
 
 void Terrain::LiftSurfaceClients() const
@@ -364,11 +306,11 @@ void Terrain::Render(const Viz::View&)
     {
         mPicture = std::make_unique<TerrainTextureInterface>(*mParts.terrainTexture);
     }
-    const bool isPainted = mPicture && mParts.terrainTexture->IsReady();
+    const bool isPainted = mPicture && mParts.terrainTexture->HasTargets();
     mRenderer->Render(mVisibleAreas, isPainted ? mPicture.get() : nullptr);
-    if (isPainted && DebugSwitches::IsSwitchOn("texture"))
+    if (isPainted)
     {
-        mParts.terrainTexture->DrawTargets();
+        mParts.terrainTexture->DebugAfterRender(DebugSwitches::IsSwitchOn("texture"));
     }
     mParts.statistics.Submit();
 }

@@ -92,14 +92,10 @@ public:
 private:
     void MeasureChunks();
     void LiftSurfaceClients() const;
-    bool FindSharpPieces(ChunkQuadtreeNode& node, const MathPrim::Frustum& frustum,
-                         std::vector<ChunkQuadtreeNode*>& out);
-    void UseSharpPieces(const MathPrim::Frustum& frustum);
 
     TerrainParts mParts;
     ra::RainSplashesIntersectionInterface* mSurfaceClients = nullptr;
     std::vector<VisibleArea> mVisibleAreas;
-    float mLastPaintingCalls = 0;                      // of the last frame in which there were any
     std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on
     std::unique_ptr<TerrainTextureInterface> mPicture; // as above, when the ground is painted
     std::unique_ptr<WaterRenderer> mWaterRenderer;     // as above

@@ -5,6 +5,7 @@
 #include "kits/vault/Chunky.h"
 #include "terrain/ChunkRecordChunk.h"
 #include "terrain/Terrain.h"
+#include "terrain/TerrainPainting.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "terrain/ground/HeightGridChunk.h"
 #include "world/WorldScenery.h"
@@ -188,51 +189,6 @@ void LoadHeights(Chunky& in, TerrainParts& parts)
     in.PopChunk();
 }
 
-// Picture ---------------------------------------------------------------------------------------------------
-
-void SaveTexture(Chunky& out, const TerrainParts& parts)
-{
-    if (!parts.terrainTexture)
-    {
-        return;
-    }
-    out.WriteFolderChunk(TextureChunk, 2002);
-    out.WriteDataChunk(DataChunkId, 2001);
-    out.WriteU32(parts.layout.vertsX);
-    out.WriteU32(parts.layout.vertsY);
-    out.WriteF32(parts.layout.spacing);
-    out.WriteU32(parts.layout.chunksX);
-    out.WriteU32(parts.layout.chunksY);
-    out.WriteF32(parts.terrainTexture->GetTexelDensity());
-    out.PopChunk();
-    parts.terrainTexture->Save(out);
-    out.PopChunk();
-}
-
-void LoadTexture(Chunky& in, TerrainParts& parts)
-{
-    const TerrainLayout& layout = parts.layout;
-    auto texture = std::make_unique<TT::TerrainTexture>(layout.GetGroundGrid());
-    in.ReadFolderChunk(TextureChunk, 2002);
-    const uint32_t version = in.ReadDataChunk(DataChunkId, 2001).GetVersion();
-    const uint32_t vertsX = in.ReadU32(), vertsY = in.ReadU32();
-    in.ReadF32(); // the spacing is known
-    const uint32_t chunksX = in.ReadU32(), chunksY = in.ReadU32();
-    if (vertsX != layout.vertsX || vertsY != layout.vertsY || chunksX != layout.chunksX ||
-        chunksY != layout.chunksY)
-    {
-        Fail("picture of another ground");
-    }
-    if (version > 2000)
-    {
-        texture->SetTexelDensity(in.ReadF32());
-    }
-    in.PopChunk();
-    texture->Load(in);
-    in.PopChunk();
-    parts.terrainTexture = std::move(texture);
-}
-
 // ---------------------------------------------------------------------------------------------------------
 
 /// False, and the reader stands where it stood, when there is no ground among the next chunks.
@@ -274,7 +230,7 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
     saveOthers(InfoChunk);
     savePart(HeightsChunk, "HeightManager", SaveHeights);
     savePart(ChunksChunk, "TChunkManagerIO", ChunkRecordChunk::SaveAll);
-    savePart(TextureChunk, "TerrainTextureLoad", SaveTexture);
+    savePart(TextureChunk, "TerrainTextureLoad", TerrainPainting::Save);
     savePart(MaterialChunk, "TerrainMaterial",
              [](Chunky& to, const TerrainParts& from) { from.terrainMaterial->Save(to); });
     savePart(WeatherChunk, "WeatherManager",
@@ -317,10 +273,14 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
             LoadHeights(in, parts);
             break;
         case ChunksChunk:
+            if (parts.chunkManager) // others point into it by now
+            {
+                Fail("ground with two sets of chunks");
+            }
             ChunkRecordChunk::LoadAll(in, parts);
             break;
         case TextureChunk:
-            LoadTexture(in, parts);
+            TerrainPainting::Load(in, parts);
             break;
         case MaterialChunk:
             parts.terrainMaterial = std::make_unique<TerrainMaterial>(parts.mapSizeX, parts.mapSizeZ);

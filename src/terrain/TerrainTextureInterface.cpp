@@ -17,33 +17,22 @@ int TerrainTextureInterface::GetDetailShift() const
 
 sp::Texture* TerrainTextureInterface::GetAreaTexture(const ChunkQuadtreeNode& area, int layer) const
 {
-    TT::TerrainTexture::Picture picture;
-    if (!mTexture.FindPicture(area.chunks, picture))
-    {
-        return nullptr;
-    }
-    return layer == Diffuse ? picture.diffuse : picture.specular;
+    return mTexture.GetChunkTexture(area, layer);
 }
 
 bool TerrainTextureInterface::GetAreaUV(const ChunkQuadtreeNode& area, UVTransform& out) const
 {
-    TT::TerrainTexture::Picture picture;
-    if (!mTexture.FindPicture(area.chunks, picture))
-    {
-        return false;
-    }
-    out = {picture.offsetU, picture.offsetV, picture.scaleU, picture.scaleV};
-    return true;
+    return mTexture.GetChunkUV(area, out);
 }
 
 void TerrainTextureInterface::CollectCellTextures(int column, int row, bool secondPass,
                                                   std::vector<sp::Texture*>& out) const
 {
-    mTexture.GetTileCompositor().CollectCellTextures(column, row, secondPass, out);
+    mTexture.GetComposite().GetTileCompositor().CollectCellTextures(column, row, secondPass, out);
 }
 
 void TerrainTextureInterface::CollectCellMasks(int column, int row, std::vector<sp::Texture*>& out) const
 {
-    mTexture.GetTileCompositor().CollectCellMasks(column, row, out);
+    mTexture.GetComposite().GetTileCompositor().CollectCellMasks(column, row, out);
 }
 }

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "terrain/paint/CompositeJob.h"
+
 namespace sp
 {
 class Texture;
@@ -9,8 +11,6 @@ class Texture;
 
 namespace Dirt
 {
-struct ChunkQuadtreeNode;
-
 /// Gives pieces of ground their pictures. What a source doesn't have is null or false.
 class TextureInterface
 {
@@ -21,11 +21,7 @@ public:
         Specular = 1
     };
 
-    /// Where a piece lies in its texture: offset + scale * its own coordinates, which go from 0 to 1.
-    struct UVTransform
-    {
-        float offsetU = 0, offsetV = 0, scaleU = 1, scaleV = 1;
-    };
+    using UVTransform = TT::UVTransform;
 
     virtual ~TextureInterface() = default;
     virtual bool HasSpecular() const = 0;

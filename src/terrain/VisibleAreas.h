@@ -3,19 +3,11 @@
 #include <vector>
 
 #include "kits/calc/Camera.h"
+#include "terrain/mesh/ChunkQuadtree.h"
 
 namespace Dirt
 {
-struct ChunkQuadtreeNode;
 struct TerrainParts;
-
-/// A square of chunks that is drawn as one piece.
-struct VisibleArea
-{
-    ChunkQuadtreeNode* node;
-    float distance; // from the camera to its box, 0 inside
-    float weight;   // share of the screen, 0 to 1
-};
 
 /// Chooses the pieces that cover the ground in sight: large ones far away, single chunks near by. Their
 /// number depends on the picture, not on the size of the map. Builds meshes that are out of date.

@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include <gtest/gtest.h>
 
 #include "TestLand.h"
@@ -10,6 +12,7 @@
 #include "renderanim/light/LightManager.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "terrain/DebugSwitches.h"
+#include "terrain/TerrainPainting.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
@@ -92,7 +95,7 @@ protected:
     }
 
     /// Level ground with one soft pattern all over it.
-    std::unique_ptr<Dirt::Terrain> MakePainted() const
+    std::unique_ptr<Dirt::Terrain> MakePainted(uint32_t chunks = 16) const
     {
         constexpr int side = 64;
         ColourImage waves(side, side);
@@ -108,16 +111,40 @@ protected:
             ra::SaveTextureToFile(
                 texture.get(), (std::string("data:art/scenarios/textures/tiles/") + name + ".txq").c_str());
         }
-        auto terrain = Dirt::Terrain::Create(513, 513, 1, 16, 16);
+        const std::pair<const char*, uint32_t> paints[] = {
+            {"red", 0xFFFF0000}, {"blue", 0xFF0000FF}, {"default_splat", 0}};
+        for (const auto& [name, colour] : paints)
+        {
+            const std::string path = Dirt::TT::MakeSplatPath(name);
+            for (const auto& [file, value] : {std::pair{path, uint32_t(colour)},
+                                              {path + "_specular", 0xFF000000},
+                                              {path + "_normal", 0xFF8080FF}})
+            {
+                std::fill_n(waves.data, side * side, value);
+                const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(waves));
+                ra::SaveTextureToFile(texture.get(), (file + ".txq").c_str());
+            }
+        }
+        auto terrain = Dirt::Terrain::Create(chunks * 32 + 1, chunks * 32 + 1, 1, chunks, chunks);
         Dirt::TerrainParts& parts = terrain->GetParts();
-        parts.terrainTexture = std::make_unique<Dirt::TT::TerrainTexture>(parts.layout.GetGroundGrid());
+        Dirt::TT::RenderComposite& layers = Dirt::TerrainPainting::Create(parts, "default").GetComposite();
         for (int i = 0; i < 16 * 16; ++i)
         {
-            parts.terrainTexture->GetTileCompositor().SetCellTiles(i % 16, i / 16,
-                                                                   {{"waves", 1 / 15.0f, 1 / 15.0f, 0.3f}});
+            layers.GetTileCompositor().SetCellTiles(i % 16, i / 16, {{"waves", 1 / 15.0f, 1 / 15.0f, 0.3f}});
         }
         terrain->Rebuild();
         return terrain;
+    }
+
+    /// 'r' or 'b' where the level ground is that red or blue, else '.'.
+    char GetPaintAt(float x, float z) const
+    {
+        Math::Vector3f seen;
+        camera.WorldToNdc({x, 0, z}, seen);
+        const uint32_t pixel =
+            pixels.at(size_t((1 - seen.y) / 2 * Height) * Width + size_t((1 + seen.x) / 2 * Width));
+        const int red = pixel >> 16 & 255, blue = pixel & 255;
+        return red > blue + 80 ? 'r' : blue > red + 80 ? 'b' : '.';
     }
 
     int CountHoles() const { return int(std::count(pixels.begin(), pixels.end(), Nothing)); }
@@ -203,27 +230,52 @@ TEST_F(Picture, PaintedGroundHasNoSeams)
     EXPECT_GE(details.size(), 3u);
 }
 
-/// The camera moves away and sees the ground in larger pieces: the small ones serve until those are painted.
-TEST_F(Picture, StaysSharpWhileLargerPiecesArePainted)
+/// What a frame shows doesn't depend on where the camera has been.
+TEST_F(Picture, NothingIsLeftOverFromFastScrolling)
 {
-    const auto terrain = MakePainted();
-    const Dirt::TT::TerrainTexture& picture = *terrain->GetParts().terrainTexture;
-    const Math::Vector3f eye{10, 160, -100}, target{0, 0, 0};
-    terrain->forceFullDetail = true;
-    Draw(*terrain, eye, target);
-    const size_t chunks = terrain->GetVisibleAreas().size();
-    terrain->forceFullDetail = false;
-    for (int i = 0; i < 100 && (i == 0 || !picture.IsComplete()); ++i)
+    const auto travelled = MakePainted();
+    for (int i = 0; i < 5; ++i)
     {
-        Draw(*terrain, eye, target);
-        EXPECT_EQ(CountHoles(), 0);
-        for (const Dirt::VisibleArea& area : terrain->GetVisibleAreas())
-        {
-            EXPECT_TRUE(picture.HasOwnPicture(area.node->chunks)) << i;
-        }
+        Draw(*travelled, {-150 + 60 * float(i), 40 + 30 * float(i % 3), 20}, {-150 + 60 * float(i), 0, 60});
     }
-    EXPECT_TRUE(picture.IsComplete());
-    EXPECT_LT(terrain->GetVisibleAreas().size(), chunks / 2);
+    Draw(*travelled, {10, 60, -30}, {10, 0, 20});
+    const std::vector<uint32_t> arrived = pixels;
+    Draw(*MakePainted(), {10, 60, -30}, {10, 0, 20});
+    EXPECT_LT(
+        std::inner_product(pixels.begin(), pixels.end(), arrived.begin(), 0, std::plus(),
+                           [](uint32_t a, uint32_t b) { return std::abs(int(a & 255) - int(b & 255)) > 2; }),
+        10);
+}
+
+/// Also where the pieces reach beyond a ground of 6 x 6 chunks.
+TEST_F(Picture, StripsAndSplatsLieWhereTheyWerePutAndLeaveNoTrace)
+{
+    for (const auto& [chunks, height] : {std::pair{16u, 70.0f}, {16u, 140.0f}, {6u, 110.0f}})
+    {
+        const auto terrain = MakePainted(chunks);
+        Dirt::TT::RenderComposite& layers = terrain->GetParts().terrainTexture->GetComposite();
+        const auto draw = [&] { Draw(*terrain, {0, height, -1}, {0, 0, 0}); };
+        const auto look = [&] {
+            draw();
+            return std::string{GetPaintAt(0, 0),  GetPaintAt(-14, 0),  GetPaintAt(14, 0),
+                               GetPaintAt(14, 6), GetPaintAt(4.5f, 6), GetPaintAt(-4.5f, 6)};
+        };
+        draw();
+        const Math::Vector2f line[] = {{-40, 0}, {-10, 0}, {10, 0}, {40, 0}};
+        const auto strip = layers.GetStripCompositor().AddStrip(line, "blue", 6);
+        const auto splat = layers.GetSplatCompositor().CreateSplatAt("red", {0, 0}, {5, 22}, 0.64f,
+                                                                     0xFFFFFFFF, false, false, true, false);
+        EXPECT_EQ(look(), "rbb.r.") << chunks << " " << height;
+
+        const auto above = layers.GetStripCompositor().AddStrip(line, "red", 6);
+        layers.GetStripCompositor().SetOrder(strip, -1);
+        layers.GetStripCompositor().SetTiling(strip, 30); // its vertices now lie behind the other's
+        layers.GetSplatCompositor().DestroySplat(splat);
+        EXPECT_EQ(look(), "rrr...");
+        layers.GetStripCompositor().RemoveStrip(strip);
+        layers.GetStripCompositor().RemoveStrip(above);
+        EXPECT_EQ(look(), "......");
+    }
 }
 
 TEST_F(Picture, LargeMapsCostNoMoreDraws)

@@ -39,6 +39,12 @@ end
 
 local function rig(name, after) return { "physics_rig_transition", rigName = name, after = after } end
 
+-- Stays for the rest of the match, and turns the ground there to dirt.
+local function scorch(size, marker, after)
+    return { "splat_orphan", image = "dirt/scorch", size = size, ["size delta"] = size / 4, position = marker,
+             ["random rotation"] = "yes", ["random flip"] = "yes", after = after }
+end
+
 local findHit = { "dynamic_marker", name = "hit", intersect = true }
 
 return {
@@ -51,7 +57,8 @@ return {
         sound("weapons/cannon", "fx_muzzle"), flash("cannon_flash", 1.2), flight "shell",
         { "vehiclephysics_recoil", marker = "fx_muzzle", strength = -6 },
     },
-    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT, 1.25), shove(8, 190, FLIGHT) },
+    hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT, 1.25), shove(8, 190, FLIGHT),
+                   scorch(4, "foot_l", FLIGHT) },
     -- the same blast has him; this adds the way of the shell
     kill_cannon = {
         rig("posed", FLIGHT), rig("doll", FLIGHT),
@@ -64,10 +71,11 @@ return {
           randRotation = true, after = FLIGHT },
         { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
     },
-    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25), shove(8, 190, FLIGHT) },
+    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25), shove(8, 190, FLIGHT), scorch(5, nil, FLIGHT) },
     impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT, 1.25) },
 
     death_vehicle = {
+        scorch(10, "fx_body"),
         bang(), upright("explosion", "fx_body", nil, 1.35), { "camshake", strength = 0.2, duration = 0.4 },
         { "physics_orphan", rigName = "turret", after = FLIGHT },
         { "physics_sphere_explosion", center = "1.25, 0.55, -0.55", radius = 1.9, innerMagnitude = 4600,
@@ -75,6 +83,7 @@ return {
         shove(12, 260, FLIGHT),
     },
     death_building = {
+        scorch(20, "fx_body"),
         bang(), upright("explosion", "fx_body", nil, 1.9), { "camshake", strength = 0.35, duration = 0.8 },
         { "physics_building_collapse" }, shove(15, 260),
     },

@@ -12,6 +12,9 @@ end
 
 return {
     footstep = { { "sound_attach", patch = "units/step" } },
+    -- Once for each turn of the wheels. Marks that have a duration are hidden with their tank, so they give none away.
+    treads = { { "splat_orphan", image = "nm_treads", size = 4, duration = 90, position = "fx_body",
+                 orientation = "fx_body" } },
     dust_grass = behindTracks "dust_grass",
     dust_dirt = behindTracks "dust_dirt",
     dust_sand = behindTracks "dust_sand",

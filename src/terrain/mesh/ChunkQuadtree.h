@@ -7,22 +7,51 @@
 #include "terrain/ground/TerrainLayout.h"
 #include "terrain/mesh/ChunkRenderRecord.h"
 
+namespace sp
+{
+class Texture;
+class VertexSet;
+}
+
 namespace Dirt
 {
+namespace TT
+{
+struct SplatRecord;
+}
+
+/// All that it takes to draw one splat. The splat compositor keeps them up to date.
+struct SplatRenderRecord
+{
+    const TT::SplatRecord* splat;
+    uint16_t firstVertex;
+    sp::VertexSet* vertices;
+    sp::Texture *diffuse, *specular, *bump; // pages; the first is also the mask of both passes
+};
+
 /// A square of chunks that can be drawn as one piece.
 struct ChunkQuadtreeNode
 {
     bool IsLeaf() const { return chunks.xmin == chunks.xmax; }
 
     ChunkQuadtreeNode* parent = nullptr;
-    int depth = 0;                             // 0 at the root
-    MathPrim::Rect2i chunks{};                 // columns and rows; may reach beyond the ground
-    MathPrim::BoundingBox bounds{};            // in the world
-    bool dirty = true;                         // the chunks have changed since the record was built
-    bool forceFull = false;                    // never drawn as one piece
-    std::unique_ptr<ChunkRenderRecord> record; // null in leaves, which are drawn from their chunk's record
+    int depth = 0;                               // 0 at the root
+    MathPrim::Rect2i chunks{};                   // columns and rows; may reach beyond the ground
+    MathPrim::BoundingBox bounds{};              // in the world
+    bool dirty = true;                           // the chunks have changed since the record was built
+    bool forceFull = false;                      // never drawn as one piece
+    std::unique_ptr<ChunkRenderRecord> record;   // null in leaves, which are drawn from their chunk's record
+    std::vector<SplatRenderRecord> splatRecords; // lowest first; none in the root and from 8 chunks a side on
     std::unique_ptr<ChunkQuadtreeNode>
         children[4]; // (+x, -z), (+x, +z), (-x, +z), (-x, -z); null off the ground
+};
+
+/// A square of chunks in sight that is drawn as one piece.
+struct VisibleArea
+{
+    ChunkQuadtreeNode* node;
+    float distance; // from the camera to its box, 0 inside
+    float weight;   // share of the screen, 0 to 1
 };
 
 /// Squares of chunks, each twice as wide as the ones in it, down to single chunks. The root is centred on the

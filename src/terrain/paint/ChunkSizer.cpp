@@ -5,23 +5,28 @@
 
 namespace Dirt::TT
 {
-void ComputeSizes(const MathPrim::Camera& camera, float viewportWidth, const GroundGrid& grid,
-                  float fullDetail, int largest, std::vector<AreaRequest>& areas)
+void ChunkSizer::ComputeSizes(const MathPrim::Camera& camera, float viewportHeight, const Measures& measures,
+                              std::span<const VisibleArea> areas, AreaRequestList& out)
 {
-    const float pixelsPerUnit = viewportWidth / (2 * camera.tanHalfFov); // at a distance of 1
-    for (AreaRequest& area : areas)
+    const float projection = viewportHeight / (2 * camera.tanHalfFov * camera.aspect); // pixels a unit
+    const float unitsPerTexel = measures.worldWidth / float(std::max(measures.textureWidth, 1u));
+    const int lastColumn = std::max(measures.columns - 1, 0);
+    for (const VisibleArea& area : areas)
     {
-        float wanted = float(largest);
+        float wanted = float(measures.firstTargetWidth);
         if (area.distance > 1e-6f)
         {
-            const float density = std::min(pixelsPerUnit / area.distance, fullDetail);
-            const float units = float(area.chunks.xmax - area.chunks.xmin + 1) * grid.chunkSize;
-            wanted = std::clamp(density * units, 1.0f, wanted);
+            const float ratio = std::clamp(unitsPerTexel * projection / area.distance, 0.0f, 1.0f);
+            const int columns = std::clamp(area.node->chunks.xmax, 0, lastColumn) -
+                                std::clamp(area.node->chunks.xmin, 0, lastColumn) + 1;
+            wanted = std::min(float(measures.textureWidth) / float(lastColumn + 1) * float(columns) * ratio,
+                              wanted);
         }
-        // from two thirds of the next power of two on, that one is taken
-        area.width = area.height = std::min(int(std::bit_floor(unsigned(wanted * 1.5f))), largest);
+        const uint32_t texels = wanted > 1 ? uint32_t(wanted) : 1;
+        const uint32_t size = std::bit_floor(texels + texels / 2); // from two thirds of the next one on, that
+        out.PushBack({area.node, area.weight, area.distance, size, size});
     }
-    std::stable_sort(areas.begin(), areas.end(), [](const AreaRequest& a, const AreaRequest& b) {
+    std::stable_sort(out.begin(), out.end(), [](const AreaRequest& a, const AreaRequest& b) {
         return a.weight * float(a.height) > b.weight * float(b.height);
     });
 }

@@ -1,16 +1,23 @@
 #pragma once
 
-#include <vector>
+#include <span>
 
 #include "kits/calc/Camera.h"
+#include "terrain/mesh/ChunkQuadtree.h"
 #include "terrain/paint/CompositeJob.h"
 
-namespace Dirt::TT
+namespace Dirt::TT::ChunkSizer
 {
-/// Gives each area as many texels as it needs to look sharp at its distance, always a power of two, and puts
-/// the most important areas first.
-///
-/// fullDetail: texels a world unit that are never exceeded; largest: side of the largest picture.
-void ComputeSizes(const MathPrim::Camera& camera, float viewportWidth, const GroundGrid& grid,
-                  float fullDetail, int largest, std::vector<AreaRequest>& areas);
+struct Measures
+{
+    float worldWidth;          // of the ground
+    uint32_t textureWidth;     // texels of all the ground at full detail
+    uint32_t firstTargetWidth; // no area wants more
+    int columns;               // of chunks
+};
+
+/// Gives each area the power of two of texels that comes nearest to one a pixel, and puts the most important
+/// areas first.
+void ComputeSizes(const MathPrim::Camera& camera, float viewportHeight, const Measures& measures,
+                  std::span<const VisibleArea> areas, AreaRequestList& out);
 }

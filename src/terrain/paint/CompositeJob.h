@@ -1,51 +1,63 @@
 #pragma once
 
-#include <vector>
+#include "kits/calc/SmallArray.h"
+#include "kits/calc/Types.h"
 
-#include "terrain/ground/GroundGrid.h"
+namespace Dirt
+{
+struct ChunkQuadtreeNode;
+}
 
 namespace Dirt::TT
 {
 /// A piece of ground in sight that is drawn with one picture.
 struct AreaRequest
 {
-    MathPrim::Rect2i chunks;   // may reach beyond the ground
-    float weight;              // share of the screen, 0 to 1
-    float distance;            // from the camera
-    int width = 0, height = 0; // texels: what the picture should have
+    const ChunkQuadtreeNode* area;
+    float weight;           // share of the screen, 0 to 1
+    float distance;         // from the camera
+    uint32_t width, height; // texels: what the picture should have
+};
+using AreaRequestList = SmallArray<AreaRequest, 20>;
+
+/// Where a piece lies in its texture: offset + scale * its own coordinates, which go from 0 to 1.
+struct UVTransform
+{
+    float offsetU = 0, offsetV = 0, scaleU = 1, scaleV = 1;
 };
 
 /// Where in a target the picture of an area lies.
 struct CompositeJob
 {
-    /// Maps the area, 0 to 1, to texture coordinates of the target. The border stays half a texel of the
-    /// coarsest pass away from its neighbours, so that filtering doesn't mix them.
-    struct Transform
-    {
-        float offsetU, offsetV, scaleU, scaleV;
-    };
-    Transform GetTransform(int targetWidth, int targetHeight, float margin) const;
-
-    /// Does the area cover all chunks of the other one that lie on the ground?
-    bool Covers(const MathPrim::Rect2i& other, const GroundGrid& grid) const;
-
-    MathPrim::Rect2i chunks;
-    int target = 0;                          // 0 primary, 1 secondary
-    int x = 0, y = 0, width = 0, height = 0; // texels of the first pass
-    int wantedWidth = 0;                     // what the request asked for
+    const ChunkQuadtreeNode* area = nullptr;
+    int target = 0;       // the pair of the set: 0 primary, 1 secondary
+    float placedSize = 0; // texels
+    float distance = 0;
+    MathPrim::Rect2f placed = MathPrim::Rect2f::Empty();  // fractions of the target
+    MathPrim::Rect2f covered = MathPrim::Rect2f::Empty(); // fractions of the whole ground
+    UVTransform transform;
 };
+using CompositeJobList = SmallArray<CompositeJob, 20>;
 
-/// One chunk inside a job: the texels that it takes in the target of a pass, and the part of the chunk that
-/// lies there. That is all of it, 0 to 1, and at the border of the job half a texel more.
-struct CompositePatch
+/// What a job paints, in the world, around whose origin the ground lies.
+MathPrim::Rect2f GetWorldWindow(const CompositeJob& job, const Math::Vector2f& worldSize);
+
+/// Adding x and y and then multiplying by z and w carries the window to clip space.
+Math::Vector4f GetWindowOffsetScale(const MathPrim::Rect2f& window);
+
+/// The part of a rectangle that one chunk of the area takes.
+MathPrim::Rect2f GetChunkPart(const MathPrim::Rect2f& whole, const MathPrim::Rect2i& area, int column,
+                              int row);
+
+/// What one update has drawn. Pairs are by pass.
+struct PaintCounts
 {
-    MathPrim::Rect2i texels; // xmax and ymax are the first ones outside
-    float u0, u1, v0, v1;
-
-    bool IsEmpty() const { return texels.xmin >= texels.xmax || texels.ymin >= texels.ymax; }
+    struct Layer
+    {
+        uint32_t calls = 0, triangles = 0;
+        uint32_t pieces[2]{}, batches[2]{};
+    };
+    uint32_t tileCalls = 0;
+    Layer strips, splats;
 };
-
-/// passScale: size of the pass's target by that of the first one. margin: as for GetTransform.
-CompositePatch FindPatch(const CompositeJob& job, int column, int row, const GroundGrid& grid,
-                         float passScale, float margin);
 }

@@ -19,21 +19,19 @@ int ReadSetting(const char* name, int absent)
 }
 }
 
-CompositeSettings CompositeSettings::Read()
+void CompositeSettings::Init()
 {
-    CompositeSettings settings;
-    settings.detailShift =
-        int(std::min(TextureConfig::GetValue(TextureMaterial::TileFolder, TextureConfig::DroppedLevels), 4u));
-    settings.quality = ReadSetting("textureDetail", 0);
+    detailShift = int(
+        std::min(TextureConfig::GetValue(TextureMaterial::DefaultSplat, TextureConfig::DroppedLevels), 4u));
+    quality = ReadSetting("textureDetail", 0);
     const int terrainDetail = ReadSetting("TerrainDetail", 1);
     if (terrainDetail >= 3)
     {
-        settings.quality = std::max(settings.quality, 2);
+        quality = std::max(quality, 2);
     }
     const sp::Device* device = sp::Device::Instance();
-    settings.specular = settings.quality <= 1 && terrainDetail < 3 && device &&
-                        device->GetInfo().currentLevel >= 2 && !Plat::Options::Exist("noterrainspecular");
-    settings.passScale[1] = terrainDetail == 2 ? 0.5f : 1.0f;
-    return settings;
+    specular = quality <= 1 && terrainDetail < 3 && device && device->GetInfo().currentLevel >= 2 &&
+               !Plat::Options::Exist("noterrainspecular");
+    passScale[1] = terrainDetail == 2 ? 0.5f : 1.0f;
 }
 }

@@ -6,7 +6,7 @@ namespace Dirt::TT
 struct CompositeSettings
 {
     /// As the settings and the device are now.
-    static CompositeSettings Read();
+    void Init();
 
     static constexpr int PassCount = 2; // colours; gloss and bumps
 

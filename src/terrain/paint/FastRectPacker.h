@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "kits/calc/Types.h"
+#include "kits/calc/Hash.h"
 
 namespace Dirt::TT
 {
@@ -19,7 +19,10 @@ public:
     void Reset(int width, int height);
 
     /// Nothing is taken when the answer is empty.
-    std::optional<Place> Insert(int width, int height);
+    std::optional<Place> Insert(int width, int height, const void* occupant);
+
+    /// Of all that happened since Reset: differs when a rectangle lies elsewhere or has another occupant.
+    uint32_t GetChecksum() const { return mChecksum.crc; }
 
 private:
     struct Node
@@ -29,6 +32,9 @@ private:
         int children = 0; // the first of two that follow each other; 0: none
     };
 
+    void AddNode(const Node& node);
+
+    Crc32State mChecksum;
     std::vector<Node> mNodes; // the root first
     std::vector<int> mOpen;   // while searching
 };

@@ -6,92 +6,90 @@ namespace Dirt::TT
 {
 namespace
 {
-bool IsSamePlace(const CompositeJob& a, const CompositeJob& b)
+CompositeJob MakeJob(const AreaRequest& request, int target, const MathPrim::Rect2i& texels, int targetWidth,
+                     int targetHeight)
 {
-    return IsSame(a.chunks, b.chunks) && a.x == b.x && a.y == b.y && a.width == b.width &&
-           a.height == b.height;
+    const float width = float(std::max(targetWidth, 1)), height = float(std::max(targetHeight, 1));
+    CompositeJob job;
+    job.area = request.area;
+    job.target = target;
+    job.placedSize = float(texels.xmax - texels.xmin) * float(texels.ymax - texels.ymin);
+    job.distance = request.distance;
+    job.placed = {float(texels.xmin) / width, float(texels.xmax) / width, float(texels.ymin) / height,
+                  float(texels.ymax) / height};
+    return job;
+}
 }
 
-/// Multiples of 4, so that targets of half the size have whole texels, too.
-int Reduce(int side, float scale)
+void Packer::GetQuadrantSize(const RenderTargetList& targets, int& width, int& height)
 {
-    const int reduced = int(scale * float(side));
-    return reduced >= 4 ? reduced & ~3 : std::max(reduced, 1);
-}
+    width = targets.GetWidth(0) / 2;
+    height = targets.GetHeight(0) / 2;
 }
 
-void Packer::Reset()
+void Packer::Pack(std::span<const AreaRequest> requests, const RenderTargetList& targets,
+                  CompositeJobList& toDraw, CompositeJobList& kept)
 {
-    mQuadrants.clear();
-    mPacked.clear();
-}
+    const size_t leading = std::min(requests.size(), QuadrantCount);
+    PlaceQuadrants(requests.first(leading), targets, toDraw, kept);
 
-void Packer::Pack(const std::vector<AreaRequest>& requests, Size primary, Size secondary,
-                  std::vector<CompositeJob>& toDraw, std::vector<CompositeJob>& kept)
-{
-    const auto first = requests.begin(), rest = first + ptrdiff_t(std::min(requests.size(), QuadrantCount));
-    const int width = primary.width / 2, height = primary.height / 2;
-
-    std::vector<CompositeJob> quadrants;
-    std::vector<const AreaRequest*> newcomers;
-    for (auto request = first; request != rest; ++request)
+    uint32_t checksum = 0;
+    for (float scale = 1; scale > 0.01f; scale *= 0.9f)
     {
-        const auto known = std::find_if(mQuadrants.begin(), mQuadrants.end(), [&](const CompositeJob& job) {
-            return IsSame(job.chunks, request->chunks);
-        });
-        if (known == mQuadrants.end())
+        if (PackAt(scale, requests.subspan(leading), targets.GetWidth(1), targets.GetHeight(1)))
         {
-            newcomers.push_back(&*request);
-            continue;
-        }
-        quadrants.push_back(*known);
-        quadrants.back().wantedWidth = request->width;
-        kept.push_back(quadrants.back());
-    }
-    for (const AreaRequest* request : newcomers)
-    {
-        for (int i = 0; i < int(QuadrantCount); ++i)
-        {
-            const CompositeJob job{request->chunks, 0,      i % 2 * width, i / 2 * height,
-                                   width,           height, request->width};
-            if (std::none_of(quadrants.begin(), quadrants.end(),
-                             [&](const CompositeJob& taken) { return taken.x == job.x && taken.y == job.y; }))
-            {
-                quadrants.push_back(job);
-                toDraw.push_back(job);
-                break;
-            }
+            checksum = mRectPacker.GetChecksum();
+            break;
         }
     }
-    mQuadrants = std::move(quadrants);
-
-    const std::vector<AreaRequest> others(rest, requests.end());
-    mScale = 1;
-    while (!PackAt(mScale, others, secondary) && mScale > 0.01f)
+    CompositeJobList& out = checksum == mLayoutChecksum ? kept : toDraw;
+    mLayoutChecksum = checksum;
+    for (const CompositeJob& job : mPacked)
     {
-        mScale *= 0.9f;
+        out.PushBack(job);
     }
-    const bool isSame =
-        std::equal(mAttempt.begin(), mAttempt.end(), mPacked.begin(), mPacked.end(), IsSamePlace);
-    std::vector<CompositeJob>& out = isSame ? kept : toDraw;
-    out.insert(out.end(), mAttempt.begin(), mAttempt.end());
-    mPacked = mAttempt;
 }
 
-bool Packer::PackAt(float scale, const std::vector<AreaRequest>& requests, Size secondary)
+void Packer::PlaceQuadrants(std::span<const AreaRequest> requests, const RenderTargetList& targets,
+                            CompositeJobList& toDraw, CompositeJobList& kept)
 {
-    mAttempt.clear();
-    mRectPacker.Reset(secondary.width, secondary.height);
+    for (CompositeJob& job : mQuadrants)
+    {
+        job.area = std::ranges::count(requests, job.area, &AreaRequest::area) > 0 ? job.area : nullptr;
+    }
+    int width, height;
+    GetQuadrantSize(targets, width, height);
     for (const AreaRequest& request : requests)
     {
-        const int width = Reduce(request.width, scale), height = Reduce(request.height, scale);
-        const auto place = mRectPacker.Insert(width, height);
+        CompositeJob* job = std::ranges::find(mQuadrants, request.area, &CompositeJob::area);
+        if (job != std::end(mQuadrants))
+        {
+            kept.PushBack(*job);
+            continue;
+        }
+        job = std::ranges::find(mQuadrants, nullptr, &CompositeJob::area);
+        const int x = int(job - mQuadrants) % 2 * width, y = int(job - mQuadrants) / 2 * height;
+        *job = MakeJob(request, 0, {x, x + width, y, y + height}, targets.GetWidth(0), targets.GetHeight(0));
+        toDraw.PushBack(*job);
+    }
+}
+
+bool Packer::PackAt(float scale, std::span<const AreaRequest> requests, int targetWidth, int targetHeight)
+{
+    mPacked.Clear();
+    mRectPacker.Reset(targetWidth, targetHeight);
+    for (const AreaRequest& request : requests)
+    {
+        const int width = std::max(int(scale * float(request.width)), 1);
+        const int height = std::max(int(scale * float(request.height)), 1);
+        const auto place = mRectPacker.Insert(width, height, request.area);
         if (!place)
         {
-            mAttempt.clear();
+            mPacked.Clear();
             return false;
         }
-        mAttempt.push_back({request.chunks, 1, place->x, place->y, width, height, request.width});
+        mPacked.PushBack(MakeJob(request, 1, {place->x, place->x + width, place->y, place->y + height},
+                                 targetWidth, targetHeight));
     }
     return true;
 }

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <span>
+
 #include "terrain/paint/CompositeJob.h"
 #include "terrain/paint/FastRectPacker.h"
+#include "terrain/paint/RenderTargets.h"
 
 namespace Dirt::TT
 {
@@ -11,31 +14,24 @@ namespace Dirt::TT
 class Packer
 {
 public:
-    struct Size
-    {
-        int width, height; // texels
-    };
+    static void GetQuadrantSize(const RenderTargetList& targets, int& width, int& height);
 
-    /// Most important first. Where the packer was asked for the same layout before, the jobs come as `kept`:
-    /// what was painted there is still good. Areas that no longer fit at a hundredth of their size get no
-    /// job.
-    void Pack(const std::vector<AreaRequest>& requests, Size primary, Size secondary,
-              std::vector<CompositeJob>& toDraw, std::vector<CompositeJob>& kept);
-
-    /// Forgets what was painted.
-    void Reset();
-
-    /// How much the areas in the secondary target had to be reduced, 0 to 1.
-    float GetScale() const { return mScale; }
+    /// Most important first. Appends to both lists: a job is kept when it lies where it lay the last time, so
+    /// that what was painted there is still good. When the others don't fit at a hundredth of their size,
+    /// none of them gets a job.
+    void Pack(std::span<const AreaRequest> requests, const RenderTargetList& targets,
+              CompositeJobList& toDraw, CompositeJobList& kept);
 
 private:
     static constexpr size_t QuadrantCount = 4;
 
-    bool PackAt(float scale, const std::vector<AreaRequest>& requests, Size secondary);
+    void PlaceQuadrants(std::span<const AreaRequest> requests, const RenderTargetList& targets,
+                        CompositeJobList& toDraw, CompositeJobList& kept);
+    bool PackAt(float scale, std::span<const AreaRequest> requests, int width, int height);
 
-    std::vector<CompositeJob> mQuadrants, mPacked; // the last layout
-    std::vector<CompositeJob> mAttempt;
+    CompositeJob mQuadrants[QuadrantCount]; // row by row; free ones have no area
     FastRectPacker mRectPacker;
-    float mScale = 1;
+    CompositeJobList mPacked;
+    uint32_t mLayoutChecksum = 0;
 };
 }

@@ -1,52 +1,67 @@
 #pragma once
 
-#include "kits/vault/KeptChunks.h"
-#include "terrain/paint/CompositeSettings.h"
+#include "terrain/paint/RenderCompositeSplats.h"
+#include "terrain/paint/RenderCompositeStrips.h"
 #include "terrain/paint/RenderCompositeTiles.h"
 #include "terrain/paint/RenderTargets.h"
 
 namespace Dirt::TT
 {
-/// Paints the ground into targets, chunk by chunk, layer on layer: what each kind of layer has on a chunk
-/// goes on top of the ones before. Tiles are the lowest.
+/// The pages of the texture packs: colours, gloss and bumps of the splats, then those of the strips.
+using PackSizes = std::array<PageSizeList, 2 * MaterialPackSet::ChannelCount>;
+
+/// Paints areas of the ground into targets, layer on layer: tiles, strips, splats.
 class RenderComposite
 {
 public:
-    RenderComposite(const GroundGrid& grid, const CompositeSettings& settings);
+    /// The settings must outlive it.
+    RenderComposite(const CompositeSettings& settings, const SplatContext& context);
 
     RenderCompositeTiles& GetTileCompositor() { return mTiles; }
     const RenderCompositeTiles& GetTileCompositor() const { return mTiles; }
+    RenderCompositeSplats& GetSplatCompositor() { return mSplats; }
+    RenderCompositeStrips& GetStripCompositor() { return mStrips; }
 
-    /// A chunk inside a job, to be painted into the pair that the job lies in.
-    struct Work
+    const PackSizes& GetPackSizes() const { return mPackSizes; }
+    void SetPackSizes(const PackSizes& sizes) { mPackSizes = sizes; }
+
+    /// Makes the packs anew; the splats and strips that there are get their textures again.
+    void ApplyPackSizes();
+
+    /// For a new ground: packs of the default size, and the tile that FillCell lays.
+    void Reset(std::string defaultTileName);
+
+    void Resize(int columns, int rows);
+    void SetAreaGrid(ChunkQuadtree& areas) { mSplats.SetAreaGrid(areas); }
+    void FillCell(int column, int row);
+    void SetWorldBounds(const MathPrim::Rect2f& bounds);
+
+    /// Of all the ground.
+    struct Measures
     {
-        const RenderTargetPair* target;
-        CompositeJob job;
-        int column, row;
+        Math::Vector2f textureSize; // texels
+        Math::Vector2f worldSize;
     };
 
-    /// In the order of the list, all colours before all gloss. False when a target can't be drawn into: the
-    /// work is as good as not begun.
-    bool Render(const std::vector<Work>& work, float texelsPerUnit);
+    /// Jobs sorted by target. False when one can't be drawn into: the rest is left undone, and nothing is
+    /// counted.
+    bool Render(const Measures& measures, std::span<const CompositeJob> jobs, const RenderTargetList& targets,
+                PaintCounts& counts);
 
-    /// Draws a job once more from where it was painted before to a place of the same size.
-    bool Copy(const RenderTargetPair& fromTarget, const CompositeJob& from, const RenderTargetPair& toTarget,
-              const CompositeJob& to);
-
-    /// Kept free at the borders of jobs, in texels of the first pass.
-    float GetMargin() const;
-
-    /// Throw Chunky::Exception for a damaged file. Layers that nobody here paints stay in the file.
+    /// Into a composite that has its size and its area grid. Throws Chunky::Exception for a damaged file.
     void Load(Chunky& in);
     void Save(Chunky& out) const;
 
 private:
-    static bool BeginTarget(const RenderTargetPair& target, int pass);
-    int GetPassCount() const { return mSettings.specular ? 2 : 1; }
+    void DrawTiles(const CompositeJob& job, const Math::Vector2f& textureSize,
+                   const Math::Vector2f& targetSize, int pass);
+    void ResetPackSizes();
+    void LoadPackSizes(Chunky& in);
 
-    GroundGrid mGrid;
-    CompositeSettings mSettings;
+    const CompositeSettings& mSettings;
     RenderCompositeTiles mTiles;
-    KeptChunks mOtherLayers;
+    RenderCompositeSplats mSplats;
+    RenderCompositeStrips mStrips;
+    PackSizes mPackSizes;
 };
 }

@@ -32,8 +32,8 @@ sp::Texture* Choose(const std::unique_ptr<sp::Texture> TextureMaterial::*texture
 }
 }
 
-RenderCompositeTiles::RenderCompositeTiles(const GroundGrid& grid)
-    : mGrid(grid), mCells(size_t(grid.columns) * size_t(grid.rows)), mShader("terraintileblend")
+RenderCompositeTiles::RenderCompositeTiles(const CompositeSettings& settings)
+    : mSettings(settings), mShader("terraintileblend")
 {
     for (size_t i = 0; i < MaxTiles; ++i)
     {
@@ -45,6 +45,22 @@ RenderCompositeTiles::RenderCompositeTiles(const GroundGrid& grid)
 
 RenderCompositeTiles::~RenderCompositeTiles() = default;
 
+void RenderCompositeTiles::Resize(int columns, int rows)
+{
+    mColumns = columns;
+    mRows = rows;
+    mCells = std::vector<Cell>(size_t(columns) * size_t(rows));
+}
+
+void RenderCompositeTiles::FillCell(int column, int row)
+{
+    if (Cell* cell = FindCell(column, row))
+    {
+        *cell = {};
+        SetCellTiles(column, row, {{mDefaultTileName}});
+    }
+}
+
 void RenderCompositeTiles::SetChangeCallback(std::function<void(int column, int row)> callback)
 {
     mChanged = std::move(callback);
@@ -52,8 +68,8 @@ void RenderCompositeTiles::SetChangeCallback(std::function<void(int column, int 
 
 RenderCompositeTiles::Cell* RenderCompositeTiles::FindCell(int column, int row)
 {
-    return mGrid.Contains(column, row) ? &mCells[size_t(row) * size_t(mGrid.columns) + size_t(column)]
-                                       : nullptr;
+    const bool isThere = unsigned(column) < unsigned(mColumns) && unsigned(row) < unsigned(mRows);
+    return isThere ? &mCells[size_t(row) * size_t(mColumns) + size_t(column)] : nullptr;
 }
 
 const RenderCompositeTiles::Cell* RenderCompositeTiles::FindCell(int column, int row) const
@@ -176,9 +192,8 @@ void RenderCompositeTiles::LoadMaterials()
 
 // Painting --------------------------------------------------------------------------------------------------
 
-/// corner: of the chunk, from that of the ground, in world units.
-void RenderCompositeTiles::SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& corner,
-                                   float texelsPerUnit)
+void RenderCompositeTiles::SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& textureSize,
+                                   const MathPrim::Rect2f& covered)
 {
     RunTimeStruct::Buffer& values = mShader.GetDataBuffer();
     const TileParameters& names = mParameters[index];
@@ -201,31 +216,33 @@ void RenderCompositeTiles::SetTile(size_t index, Cell& cell, int pass, const Mat
     const Tile& tile = cell.tiles[index];
     const uint32_t dropped =
         TextureConfig::GetValue(TextureMaterial::TileFolder, TextureConfig::DroppedLevels);
-    const auto getRepeats = [&](int side) { // a world unit
-        return side > 0 ? texelsPerUnit / (float(side) * float(1u << std::min(dropped, 16u))) : 0;
+    const float detail = std::ldexp(1.0f, mSettings.detailShift - int(std::min(dropped, 16u)));
+    const auto getRepeats = [&](float texels, int side) { // across all the ground
+        return side > 0 ? texels * detail / float(side) : 0;
     };
-    const float u = getRepeats(diffuse ? diffuse->GetWidth() : 0) * tile.scaleU;
-    const float v = getRepeats(diffuse ? diffuse->GetHeight() : 0) * tile.scaleV;
+    const float u = getRepeats(textureSize.x, diffuse ? diffuse->GetWidth() : 0) * tile.scaleU;
+    const float v = getRepeats(textureSize.y, diffuse ? diffuse->GetHeight() : 0) * tile.scaleV;
     const float sine = std::sin(tile.angle), cosine = std::cos(tile.angle);
-    const float size = mGrid.chunkSize, x = corner.x * u, y = corner.y * v;
+    const float x = covered.xmin * u, width = (covered.xmax - covered.xmin) * u;
+    const float y = covered.ymin * v, height = (covered.ymax - covered.ymin) * v;
     const auto dropWhole = [](float value) { return value - std::floor(value); }; // keeps precision far out
-    const Math::Matrix4f matrix{{{size * u * cosine, size * u * sine, 0, 0},
-                                 {-size * v * sine, size * v * cosine, 0, 0},
+    const Math::Matrix4f matrix{{{width * cosine, width * sine, 0, 0},
+                                 {-height * sine, height * cosine, 0, 0},
                                  {0, 0, 1, 0},
                                  {dropWhole(x * cosine - y * sine), dropWhole(x * sine + y * cosine), 0, 1}}};
     RunTimeStruct::Write({names.matrix, 1, RunTimeStruct::GetTypeInfo_Math_Matrix4f()}, values, matrix);
 }
 
-bool RenderCompositeTiles::DrawCell(int column, int row, const CompositePatch& patch, int pass,
-                                    float texelsPerUnit)
+void RenderCompositeTiles::DrawCell(int column, int row, const Math::Vector2f& textureSize,
+                                    const MathPrim::Rect2f& covered, int pass)
 {
     static const Dictionary::Key maskNames[MaxMasks] = {KeyOf("diffuseMask0"), KeyOf("diffuseMask1")};
     static const Dictionary::Key maskMatrix = KeyOf("diffuseMaskUVMatrix");
     Cell* cell = FindCell(column, row);
     sp::Device* device = sp::Device::Instance();
-    if (!cell || cell->tiles.empty() || !device)
+    if (!mIsEnabled || (pass == 1 && !mSettings.specular) || !cell || cell->tiles.empty() || !device)
     {
-        return false;
+        return;
     }
     RunTimeStruct::Buffer& values = mShader.GetDataBuffer();
     for (size_t i = 0; i < MaxMasks; ++i)
@@ -238,22 +255,18 @@ bool RenderCompositeTiles::DrawCell(int column, int row, const CompositePatch& p
         {{1 - 2 * texelU, 0, 0, 0}, {0, 1 - 2 * texelV, 0, 0}, {0, 0, 1, 0}, {texelU, texelV, 0, 1}}};
     RunTimeStruct::Write({maskMatrix, 1, RunTimeStruct::GetTypeInfo_Math_Matrix4f()}, values, inner);
 
-    const Math::Vector2f corner{float(column) * mGrid.chunkSize, float(row) * mGrid.chunkSize};
     for (size_t i = 0; i < MaxTiles; ++i)
     {
-        SetTile(i, *cell, pass, corner, texelsPerUnit);
+        SetTile(i, *cell, pass, textureSize, covered);
     }
 
     const size_t count = std::min(cell->tiles.size(), MaxTiles);
     device->PushTechnique(KeyOf((pass == 0 ? "layers_" : "spec_layers_") + std::to_string(count)));
     constexpr uint32_t white = 0xFFFFFFFF;
-    const sp::Vertex topLeft{-1, 1, 0, white, patch.u0, patch.v0},
-        topRight{1, 1, 0, white, patch.u1, patch.v0};
-    const sp::Vertex lowLeft{-1, -1, 0, white, patch.u0, patch.v1},
-        lowRight{1, -1, 0, white, patch.u1, patch.v1};
+    const sp::Vertex topLeft{-1, 1, 0, white, 0, 0}, topRight{1, 1, 0, white, 1, 0};
+    const sp::Vertex lowLeft{-1, -1, 0, white, 0, 1}, lowRight{1, -1, 0, white, 1, 1};
     const sp::Vertex corners[] = {topLeft, topRight, lowRight, topLeft, lowRight, lowLeft};
     device->Draw(mShader, sp::DrawTriangles, corners, 6);
     device->PopTechnique();
-    return true;
 }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <memory>
@@ -10,7 +11,7 @@
 #include "kits/draw/Shader.h"
 #include "kits/draw/Texture.h"
 #include "renderanim/image/Image.h"
-#include "terrain/paint/CompositeJob.h"
+#include "terrain/paint/CompositeSettings.h"
 
 class Chunky;
 
@@ -39,8 +40,26 @@ class RenderCompositeTiles
 public:
     static constexpr size_t MaxTiles = 8, MaxMasks = 2;
 
-    explicit RenderCompositeTiles(const GroundGrid& grid);
+    /// The settings must outlive it. Without cells at first.
+    explicit RenderCompositeTiles(const CompositeSettings& settings);
     ~RenderCompositeTiles();
+
+    void SetWorldBounds(const MathPrim::Rect2f& bounds) { mBounds = bounds; }
+
+    /// All cells are empty afterwards.
+    void Resize(int columns, int rows);
+    int GetColumnCount() const { return mColumns; }
+    int GetRowCount() const { return mRows; }
+
+    /// Covers the chunk with the default tile alone.
+    void FillCell(int column, int row);
+    void SetDefaultTileName(std::string name) { mDefaultTileName = std::move(name); }
+
+    /// A disabled compositor draws nothing.
+    void SetEnabled(bool isEnabled) { mIsEnabled = isEnabled; }
+
+    /// There is one way of painting only: nothing to choose.
+    void Refresh(bool) {}
 
     /// Told about each chunk that looks different now.
     void SetChangeCallback(std::function<void(int column, int row)> callback);
@@ -54,7 +73,7 @@ public:
     /// Of any size; null for none, which shows the first tile alone.
     void SetCellMask(int column, int row, size_t mask, std::unique_ptr<ColourImage> image);
     const ColourImage* GetCellMask(int column, int row, size_t mask) const;
-    int GetMaskSide() const { return int(mGrid.chunkSize) + 2; }
+    int GetMaskSide() const { return int(mBounds.xmax - mBounds.xmin) / std::max(mColumns, 1) + 2; }
 
     /// The textures that DrawCell takes. second pass: gloss and bumps instead of colours.
     void CollectCellTextures(int column, int row, bool secondPass, std::vector<sp::Texture*>& out);
@@ -63,9 +82,10 @@ public:
     /// Loads what is needed for painting, so that the first picture doesn't have to wait.
     void LoadMaterials();
 
-    /// Paints the part of a chunk that the patch shows into the viewport. False when there is nothing on the
-    /// chunk.
-    bool DrawCell(int column, int row, const CompositePatch& patch, int pass, float texelsPerUnit);
+    /// Paints a chunk into the viewport. Texture size: texels of all the ground; covered: the fractions of it
+    /// that the viewport shows.
+    void DrawCell(int column, int row, const Math::Vector2f& textureSize, const MathPrim::Rect2f& covered,
+                  int pass);
 
     /// Throws Chunky::Exception for a damaged file.
     void Load(Chunky& in);
@@ -90,12 +110,17 @@ private:
     const Cell* FindCell(int column, int row) const;
     TextureMaterial* GetMaterial(Cell& cell, size_t tile);
     sp::Texture* GetMaskTexture(Cell& cell, size_t mask);
-    void SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& corner, float texelsPerUnit);
+    void SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& textureSize,
+                 const MathPrim::Rect2f& covered);
     void Notify(int column, int row) const;
     void LoadCell(Chunky& in, Cell& cell);
     static void SaveCell(Chunky& out, const Cell& cell);
 
-    GroundGrid mGrid;
+    const CompositeSettings& mSettings;
+    MathPrim::Rect2f mBounds = MathPrim::Rect2f::Empty();
+    int mColumns = 0, mRows = 0;
+    std::string mDefaultTileName;
+    bool mIsEnabled = true;
     std::vector<Cell> mCells;
     std::function<void(int, int)> mChanged;
     sp::SimpleShader mShader;

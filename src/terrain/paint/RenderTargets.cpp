@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/script/LuaRead.h"
@@ -47,58 +48,117 @@ std::vector<CompositorSizeEntry> LoadCompositorSizes()
     return sizes;
 }
 
-bool RenderTargetPair::Create(int width, int height, const CompositeSettings& settings)
+RenderTargetList::RenderTargetPair RenderTargetList::CreatePair(int width, int height) const
 {
     static constexpr const char* names[] = {"Terrain diffuse render target",
                                             "Terrain specular render target"};
-    for (int pass = 0; pass < (settings.specular ? 2 : 1); ++pass)
+    RenderTargetPair pair;
+    for (size_t pass = 0; pass < (secondPass ? 2u : 1u); ++pass)
     {
         const auto scale = [&](int side) {
-            return uint32_t(std::max(int(float(side) * settings.passScale[pass]), side > 0 ? 1 : 0));
+            const float scaled = std::min(float(side) * passScale[pass], 2.0f * sp::Texture::MaxSide);
+            return uint32_t(std::max(int(scaled), int(pass))); // gloss has a texel at least
         };
-        mTextures[pass].reset(
+        pair[pass].reset(
             TextureBuilder::CreateTexture(sp::Texture::MakeFormat("target", scale(width), scale(height))));
-        if (!mTextures[pass] || mTextures[pass]->GetWidth() == 0)
+        if (!pair[pass] || pair[pass]->GetWidth() == 0 || pair[pass]->GetHeight() == 0)
         {
-            mTextures[0].reset();
-            mTextures[1].reset();
-            return false;
+            pair[pass].reset();
+            continue;
         }
-        mTextures[pass]->SetName(names[pass]);
+        pair[pass]->SetName(names[pass]);
     }
-    return true;
+    return pair;
 }
 
-bool RenderTargetPair::ContentsLost() const
+int RenderTargetList::AddTargetPair(int width, int height)
 {
-    bool lost = false;
-    for (const auto& texture : mTextures)
+    RenderTargetPair pair = CreatePair(width, height);
+    if (!pair[0] || (secondPass && !pair[1]))
     {
-        lost |= texture && texture->ContentsLost();
+        return -1;
     }
-    return lost;
+    mPairs.push_back(std::move(pair));
+    return GetPairCount() - 1;
 }
 
-bool CreateTargets(RenderTargetPair (&targets)[2], const std::vector<CompositorSizeEntry>& sizes,
+void RenderTargetList::RecreateTargetPair(int index, int width, int height)
+{
+    if (size_t(index) < mPairs.size())
+    {
+        mPairs[size_t(index)] = {}; // first, so that the card need not hold both
+        mPairs[size_t(index)] = CreatePair(width, height);
+    }
+}
+
+sp::Texture* RenderTargetList::GetTargetTexture(int index, int pass) const
+{
+    const bool isThere = size_t(index) < mPairs.size() && (pass == 0 || (pass == 1 && secondPass));
+    return isThere ? mPairs[size_t(index)][size_t(pass)].get() : nullptr;
+}
+
+int RenderTargetList::GetWidth(int index) const
+{
+    const sp::Texture* texture = GetTargetTexture(index, 0);
+    return texture ? texture->GetWidth() : 0;
+}
+
+int RenderTargetList::GetHeight(int index) const
+{
+    const sp::Texture* texture = GetTargetTexture(index, 0);
+    return texture ? texture->GetHeight() : 0;
+}
+
+bool RenderTargetList::Bind(int index, int pass) const
+{
+    sp::Texture* texture = GetTargetTexture(index, pass);
+    if (!texture)
+    {
+        return false;
+    }
+    sp::RenderTarget target;
+    target.AddTarget(texture);
+    pass == 0 ? target.SetClearColour(0, 0, 0, 1) : target.SetClearColour(0.5f, 0.5f, 1, 0); // flat and dull
+    return sp::Device::Instance()->BeginTarget(target);
+}
+
+bool RenderTargetList::ContentsLost() const
+{
+    bool isLost = false;
+    for (const RenderTargetPair& pair : mPairs)
+    {
+        for (const auto& texture : pair)
+        {
+            isLost |= texture && texture->ContentsLost(); // each must be asked, as that clears its answer
+        }
+    }
+    return isLost;
+}
+
+bool CreateTargets(RenderTargetList& targets, const std::vector<CompositorSizeEntry>& sizes,
                    const CompositeSettings& settings)
 {
-    size_t size =
-        std::min(size_t(std::max(settings.quality, 0)), sizes.size() - std::min<size_t>(1, sizes.size()));
+    if (sizes.empty())
+    {
+        return false;
+    }
+    std::ranges::copy(settings.passScale, targets.passScale);
+    size_t size = std::min(size_t(std::max(settings.quality, 0)), sizes.size() - 1);
     for (int i = 0; i < 2; ++i)
     {
         for (; size < sizes.size(); ++size) // the secondary one is never better than the primary one
         {
             const int width = sizes[size].width[i], height = sizes[size].height[i];
-            if (targets[i].Create(width, height, settings))
+            if (targets.AddTargetPair(width, height) >= 0)
             {
                 dbTracef("TERRAINTEXTURE -- compositor added RenderTarget [%d] of size %d x %d", i, width,
                          height);
                 break;
             }
-            dbTracef("TERRAINTEXTURE -- RenderTarget [%d] of size %d x %d could not be created...", i, width,
-                     height);
+            dbTracef("TERRAINTEXTURE -- RenderTarget [%d] of size %d x %d could not be created...\n", i,
+                     width, height);
         }
     }
-    return targets[0].GetTexture(0) != nullptr;
+    return targets.GetPairCount() > 0;
 }
 }

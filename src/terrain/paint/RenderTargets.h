@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -19,28 +20,41 @@ struct CompositorSizeEntry
 ///   Compositor = { { primary = { 2048, 2048 }, secondary = { 1024, 1024 } }, ... }
 std::vector<CompositorSizeEntry> LoadCompositorSizes();
 
-/// Textures that the ground is painted into: one for each pass.
-class RenderTargetPair
+/// The textures that the ground is painted into: pairs with one texture for each pass.
+class RenderTargetList
 {
 public:
-    /// Sizes are those of the first pass. False, and no texture is there, when the device refuses.
-    bool Create(int width, int height, const CompositeSettings& settings);
+    /// Sizes are multiplied by the passes' scales. The index of the new pair; -1 when the device refuses.
+    int AddTargetPair(int width, int height);
 
-    /// Null when the pass has none.
-    sp::Texture* GetTexture(int pass) const { return mTextures[pass].get(); }
+    /// A texture that the device refuses is missing afterwards. Nothing happens for an index out of range.
+    void RecreateTargetPair(int index, int width, int height);
 
-    int GetWidth() const { return mTextures[0] ? mTextures[0]->GetWidth() : 0; }
-    int GetHeight() const { return mTextures[0] ? mTextures[0]->GetHeight() : 0; }
+    int GetPairCount() const { return int(mPairs.size()); }
 
-    /// True once after the device has lost what was painted.
+    // Null or 0 for what is not there. Sizes are those of the first pass.
+    sp::Texture* GetTargetTexture(int index, int pass) const;
+    int GetWidth(int index) const;
+    int GetHeight(int index) const;
+
+    /// Draws into that texture from now on.
+    bool Bind(int index, int pass) const;
+
+    /// True once after a texture was made, or the device has lost what was painted.
     bool ContentsLost() const;
 
+    float passScale[CompositeSettings::PassCount] = {1, 0.5f};
+    bool secondPass = true;
+
 private:
-    std::unique_ptr<sp::Texture> mTextures[CompositeSettings::PassCount];
+    using RenderTargetPair = std::array<std::unique_ptr<sp::Texture>, CompositeSettings::PassCount>;
+    RenderTargetPair CreatePair(int width, int height) const;
+
+    std::vector<RenderTargetPair> mPairs;
 };
 
-/// Makes the primary and the secondary target of a set in the best sizes that the device accepts, from the
-/// settings' quality downwards. False when it refuses all.
-bool CreateTargets(RenderTargetPair (&targets)[2], const std::vector<CompositorSizeEntry>& sizes,
+/// Adds the primary and the secondary pair in the best sizes that the device accepts, from the settings'
+/// quality downwards. False when it refuses all.
+bool CreateTargets(RenderTargetList& targets, const std::vector<CompositorSizeEntry>& sizes,
                    const CompositeSettings& settings);
 }

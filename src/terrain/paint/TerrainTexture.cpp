@@ -7,418 +7,406 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
 #include "renderanim/texture/TextureBuilder.h"
+#include "terrain/mesh/TChunkManager.h"
 #include "terrain/paint/ChunkSizer.h"
 
 namespace Dirt::TT
 {
 namespace
 {
-constexpr int64_t TexelsPerUpdate = 1 << 19; // a millisecond or two on a small graphics card
-constexpr int64_t TexelsPerDraw = 1 << 14;   // a chunk costs at least as much as these
-constexpr int OverviewSide = 1024;           // texels of the longer side
-
-int GetWidth(const MathPrim::Rect2i& chunks)
+/// The device draws flat pictures while this lives; then targets, view and matrices are as they were.
+class FlatScene
 {
-    return chunks.xmax - chunks.xmin + 1;
+public:
+    FlatScene() : mDevice(*sp::Device::Instance()), mTargets(mDevice.SaveTargets())
+    {
+        mScene.SetProjectionMode(1);
+        mScene.Begin();
+        mDevice.PushTechnique(KeyOf("nodepth"));
+    }
+    ~FlatScene()
+    {
+        mDevice.PopTechnique();
+        mScene.End();
+        mDevice.RestoreTargets(mTargets);
+    }
+    FlatScene(const FlatScene&) = delete;
+    FlatScene& operator=(const FlatScene&) = delete;
+
+private:
+    sp::Device& mDevice;
+    sp::Device::TargetState mTargets;
+    sp::Scene mScene;
+};
+
+CompositeSettings ReadSettings()
+{
+    CompositeSettings settings;
+    settings.Init();
+    return settings;
 }
 
-int GetHeight(const MathPrim::Rect2i& chunks)
+uint32_t CountCalls(sp::Device& device)
 {
-    return chunks.ymax - chunks.ymin + 1;
+    sp::FrameStats stats;
+    device.GetFrameStats(stats);
+    return stats.calls;
+}
+
+/// The screen is 2 by 2, from its top left corner.
+void DrawScreenQuad(sp::Texture* texture, float x, float y, float size)
+{
+    constexpr uint32_t white = 0xFFFFFFFF;
+    const float left = x - 1, top = 1 - y;
+    const sp::Vertex topLeft{left, top, 0, white, 0, 0}, lowRight{left + size, top - size, 0, white, 1, 1};
+    const sp::Vertex corners[] = {topLeft,  {left + size, top, 0, white, 1, 0}, lowRight, topLeft,
+                                  lowRight, {left, top - size, 0, white, 0, 1}};
+    sp::Device::Instance()->Draw(texture, sp::DrawTriangles, corners, 6);
 }
 }
 
-TerrainTexture::TerrainTexture(const GroundGrid& grid)
-    : mGrid(grid), mSettings(CompositeSettings::Read()), mComposite(grid, mSettings)
+TerrainTexture::TerrainTexture(const SplatContext& context)
+    : mSettings(ReadSettings()), mComposite(mSettings, context)
 {
-    GetTileCompositor().SetChangeCallback([this](int column, int row) { MarkChunkDirty(column, row); });
+    const auto mark = [this](int column, int row) { MarkChunkDirty(column, row); };
+    mComposite.GetTileCompositor().SetChangeCallback(mark);
+    mComposite.GetSplatCompositor().SetChangeCallback(mark);
+    mComposite.GetStripCompositor().SetChangeCallback(mark);
+
+    sp::Device* device = sp::Device::Instance();
+    mSets =
+        std::vector<TargetSet>(size_t(std::max<int64_t>(device ? device->Query(sp::QueryTargetSets) : 1, 1)));
+    if (!device)
+    {
+        return;
+    }
+    const std::vector<CompositorSizeEntry> sizes = LoadCompositorSizes();
+    for (TargetSet& set : mSets)
+    {
+        set.targets.secondPass = mSettings.specular;
+        if (!CreateTargets(set.targets, sizes, mSettings))
+        {
+            dbTracef("TERRAINTEXTURE -- Error: texture target could not be created");
+        }
+    }
+    try
+    {
+        mCheckerboard.reset(ra::LoadTexture("data:checkerboard.tga"));
+    }
+    catch (const std::runtime_error& error)
+    {
+        dbWarningfAux(ArtChannel, "%s", error.what());
+    }
 }
 
 TerrainTexture::~TerrainTexture() = default;
+
+// Measures --------------------------------------------------------------------------------------------------
+
+void TerrainTexture::SetTerrainSize(uint32_t vertsX, uint32_t vertsY, float spacing)
+{
+    mVertsX = vertsX;
+    mVertsY = vertsY;
+    mSpacing = spacing;
+    const float x = float(vertsX - 1) * spacing * 0.5f, y = float(vertsY - 1) * spacing * 0.5f;
+    mWorldBounds = {-x, x, -y, y};
+    ComputeTextureSize();
+    mComposite.SetWorldBounds(mWorldBounds);
+}
+
+void TerrainTexture::SetChunkCount(uint32_t columns, uint32_t rows)
+{
+    mColumns = columns;
+    mRows = rows;
+}
+
+void TerrainTexture::ComputeTextureSize()
+{
+    const float density = mTexelsPerUnit / float(1 << mSettings.detailShift);
+    const auto getSide = [&](uint32_t verts) { // never 0: it divides
+        return verts > 0 ? std::max(uint32_t(density * (float(verts - 1) * mSpacing)), 1u) : 1;
+    };
+    mTextureWidth = getSide(mVertsX);
+    mTextureHeight = getSide(mVertsY);
+}
 
 void TerrainTexture::SetTexelDensity(float texelsPerUnit)
 {
     constexpr float fewest = 0.25f, most = 256;
     mTexelsPerUnit = texelsPerUnit > 0 ? std::clamp(texelsPerUnit, fewest, most) : mTexelsPerUnit;
-    ForgetPictures();
-}
-
-void TerrainTexture::LoadMaterials()
-{
-    GetTileCompositor().LoadMaterials();
-}
-
-// What has to be painted ------------------------------------------------------------------------------------
-
-TerrainTexture::Area TerrainTexture::MakeArea(const CompositeJob& job) const
-{
-    Area area;
-    area.job = job;
-    area.chunks = {std::max(job.chunks.xmin, 0), std::min(job.chunks.xmax, mGrid.columns - 1),
-                   std::max(job.chunks.ymin, 0), std::min(job.chunks.ymax, mGrid.rows - 1)};
-    area.gapCount = size_t(GetWidth(area.chunks)) * size_t(GetHeight(area.chunks));
-    area.gaps.assign(area.gapCount, true);
-    return area;
-}
-
-void TerrainTexture::MarkChunkDirty(Area& area, int column, int row) const
-{
-    if (area.chunks.Contains(column, row))
-    {
-        std::vector<bool>::reference gap = area.gaps[area.GetIndex(column, row)];
-        area.gapCount += gap ? 0 : 1;
-        gap = true;
-    }
+    MarkRectDirty(mWorldBounds);
+    ComputeTextureSize();
 }
 
 void TerrainTexture::MarkChunkDirty(int column, int row)
 {
-    MarkChunkDirty(mOverviewArea, column, row);
     for (TargetSet& set : mSets)
     {
-        for (Area& area : set.areas)
-        {
-            MarkChunkDirty(area, column, row);
-        }
+        set.dirtyChunks.emplace(column, row);
     }
 }
 
 void TerrainTexture::MarkRectDirty(const MathPrim::Rect2f& rect)
 {
-    const auto find = [&](float place, float origin, int count) {
-        return int(std::clamp(std::floor((place - origin) / mGrid.chunkSize), 0.0f, float(count - 1)));
-    };
-    for (int row = find(rect.ymin, mGrid.origin.y, mGrid.rows);
-         row <= find(rect.ymax, mGrid.origin.y, mGrid.rows); ++row)
-    {
-        for (int column = find(rect.xmin, mGrid.origin.x, mGrid.columns);
-             column <= find(rect.xmax, mGrid.origin.x, mGrid.columns); ++column)
-        {
-            MarkChunkDirty(column, row);
-        }
-    }
-}
-
-void TerrainTexture::ForgetPictures()
-{
-    for (TargetSet& set : mSets)
-    {
-        set.packer.Reset();
-        set.areas.clear();
-    }
-    CompositeJob whole{{0, mGrid.columns - 1, 0, mGrid.rows - 1}};
-    whole.width = mOverview.GetWidth();
-    whole.height = mOverview.GetHeight();
-    mOverviewArea = MakeArea(whole);
-}
-
-bool TerrainTexture::IsComplete() const
-{
-    return mOverviewArea.gapCount == 0 &&
-           std::all_of(mSets[mCurrent].areas.begin(), mSets[mCurrent].areas.end(),
-                       [](const Area& area) { return area.gapCount == 0; });
-}
-
-// Layouts ---------------------------------------------------------------------------------------------------
-
-bool TerrainTexture::MakeTargets()
-{
-    if (mHasTargets || mHasFailed || !sp::Device::Instance())
-    {
-        return mHasTargets;
-    }
-    const std::vector<CompositorSizeEntry> sizes = LoadCompositorSizes();
-    mHasTargets = true;
-    for (TargetSet& set : mSets)
-    {
-        mHasTargets &= CreateTargets(set.targets, sizes, mSettings);
-    }
-    const float unit = float(OverviewSide) / float(std::max(mGrid.columns, mGrid.rows));
-    const auto getSide = [&](int chunks) { return std::max(int(float(chunks) * unit) & ~3, 4); };
-    mHasTargets &= mOverview.Create(getSide(mGrid.columns), getSide(mGrid.rows), mSettings);
-    if (!mHasTargets)
-    {
-        mHasFailed = true;
-        dbTracef("TERRAINTEXTURE -- Error: texture target could not be created");
-    }
-    return mHasTargets;
-}
-
-const TerrainTexture::Area* TerrainTexture::Find(int set, const MathPrim::Rect2i& chunks) const
-{
-    const std::vector<Area>& areas = mSets[set].areas;
-    const auto found = std::find_if(areas.begin(), areas.end(),
-                                    [&](const Area& area) { return IsSame(area.job.chunks, chunks); });
-    return found == areas.end() ? nullptr : &*found;
-}
-
-/// Areas that have come nearer need more texels; for those that went away there may be too many.
-bool TerrainTexture::IsServed(const std::vector<AreaRequest>& areas) const
-{
-    int64_t wanted = 0, given = 0;
-    for (const AreaRequest& request : areas)
-    {
-        const Area* area = Find(mCurrent, request.chunks);
-        if (!area || area->job.wantedWidth < request.width)
-        {
-            return false;
-        }
-        wanted += int64_t(request.width) * request.width;
-    }
-    for (const Area& area : mSets[mCurrent].areas)
-    {
-        given += int64_t(area.job.wantedWidth) * area.job.wantedWidth;
-    }
-    const bool isReduced = mSets[mCurrent].packer.GetScale() < 1;
-    return !isReduced || wanted > given / 2;
-}
-
-void TerrainTexture::ChangeLayout(const std::vector<AreaRequest>& areas)
-{
-    mCurrent = 1 - mCurrent;
-    TargetSet& set = mSets[mCurrent];
-    const auto getSize = [](const RenderTargetPair& pair) {
-        return Packer::Size{pair.GetWidth(), pair.GetHeight()};
-    };
-    std::vector<CompositeJob> toDraw, kept;
-    set.packer.Pack(areas, getSize(set.targets[0]), getSize(set.targets[1]), toDraw, kept);
-
-    std::vector<Area> newAreas;
-    newAreas.reserve(areas.size());
-    for (const CompositeJob& job : kept)
-    {
-        const Area* old = Find(mCurrent, job.chunks);
-        newAreas.push_back(old ? *old : MakeArea(job));
-        newAreas.back().job = job;
-    }
-    for (const CompositeJob& job : toDraw)
-    {
-        newAreas.push_back(MakeArea(job));
-    }
-    set.areas = std::move(newAreas);
-}
-
-// Painting --------------------------------------------------------------------------------------------------
-
-void TerrainTexture::Update(const MathPrim::Camera& camera, float viewportWidth,
-                            std::vector<AreaRequest> areas)
-{
-    if (!MakeTargets())
+    if (mColumns == 0 || mRows == 0 || mVertsX < 2 || mVertsY < 2)
     {
         return;
     }
-    bool isLost = mOverview.ContentsLost();
-    for (const TargetSet& set : mSets)
-    {
-        isLost |= set.targets[0].ContentsLost();
-        isLost |= set.targets[1].ContentsLost();
-    }
-    if (isLost) // new targets say so, too
-    {
-        ForgetPictures();
-    }
-    const bool isFirst = !mOverviewArea.isReady;
-
-    sp::FrameStats before, after;
-    sp::Device::Instance()->GetFrameStats(before);
-    ComputeSizes(camera, viewportWidth, mGrid, mTexelsPerUnit / float(1 << mSettings.detailShift),
-                 mSets[0].targets[0].GetWidth(), areas);
-    const bool isAtWork = !IsComplete();
-    const bool isElsewhere = std::none_of(areas.begin(), areas.end(), [&](const AreaRequest& area) {
-        return Find(mCurrent, area.chunks) != nullptr;
-    });
-    if ((!isAtWork || isElsewhere) && !IsServed(areas))
-    {
-        ChangeLayout(areas);
-    }
-    Paint(isFirst ? INT64_MAX : TexelsPerUpdate);
-    sp::Device::Instance()->GetFrameStats(after);
-    mCounts.drawCalls = after.calls - before.calls;
-}
-
-void TerrainTexture::Paint(int64_t texels)
-{
-    TargetSet& set = mSets[mCurrent];
-    Collect(mOverview, mOverviewArea, texels);
-
-    // first what shows something wrong or nothing of its own
-    const auto isUrgent = [&](const Area& area) {
-        const Area* old = Find(1 - mCurrent, area.job.chunks);
-        return area.isReady || !old || !old->isReady;
+    // one chunk beyond the ground stands for all that lie there
+    const auto find = [](float place, float from, float to, uint32_t count) {
+        const float chunk = std::floor((place - from) / ((to - from) / float(count)));
+        return chunk > -1 ? int(std::min(chunk, float(count))) : -1;
     };
-    for (const bool urgent : {true, false})
+    const MathPrim::Rect2f& all = mWorldBounds;
+    ForEachCell({find(rect.xmin, all.xmin, all.xmax, mColumns), find(rect.xmax, all.xmin, all.xmax, mColumns),
+                 find(rect.ymin, all.ymin, all.ymax, mRows), find(rect.ymax, all.ymin, all.ymax, mRows)},
+                [this](int column, int row) { MarkChunkDirty(column, row); });
+}
+
+// Each frame ------------------------------------------------------------------------------------------------
+
+void TerrainTexture::Update(const MathPrim::Camera& camera, const MathPrim::Frustum& frustum,
+                            float viewportHeight, const TChunkManager& chunks,
+                            std::span<const VisibleArea> areas, bool advanceSet)
+{
+    sp::Device* device = sp::Device::Instance();
+    mCounts = {};
+    mRenderCalls = 0;
+    if (!switches.enabled || !device)
     {
-        for (Area& area : set.areas)
+        return;
+    }
+    mCurrentSet = (mCurrentSet + (advanceSet ? 1 : 0)) % mSets.size();
+    TargetSet& set = mSets[mCurrentSet];
+    const uint32_t callsBefore = CountCalls(*device);
+    mTimer.Start();
+
+    AreaRequestList requests;
+    ChunkSizer::ComputeSizes(
+        camera, viewportHeight,
+        {float(mVertsX - 1) * mSpacing, mTextureWidth, uint32_t(set.targets.GetWidth(0)), int(mColumns)},
+        areas, requests);
+    UpdateWaterBounds(chunks, requests, frustum);
+
+    mToDraw.Clear();
+    mKept.Clear();
+    set.packer.Pack({requests.begin(), requests.end()}, set.targets, mToDraw, mKept);
+    const bool isDeviceNew = device->Query(sp::QueryTargetsLost) != 0, isLost = set.targets.ContentsLost();
+    if (switches.forceFullRecomposite || isDeviceNew || isLost || set.mustRedraw)
+    {
+        RedrawAllKept();
+    }
+    RedrawDirty(set);
+    if (!mToDraw.IsEmpty() && HasTargets())
+    {
+        Composite(set);
+    }
+
+    mTimer.Stop();
+    mRenderCalls = CountCalls(*device) - callsBefore;
+    mLastRenderCalls = mRenderCalls > 0 ? mRenderCalls : mLastRenderCalls;
+}
+
+void TerrainTexture::RedrawAllKept()
+{
+    for (const CompositeJob& job : mKept)
+    {
+        mToDraw.PushBack(job);
+    }
+    mKept.Clear();
+}
+
+void TerrainTexture::RedrawDirty(TargetSet& set)
+{
+    for (const auto& [column, row] : set.dirtyChunks)
+    {
+        CompositeJob* job = std::ranges::find_if(
+            mKept, [&](const CompositeJob& kept) { return kept.area->chunks.Contains(column, row); });
+        if (job != mKept.end())
         {
-            if (area.gapCount == 0 || texels <= 0 || isUrgent(area) != urgent)
+            mToDraw.PushBack(*job);
+            *job = mKept[mKept.GetSize() - 1];
+            mKept.Resize(mKept.GetSize() - 1);
+        }
+    }
+    set.dirtyChunks.clear();
+}
+
+void TerrainTexture::Composite(TargetSet& set)
+{
+    if (switches.recompositeAllOnChange)
+    {
+        RedrawAllKept();
+    }
+    const FlatScene scene;
+    for (CompositeJobList* jobs : {&mToDraw, &mKept})
+    {
+        for (CompositeJob& job : *jobs)
+        {
+            MapJob(job, set.targets);
+        }
+    }
+    if (switches.clearBeforeComposite)
+    {
+        ClearTargets();
+    }
+    std::ranges::sort(mToDraw, {}, &CompositeJob::target);
+
+    // a vertex more than the ground is wide: the places of strips and splats in the files rely on it
+    const RenderComposite::Measures measures{{float(mTextureWidth), float(mTextureHeight)},
+                                             {float(mVertsX) * mSpacing, float(mVertsY) * mSpacing}};
+    set.mustRedraw = !mComposite.Render(measures, {mToDraw.begin(), mToDraw.end()}, set.targets, mCounts);
+    set.placed = mKept;
+    for (const CompositeJob& job : mToDraw)
+    {
+        set.placed.PushBack(job);
+    }
+}
+
+/// The mesh reaches from the middle of the job's first texel to that of its last, so that filtering finds no
+/// neighbour; the job covers a texel more for that.
+void TerrainTexture::MapJob(CompositeJob& job, const RenderTargetList& targets) const
+{
+    const float width = float(std::max(targets.GetWidth(job.target), 1));
+    const float height = float(std::max(targets.GetHeight(job.target), 1));
+    const float texelsX = std::max((job.placed.xmax - job.placed.xmin) * width, 1.0f);
+    const float texelsY = std::max((job.placed.ymax - job.placed.ymin) * height, 1.0f);
+    const MathPrim::Rect2i& chunks = job.area->chunks;
+    const float columns = float(std::max(mColumns, 1u)), rows = float(std::max(mRows, 1u));
+    job.covered = {float(chunks.xmin) / columns, (float(chunks.xmax + 1) + 1 / texelsX) / columns,
+                   float(chunks.ymin) / rows, (float(chunks.ymax + 1) + 1 / texelsY) / rows};
+    const float u = job.placed.xmin + 0.5f / width, v = job.placed.ymin + 0.5f / height;
+    job.transform = {u, v, job.placed.xmax - 0.5f / width - u, job.placed.ymax - 0.5f / height - v};
+}
+
+void TerrainTexture::UpdateWaterBounds(const TChunkManager& chunks, const AreaRequestList& requests,
+                                       const MathPrim::Frustum& frustum)
+{
+    mWaterHeight = 0;
+    mWaterBounds = MathPrim::BoundingBox::Empty();
+    mWaterBoxes.clear();
+    for (const AreaRequest& request : requests)
+    {
+        chunks.ForEachIn(request.area->chunks, [&](const ChunkRenderRecord& chunk) {
+            const float level = hasTightWaterBounds
+                                    ? chunks.GetVisibleWaterLevel(chunk.column, chunk.row, frustum)
+                                    : chunks.GetWaterLevel(chunk.column, chunk.row);
+            mWaterHeight = mWaterHeight == 0 && level > 0 ? level : mWaterHeight;
+            if (hasTightWaterBounds && level > 0)
             {
-                continue;
+                mWaterBounds.Merge(mWaterBoxes.emplace_back(*chunks.GetWaterBox(chunk.column, chunk.row)));
             }
-            if (!area.isReady && CopyFromLastSet(area))
-            {
-                texels -= int64_t(area.job.width) * area.job.height / 8; // far cheaper than painting
-            }
-            else
-            {
-                Collect(set.targets[area.job.target], area, texels);
-            }
-        }
+        });
     }
-    PaintCollected();
 }
 
-bool TerrainTexture::CopyFromLastSet(Area& area)
+const CompositeJob* TerrainTexture::FindJob(const ChunkQuadtreeNode& area) const
 {
-    const Area* old = Find(1 - mCurrent, area.job.chunks);
-    if (!old || !old->isReady || old->gapCount > 0 || old->job.width != area.job.width ||
-        old->job.height != area.job.height ||
-        !mComposite.Copy(mSets[1 - mCurrent].targets[old->job.target], old->job,
-                         mSets[mCurrent].targets[area.job.target], area.job))
+    const CompositeJobList& placed = mSets[mCurrentSet].placed;
+    const CompositeJob* job = std::ranges::find(placed, &area, &CompositeJob::area);
+    return job == placed.end() ? nullptr : job;
+}
+
+bool TerrainTexture::GetChunkUV(const ChunkQuadtreeNode& area, UVTransform& out) const
+{
+    const CompositeJob* job = FindJob(area);
+    if (job)
     {
-        return false;
+        out = job->transform;
     }
-    area.gaps.assign(area.gaps.size(), false);
-    area.gapCount = 0;
-    area.isReady = true;
-    ++mCounts.copies;
-    return true;
+    return job != nullptr;
 }
 
-void TerrainTexture::Collect(const RenderTargetPair& target, Area& area, int64_t& texels)
+sp::Texture* TerrainTexture::GetChunkTexture(const ChunkQuadtreeNode& area, int layer) const
 {
-    for (int row = area.chunks.ymin; row <= area.chunks.ymax; ++row)
-    {
-        for (int column = area.chunks.xmin; column <= area.chunks.xmax; ++column)
-        {
-            if (texels > 0 && area.gaps[area.GetIndex(column, row)])
-            {
-                mWork.push_back({&target, area.job, column, row});
-                mWorkAreas.push_back(&area);
-                const int64_t cost = int64_t(area.job.width) * area.job.height /
-                                     (int64_t(GetWidth(area.job.chunks)) * GetHeight(area.job.chunks));
-                texels -= cost + TexelsPerDraw;
-                mCounts.texels += uint64_t(cost);
-            }
-        }
-    }
+    const CompositeJob* job = FindJob(area);
+    return job ? mSets[mCurrentSet].targets.GetTargetTexture(job->target, layer) : nullptr;
 }
 
-void TerrainTexture::PaintCollected()
-{
-    if (!mWork.empty() && mComposite.Render(mWork, mTexelsPerUnit))
-    {
-        for (size_t i = 0; i < mWork.size(); ++i)
-        {
-            Area& area = *mWorkAreas[i];
-            area.gaps[area.GetIndex(mWork[i].column, mWork[i].row)] = false;
-            --area.gapCount;
-            area.isReady |= area.gapCount == 0;
-        }
-        mCounts.chunks += mWork.size();
-    }
-    mWork.clear();
-    mWorkAreas.clear();
-}
+// For developers --------------------------------------------------------------------------------------------
 
-// ---------------------------------------------------------------------------------------------------------
-
-bool TerrainTexture::HasOwnPicture(const MathPrim::Rect2i& chunks) const
-{
-    const Area *area = Find(mCurrent, chunks), *old = Find(1 - mCurrent, chunks);
-    return (area && area->isReady) || (old && old->isReady);
-}
-
-bool TerrainTexture::FindPicture(const MathPrim::Rect2i& chunks, Picture& out) const
-{
-    const Area* best = nullptr;
-    const RenderTargetPair* target = nullptr;
-    float density = 0; // texels a chunk
-    const auto consider = [&](const Area& area, const RenderTargetPair& pair, float advantage) {
-        const float own = float(area.job.width) / float(GetWidth(area.job.chunks)) * advantage;
-        if (area.isReady && own > density && area.job.Covers(chunks, mGrid))
-        {
-            best = &area;
-            target = &pair;
-            density = own;
-        }
-    };
-    consider(mOverviewArea, mOverview, 0.9f);
-    for (int i = 0; i < 2; ++i)
-    {
-        for (const Area& area : mSets[i].areas)
-        {
-            // the newest picture that was made for just this area wins
-            const bool isOwn = IsSame(area.job.chunks, chunks);
-            consider(area, mSets[i].targets[area.job.target], isOwn ? (i == mCurrent ? 1e8f : 1e4f) : 1);
-        }
-    }
-    if (!best)
-    {
-        return false;
-    }
-    const MathPrim::Rect2i& whole = best->job.chunks;
-    const CompositeJob::Transform transform =
-        best->job.GetTransform(target->GetWidth(), target->GetHeight(), mComposite.GetMargin());
-    const float columns = float(GetWidth(whole)), rows = float(GetHeight(whole));
-    out.diffuse = target->GetTexture(0);
-    out.specular = target->GetTexture(1);
-    out.scaleU = transform.scaleU * float(GetWidth(chunks)) / columns;
-    out.scaleV = transform.scaleV * float(GetHeight(chunks)) / rows;
-    out.offsetU = transform.offsetU + transform.scaleU * float(chunks.xmin - whole.xmin) / columns;
-    out.offsetV = transform.offsetV + transform.scaleV * float(chunks.ymin - whole.ymin) / rows;
-    return true;
-}
-
-void TerrainTexture::Load(Chunky& in)
-{
-    mComposite.Load(in);
-    ForgetPictures();
-}
-
-void TerrainTexture::Save(Chunky& out) const
-{
-    mComposite.Save(out);
-}
-
-void TerrainTexture::DrawTargets() const
+void TerrainTexture::ClearTargets()
 {
     sp::Device* device = sp::Device::Instance();
     if (!device)
     {
         return;
     }
-    sp::Scene scene;
-    scene.SetProjectionMode(1);
-    scene.Begin();
-    device->PushTechnique(Dictionary::Instance().GetKey("nodepth"));
-    for (int i = 0; i < 4; ++i)
+    constexpr int colourDepthAndStencil = 13;
+    const RenderTargetList& targets = mSets[mCurrentSet].targets;
+    const sp::Device::TargetState before = device->SaveTargets();
+    for (int i = 0; i < targets.GetPairCount() * CompositeSettings::PassCount; ++i)
     {
-        constexpr float size = 0.5f; // the screen goes from -1 to 1
-        constexpr uint32_t white = 0xFFFFFFFF;
-        const float left = -1 + size * float(i / 2), top = 1 - size * float(i % 2);
-        const sp::Vertex topLeft{left, top, 0, white, 0, 0},
-            lowRight{left + size, top - size, 0, white, 1, 1};
-        const sp::Vertex corners[] = {topLeft,  {left + size, top, 0, white, 1, 0}, lowRight, topLeft,
-                                      lowRight, {left, top - size, 0, white, 0, 1}};
-        device->Draw(mSets[i / 2].targets[i % 2].GetTexture(0), sp::DrawTriangles, corners, 6);
+        if (targets.Bind(i / CompositeSettings::PassCount, i % CompositeSettings::PassCount))
+        {
+            device->Clear(colourDepthAndStencil, switches.clearColour, 1, 0);
+        }
     }
-    device->PopTechnique();
-    scene.End();
+    device->RestoreTargets(before);
+}
+
+void TerrainTexture::SetCompositorSize(uint32_t index, uint32_t width, uint32_t height)
+{
+    for (TargetSet& set : mSets)
+    {
+        set.targets.RecreateTargetPair(int(index), int(width), int(height));
+        set.packer = {}; // its places are in texels of the old size
+    }
+}
+
+void TerrainTexture::DebugAfterRender(bool showTargets)
+{
+    if (std::exchange(isDumpRequested, false))
+    {
+        SaveTargets();
+    }
+    if (showTargets && sp::Device::Instance())
+    {
+        DrawTargets();
+    }
 }
 
 void TerrainTexture::SaveTargets() const
 {
-    for (int i = 0; i < 8; ++i)
+    static constexpr const char* names[] = {"log:DiffuseTarget[%d][%d].tga",
+                                            "log:SpecBumpTarget[%d][%d].tga"};
+    for (size_t set = 0; set < mSets.size(); ++set)
     {
-        const int set = i / 4, target = i / 2 % 2, pass = i % 2;
-        sp::Texture* texture = mSets[set].targets[target].GetTexture(pass);
-        if (const std::unique_ptr<ColourImage> image =
-                texture ? TextureBuilder::ReadMipLevel(texture, 0) : nullptr)
+        for (int i = 0; i < mSets[set].targets.GetPairCount() * CompositeSettings::PassCount; ++i)
         {
-            Image::Save(
-                Fault::Format("log:%sTarget[%d][%d].tga", pass ? "SpecBump" : "Diffuse", set, target).c_str(),
-                *image);
+            const int pair = i / CompositeSettings::PassCount, pass = i % CompositeSettings::PassCount;
+            sp::Texture* texture = mSets[set].targets.GetTargetTexture(pair, pass);
+            if (const auto image = texture ? TextureBuilder::ReadMipLevel(texture, 0) : nullptr)
+            {
+                Image::Save(Fault::Format(names[pass], set, pair).c_str(), *image);
+            }
         }
     }
+}
+
+void TerrainTexture::DrawTargets()
+{
+    constexpr float targetSize = 0.5f;
+    const FlatScene scene;
+    for (size_t set = 0; set < mSets.size(); ++set)
+    {
+        for (int pair = 0; pair < mSets[set].targets.GetPairCount(); ++pair)
+        {
+            sp::Texture* texture = mSets[set].targets.GetTargetTexture(pair, 0);
+            DrawScreenQuad(texture ? texture : mCheckerboard.get(), targetSize * float(set),
+                           targetSize * float(pair), targetSize);
+        }
+    }
+    RenderCompositeTiles& tiles = mComposite.GetTileCompositor();
+    const float size = 1 / float(std::max(tiles.GetColumnCount(), 1));
+    const int lastRow = tiles.GetRowCount() - 1;
+    std::vector<sp::Texture*> masks;
+    ForEachCell({0, tiles.GetColumnCount() - 1, 0, lastRow}, [&](int column, int row) {
+        tiles.CollectCellMasks(column, row, masks);
+        if (!masks.empty())
+        {
+            DrawScreenQuad(masks[0], float(column) * size, 1 + float(lastRow - row) * size, size);
+        }
+    });
 }
 }

@@ -1,34 +1,40 @@
 #pragma once
 
 #include <memory>
+#include <set>
+#include <span>
 #include <vector>
 
 #include "kits/calc/Camera.h"
+#include "kits/core/StatGraph.h"
 #include "terrain/paint/Packer.h"
 #include "terrain/paint/RenderComposite.h"
 
-class Chunky;
+namespace Dirt
+{
+class TChunkManager;
+}
 
 namespace Dirt::TT
 {
-/// The picture of the ground: painted from layers once, piece by piece, in the detail that each piece needs
-/// at its distance, and painted anew only where something changes.
-///
-/// Two sets of targets take turns. When the pieces in sight change, the next layout is painted into the set
-/// that isn't shown, a limited number of texels each time; what the old layout has in the same size is
-/// copied. Until a piece is ready it shows what there is: its old picture, its part of a larger piece, or of
-/// the overview, which always covers all of the ground.
+/// The picture of the ground. Each area in sight has a place in a render target, of a size that follows its
+/// distance, and is painted there from the layers when it is new, has moved or has changed.
 ///
 /// Without a device nothing is painted; the layers can be changed, loaded and saved all the same. Main
 /// thread.
 class TerrainTexture
 {
 public:
-    explicit TerrainTexture(const GroundGrid& grid);
+    explicit TerrainTexture(const SplatContext& context);
     ~TerrainTexture();
 
-    RenderCompositeTiles& GetTileCompositor() { return mComposite.GetTileCompositor(); }
+    RenderComposite& GetComposite() { return mComposite; }
+    const RenderComposite& GetComposite() const { return mComposite; }
     const CompositeSettings& GetSettings() const { return mSettings; }
+
+    /// Of the height field, which lies around the origin.
+    void SetTerrainSize(uint32_t vertsX, uint32_t vertsY, float spacing);
+    void SetChunkCount(uint32_t columns, uint32_t rows);
 
     /// Texels a world unit at full detail.
     void SetTexelDensity(float texelsPerUnit);
@@ -39,89 +45,92 @@ public:
     void MarkRectDirty(const MathPrim::Rect2f& rect); // in the world
 
     /// Before the first picture, while others wait anyway.
-    void LoadMaterials();
+    void LoadMaterials() { mComposite.GetTileCompositor().LoadMaterials(); }
 
-    /// Each frame, with all areas in sight. The first time everything is painted at once.
-    void Update(const MathPrim::Camera& camera, float viewportWidth, std::vector<AreaRequest> areas);
+    /// Each frame, with all areas in sight. advanceSet: take the next set of targets, where the device wants
+    /// several.
+    void Update(const MathPrim::Camera& camera, const MathPrim::Frustum& frustum, float viewportHeight,
+                const TChunkManager& chunks, std::span<const VisibleArea> areas, bool advanceSet);
 
-    /// What to draw an area with; the texture coordinates of the area go from 0 to 1.
-    struct Picture
+    /// False when the device gave no targets.
+    bool HasTargets() const { return mSets[mCurrentSet].targets.GetPairCount() > 0; }
+
+    // Null or false for an area that has no place in the current set. Layer 0: colours, 1: bumps and gloss.
+    const CompositeJob* FindJob(const ChunkQuadtreeNode& area) const;
+    bool GetChunkUV(const ChunkQuadtreeNode& area, UVTransform& out) const;
+    sp::Texture* GetChunkTexture(const ChunkQuadtreeNode& area, int layer) const;
+
+    // Of the water in sight at the last update; the height is that of its first chunk, 0 without any.
+    float GetWaterHeight() const { return mWaterHeight; }
+    const MathPrim::BoundingBox& GetWaterBounds() const { return mWaterBounds; }
+    const std::vector<MathPrim::BoundingBox>& GetWaterBoxes() const { return mWaterBoxes; }
+
+    // What the last update drew.
+    const PaintCounts& GetCounts() const { return mCounts; }
+    uint32_t GetRenderCalls() const { return mRenderCalls; }
+    uint32_t GetLastRenderCalls() const { return mLastRenderCalls; } // of the last one that drew at all
+
+    // For developers ---
+
+    struct Switches
     {
-        sp::Texture *diffuse, *specular; // specular may be null
-        float offsetU, offsetV, scaleU, scaleV;
+        bool clearBeforeComposite = false;
+        bool enabled = true;
+        bool forceFullRecomposite = false;
+        bool recompositeAllOnChange = false;
+        MathPrim::PackedColour clearColour = 0xFFFF00FF;
     };
-    /// From the first update on, if the device can paint.
-    bool IsReady() const { return mOverviewArea.isReady; }
+    Switches switches;
 
-    /// False until then.
-    bool FindPicture(const MathPrim::Rect2i& chunks, Picture& out) const;
+    /// Taken by the next DebugAfterRender, which writes the targets as pictures into the log folder.
+    static inline bool isDumpRequested = false;
 
-    /// Throw Chunky::Exception for a damaged file.
-    void Load(Chunky& in);
-    void Save(Chunky& out) const;
+    /// Off: only the water's height is found, without asking whether it is in the frustum.
+    static inline bool hasTightWaterBounds = true;
 
-    /// Or only a part of a larger one.
-    bool HasOwnPicture(const MathPrim::Rect2i& chunks) const;
+    void ClearTargets();
+    void SetCompositorSize(uint32_t index, uint32_t width, uint32_t height);
 
-    /// For finding mistakes: all targets side by side on the screen, and as pictures in the log folder.
-    void DrawTargets() const;
-    void SaveTargets() const;
-
-    struct Counts
-    {
-        uint64_t chunks = 0;    // painted, since the beginning
-        uint64_t texels = 0;    // of the first pass
-        uint64_t copies = 0;    // areas that moved from one set of targets to the other
-        uint32_t drawCalls = 0; // of the last update
-    };
-    const Counts& GetCounts() const { return mCounts; }
-    bool IsComplete() const; // nothing left to paint
+    /// After the ground was drawn. showTargets: puts them and the tiles' masks on the screen.
+    void DebugAfterRender(bool showTargets);
 
 private:
-    struct Area
-    {
-        size_t GetIndex(int column, int row) const
-        {
-            return size_t(row - chunks.ymin) * size_t(chunks.xmax - chunks.xmin + 1) +
-                   size_t(column - chunks.xmin);
-        }
-
-        CompositeJob job;
-        MathPrim::Rect2i chunks{0, -1, 0, -1}; // the job's, as far as they lie on the ground
-        std::vector<bool> gaps;                // chunks to be painted, row by row
-        size_t gapCount = 0;
-        bool isReady = false; // all has been painted at least once
-    };
     struct TargetSet
     {
-        RenderTargetPair targets[2];
+        RenderTargetList targets;
         Packer packer;
-        std::vector<Area> areas;
+        CompositeJobList placed; // what the targets hold
+        std::set<std::pair<int, int>> dirtyChunks;
+        bool mustRedraw = false; // the last painting was left undone
     };
 
-    Area MakeArea(const CompositeJob& job) const;
-    const Area* Find(int set, const MathPrim::Rect2i& chunks) const;
-    void MarkChunkDirty(Area& area, int column, int row) const;
-    void ForgetPictures();
-    bool MakeTargets();
-    bool IsServed(const std::vector<AreaRequest>& areas) const;
-    void ChangeLayout(const std::vector<AreaRequest>& areas);
-    void Paint(int64_t texels);
-    bool CopyFromLastSet(Area& area);
-    void Collect(const RenderTargetPair& target, Area& area, int64_t& texels);
-    void PaintCollected();
+    void ComputeTextureSize();
+    void UpdateWaterBounds(const TChunkManager& chunks, const AreaRequestList& requests,
+                           const MathPrim::Frustum& frustum);
+    void RedrawAllKept();
+    void RedrawDirty(TargetSet& set);
+    void Composite(TargetSet& set);
+    void MapJob(CompositeJob& job, const RenderTargetList& targets) const;
+    void SaveTargets() const;
+    void DrawTargets();
 
-    GroundGrid mGrid;
+    uint32_t mVertsX = 0, mVertsY = 0;
+    float mSpacing = 0;
+    MathPrim::Rect2f mWorldBounds = MathPrim::Rect2f::Empty();
     CompositeSettings mSettings;
     float mTexelsPerUnit = 32;
+    uint32_t mTextureWidth = 0, mTextureHeight = 0; // of all the ground at full detail
+    uint32_t mColumns = 0, mRows = 0;
+    std::vector<TargetSet> mSets;
+    size_t mCurrentSet = 0;
+    std::unique_ptr<sp::Texture> mCheckerboard; // shown for a target that is missing
+    CompositeJobList mToDraw, mKept;            // during an update
     RenderComposite mComposite;
-    TargetSet mSets[2];
-    int mCurrent = 0; // the set with the newest layout
-    RenderTargetPair mOverview;
-    Area mOverviewArea;
-    bool mHasTargets = false, mHasFailed = false;
-    std::vector<RenderComposite::Work> mWork; // for one update
-    std::vector<Area*> mWorkAreas;            // whose gaps the work closes, one for each
-    Counts mCounts;
+    PerfBlock mTimer{"terraintexture_update"};
+    PaintCounts mCounts;
+    uint32_t mRenderCalls = 0, mLastRenderCalls = 0;
+    float mWaterHeight = 0;
+    MathPrim::BoundingBox mWaterBounds = MathPrim::BoundingBox::Empty();
+    std::vector<MathPrim::BoundingBox> mWaterBoxes;
 };
 }

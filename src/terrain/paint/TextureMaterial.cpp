@@ -7,7 +7,6 @@ namespace Dirt
 {
 namespace
 {
-constexpr const char* DefaultTexture = "data:art/scenarios/textures/splats/default_splat";
 constexpr std::string_view SpecularEnding = "_specular", NormalEnding = "_normal";
 
 std::string AddEnding(std::string_view texture, std::string_view ending)
@@ -86,7 +85,7 @@ class TypeInfo : public Inv::ResourceTypeInfo
     Inv::NamedResource* LoadDefault(const char* name) override
     {
         dbWarningfAux(dbChannel("ART"), "Using default terrain texture material for %s", name);
-        std::unique_ptr<sp::Texture> diffuse = LoadDiffuse(DefaultTexture, name);
+        std::unique_ptr<sp::Texture> diffuse = LoadDiffuse(TextureMaterial::DefaultSplat, name);
         if (!diffuse)
         {
             return nullptr;

@@ -18,6 +18,7 @@ class TextureMaterial : public Inv::NamedResource
 {
 public:
     static constexpr const char* TileFolder = "art/scenarios/textures/tiles";
+    static constexpr const char* DefaultSplat = "data:art/scenarios/textures/splats/default_splat";
 
     std::unique_ptr<sp::Texture> diffuse;  // always there
     std::unique_ptr<sp::Texture> specular; // may be null, as the next one

@@ -67,8 +67,8 @@ void RenderCompositeTiles::Save(Chunky& out) const
 {
     out.WriteFolderChunk(TilesChunk, 2000);
     out.WriteDataChunk(HeadChunk, 2000);
-    out.WriteU32(uint32_t(mGrid.columns));
-    out.WriteU32(uint32_t(mGrid.rows));
+    out.WriteU32(uint32_t(mColumns));
+    out.WriteU32(uint32_t(mRows));
     out.PopChunk();
     out.WriteFolderChunk(CellsChunk, 2000);
     for (const Cell& cell : mCells)
@@ -120,7 +120,7 @@ void RenderCompositeTiles::Load(Chunky& in)
     in.ReadDataChunk(HeadChunk, 2000);
     const uint32_t columns = in.ReadU32(), rows = in.ReadU32();
     in.PopChunk();
-    if (columns != uint32_t(mGrid.columns) || rows != uint32_t(mGrid.rows))
+    if (columns != uint32_t(mColumns) || rows != uint32_t(mRows))
     {
         throw Chunky::Exception("tiles of another ground", Chunky::Exception::BadData);
     }

@@ -22,6 +22,7 @@ std::span<const Command> GetCommands();
 
 void MakePictures(Arguments);
 void MakeGrounds(Arguments);
+void MakeSplats(Arguments);
 void MakeScars(Arguments);
 void MakeSounds(Arguments);
 void MakeMovies(Arguments);

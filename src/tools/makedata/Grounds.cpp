@@ -226,7 +226,6 @@ void MakeGrounds(Arguments)
             if (ground.draw == DrawDirt) // also what stands in for a missing material
             {
                 save("default");
-                SaveSheet("Data:art/scenarios/textures/splats/default_splat", sheet);
             }
         }));
     }

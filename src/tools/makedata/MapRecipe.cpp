@@ -22,6 +22,11 @@ float Ease(float from, float to, float value)
     return t * t * (3 - 2 * t);
 }
 
+float GetRoadBend(float along)
+{
+    return 12 * Calc::Sinf(along * 0.05f);
+}
+
 /// Noise with the same value at both ends of a line through the middle.
 float GetEvenNoise(float x, float z, uint32_t seed, int octaves)
 {
@@ -86,7 +91,13 @@ float MapRecipe::GetRiverDistance(float x, float z) const
 float MapRecipe::GetRoadDistance(float x, float z) const
 {
     const float across = (x - z) * Diagonal, along = (x + z) * Diagonal;
-    return std::abs(across - 12 * Calc::Sinf(along * 0.05f));
+    return std::abs(across - GetRoadBend(along));
+}
+
+Math::Vector2f MapRecipe::GetRoadPoint(float along) const
+{
+    const float across = GetRoadBend(along);
+    return {(along + across) * Diagonal, (along - across) * Diagonal};
 }
 
 float MapRecipe::GetHeight(float x, float z) const

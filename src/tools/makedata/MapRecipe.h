@@ -30,6 +30,9 @@ struct MapRecipe
     float GetRiverDistance(float x, float z) const; // from the middle of the river
     float GetRoadDistance(float x, float z) const;  // from the middle of the road that joins the two starts
 
+    /// On the middle of the road; along: how far from the ford, as the crow flies to the second start.
+    Math::Vector2f GetRoadPoint(float along) const;
+
     /// Where people and vehicles have worn the grass away, 0 to 1.
     float GetDirt(float x, float z) const;
 

@@ -12,8 +12,10 @@
 #include "scene/weather/Atmosphere.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainIO.h"
+#include "terrain/TerrainPainting.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/GroundKinds.h"
+#include "tools/makedata/MapMarks.h"
 #include "tools/makedata/MapRecipe.h"
 #include "tools/makedata/Paint.h"
 #include "tools/makedata/Props.h"
@@ -120,10 +122,10 @@ void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
 {
     Dirt::TerrainParts& parts = terrain.GetParts();
     const Dirt::TT::GroundGrid grid = parts.layout.GetGroundGrid();
-    parts.terrainTexture = std::make_unique<Dirt::TT::TerrainTexture>(grid);
+    Dirt::TT::RenderComposite& layers = Dirt::TerrainPainting::Create(parts, "default").GetComposite();
     for (int i = 0; i < grid.columns * grid.rows; ++i)
     {
-        PaintChunk(map, parts.terrainTexture->GetTileCompositor(), grid, i % grid.columns, i / grid.columns);
+        PaintChunk(map, layers.GetTileCompositor(), grid, i % grid.columns, i / grid.columns);
     }
 
     constexpr uint32_t size = uint32_t(MapRecipe::Size);
@@ -141,6 +143,8 @@ void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
         const size_t main = GroundKinds::GetMain(GroundKinds::GetShares(map, x, z));
         materials.SetMaterialAtCell(i % size, i / size, uint8_t(main));
     }
+    MapMarks::LayRoad(map, layers.GetStripCompositor());
+    MapMarks::ScatterSplats(map, layers.GetSplatCompositor());
 }
 
 std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)

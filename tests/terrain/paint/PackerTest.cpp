@@ -1,127 +1,117 @@
-#include <gtest/gtest.h>
+#include "PaintedGround.h"
+#include "terrain/paint/ChunkSizer.h"
 
-#include "terrain/paint/Packer.h"
-
-using namespace Dirt::TT;
-
-namespace
+class PackerTest : public PaintedGround
 {
-/// Requests for single chunks, numbered along the ground.
-std::vector<AreaRequest> Ask(const std::vector<std::pair<int, int>>& chunksAndSides)
-{
-    std::vector<AreaRequest> requests;
-    for (const auto& [chunk, side] : chunksAndSides)
+protected:
+    struct Layout
     {
-        requests.push_back({{chunk, chunk, 0, 0}, 0.1f, 10, side, side});
-    }
-    return requests;
-}
+        CompositeJobList toDraw, kept;
+    };
 
-struct Layout
-{
-    std::vector<CompositeJob> toDraw, kept;
+    /// Chunks by their number, each with the side that it asks for.
+    Layout Pack(const std::vector<std::pair<int, uint32_t>>& chunksAndSides, int secondary = 128)
+    {
+        RenderTargetList targets;
+        targets.AddTargetPair(512, 512);
+        targets.AddTargetPair(secondary, secondary);
+        std::vector<AreaRequest> requests;
+        for (const auto& [chunk, side] : chunksAndSides)
+        {
+            requests.push_back(
+                {ground->chunks.quadtree.FindLeaf(chunk % 8, chunk / 8), 0.1f, 10, side, side});
+        }
+        Layout layout;
+        packer.Pack(requests, targets, layout.toDraw, layout.kept);
+        return layout;
+    }
+
+    Packer packer;
 };
 
-Layout Pack(Packer& packer, const std::vector<AreaRequest>& requests, int secondary = 128)
+TEST_F(PackerTest, FirstFourGetQuartersAndTheOthersShare)
 {
-    Layout layout;
-    packer.Pack(requests, {512, 512}, {secondary, secondary}, layout.toDraw, layout.kept);
-    return layout;
-}
-}
-
-TEST(Packer, FirstFourGetQuartersAndTheOthersShare)
-{
-    Packer packer;
-    const auto requests = Ask({{0, 512}, {1, 512}, {2, 256}, {3, 256}, {4, 64}, {5, 64}});
-    const Layout first = Pack(packer, requests);
-    ASSERT_EQ(first.toDraw.size(), 6u);
-    constexpr int expected[][4] = {// target, x, y, width
-                                   {0, 0, 0, 256},     {0, 256, 0, 256}, {0, 0, 256, 256},
-                                   {0, 256, 256, 256}, {1, 0, 0, 64},    {1, 64, 0, 64}};
-    for (size_t i = 0; i < 6; ++i)
+    const Layout first = Pack({{0, 512}, {1, 512}, {2, 256}, {3, 256}, {4, 64}, {5, 64}});
+    ASSERT_EQ(first.toDraw.GetSize(), 6u);
+    constexpr float corners[][2] = {{0, 0}, {0.5f, 0}, {0, 0.5f}, {0.5f, 0.5f}, {0, 0}, {0.5f, 0}};
+    for (uint32_t i = 0; i < 6; ++i)
     {
-        const CompositeJob& job = first.toDraw[i];
-        EXPECT_TRUE(job.target == expected[i][0] && job.x == expected[i][1] && job.y == expected[i][2] &&
-                    job.width == expected[i][3])
-            << i;
+        const auto [x, y] = corners[i];
+        EXPECT_EQ(first.toDraw[i].target, int(i / 4));
+        EXPECT_EQ(first.toDraw[i].placed, MathPrim::Rect2f(x, x + 0.5f, y, y + 0.5f)) << i;
     }
-
-    const Layout again = Pack(packer, requests);
-    EXPECT_EQ(again.kept.size(), 6u);
-    EXPECT_TRUE(again.toDraw.empty());
+    EXPECT_EQ(Pack({{0, 512}, {1, 512}, {2, 256}, {3, 256}, {4, 64}, {5, 64}}).kept.GetSize(), 6u);
+    EXPECT_EQ(Pack({{0, 512}, {1, 512}, {2, 256}, {3, 256}, {5, 64}, {4, 64}}).toDraw.GetSize(), 2u)
+        << "the same rectangles with other occupants";
 }
 
-TEST(Packer, WhoStaysAmongTheFirstKeepsItsPlace)
+TEST_F(PackerTest, WhoStaysAmongTheFirstKeepsItsPlace)
 {
-    Packer packer;
-    Pack(packer, Ask({{0, 512}, {1, 512}, {2, 512}, {3, 512}}));
-    const Layout next = Pack(packer, Ask({{7, 512}, {3, 512}, {0, 512}, {2, 512}}));
-    EXPECT_EQ(next.kept.size(), 3u);
-    ASSERT_EQ(next.toDraw.size(), 1u);
-    EXPECT_EQ(next.toDraw[0].chunks.xmin, 7);
-    EXPECT_EQ(next.toDraw[0].x, 256) << "where chunk 1 was";
-    EXPECT_EQ(next.toDraw[0].y, 0);
+    Pack({{0, 512}, {1, 512}, {2, 512}, {3, 512}});
+    const Layout next = Pack({{7, 512}, {3, 512}, {0, 512}, {2, 512}});
+    EXPECT_EQ(next.kept.GetSize(), 3u);
+    ASSERT_EQ(next.toDraw.GetSize(), 1u);
+    EXPECT_EQ(next.toDraw[0].area->chunks.xmin, 7);
+    EXPECT_EQ(next.toDraw[0].placed, MathPrim::Rect2f(0.5f, 1, 0, 0.5f)) << "where chunk 1 was";
+    Pack({});
+    EXPECT_EQ(Pack({{7, 512}}).toDraw.GetSize(), 1u);
 }
 
-TEST(Packer, AllShrinkAlikeUntilTheyFit)
+TEST_F(PackerTest, AllShrinkAlikeUntilTheyFit)
 {
-    Packer packer;
-    std::vector<std::pair<int, int>> areas;
+    std::vector<std::pair<int, uint32_t>> areas;
     for (int i = 0; i < 24; ++i)
     {
         areas.push_back({i, i < 10 ? 64 : 32});
     }
-    const Layout layout = Pack(packer, Ask(areas));
-    ASSERT_EQ(layout.toDraw.size(), 24u);
-    EXPECT_LT(packer.GetScale(), 1);
+    const Layout layout = Pack(areas);
+    ASSERT_EQ(layout.toDraw.GetSize(), 24u);
+    const float large = std::sqrt(layout.toDraw[4].placedSize);
+    EXPECT_LT(large, 64);
     std::vector<int> texels(128 * 128);
-    for (size_t i = 4; i < 24; ++i)
+    for (uint32_t i = 4; i < 24; ++i)
     {
-        const CompositeJob& job = layout.toDraw[i];
-        EXPECT_EQ(job.width, int(packer.GetScale() * float(i < 10 ? 64 : 32)) & ~3);
-        for (int y = job.y; y < job.y + job.height; ++y)
-        {
-            for (int x = job.x; x < job.x + job.width; ++x)
-            {
-                EXPECT_EQ(texels.at(size_t(y * 128 + x))++, 0);
-            }
-        }
+        const MathPrim::Rect2f& at = layout.toDraw[i].placed;
+        EXPECT_NEAR((at.xmax - at.xmin) * 128, i < 10 ? large : large / 2, 0.6f);
+        ForEachCell({int(at.xmin * 128), int(at.xmax * 128) - 1, int(at.ymin * 128), int(at.ymax * 128) - 1},
+                    [&](int x, int y) { EXPECT_EQ(texels.at(size_t(y * 128 + x))++, 0); });
+    }
+    EXPECT_EQ(Pack(areas, 0).toDraw.GetSize(), 0u) << "no room for the others";
+    EXPECT_EQ(Pack(areas).toDraw.GetSize(), 20u);
+}
+
+TEST_F(PackerTest, SizesAreTheNearestPowerOfTwo)
+{
+    // a chunk has 1024 texels at full detail, which it wants up to a distance of 32
+    const MathPrim::Camera& camera = ground->camera;
+    const float height = 1024 * 2 * camera.tanHalfFov * camera.aspect;
+    const std::pair<float, uint32_t> cases[] = {
+        {0, 2048}, {10, 1024}, {32 * 1024 / 85.5f, 64}, {32 * 1024 / 86.5f, 128}, {1e9f, 1}};
+    for (const auto& [distance, size] : cases)
+    {
+        const Dirt::VisibleArea area{ground->chunks.quadtree.FindLeaf(0, 0), distance, 1};
+        AreaRequestList requests;
+        ChunkSizer::ComputeSizes(camera, height, {256, 8192, 2048, 8}, {&area, 1}, requests);
+        EXPECT_EQ(requests[0].width, size) << distance;
     }
 }
 
-TEST(Packer, WithoutRoomTheOthersGetNothing)
+TEST(VertexRangePool, TakesTheBestFitAndNeverRepeatsAnIndex)
 {
-    Packer packer;
-    EXPECT_EQ(Pack(packer, Ask({{0, 64}, {1, 64}, {2, 64}, {3, 64}, {4, 64}}), 0).toDraw.size(), 4u);
-    EXPECT_TRUE(Pack(packer, {}).toDraw.empty());
-}
-
-/// Chunks share the texels of a job without gap, and show the same spot of ground where two jobs meet,
-/// however finely each is painted.
-TEST(Patches, LeaveNoSeams)
-{
-    const GroundGrid grid{{-96, -96}, 32, 6, 6};
-    for (const float passScale : {1.0f, 0.5f})
-    {
-        const float margin = 0.5f / passScale;
-        for (const int width : {52, 64, 100, 256})
-        {
-            const CompositeJob job{{2, 5, 0, 3}, 0, 128, 64, width, width, width};
-            int last = int(128 * passScale);
-            for (int column = 2; column <= 5; ++column)
-            {
-                const CompositePatch patch = FindPatch(job, column, 1, grid, passScale, margin);
-                EXPECT_EQ(patch.texels.xmin, last);
-                last = patch.texels.xmax;
-                // how far each texel lies from the left side of the job, in chunks
-                const float step = (patch.u1 - patch.u0) / float(patch.texels.xmax - patch.texels.xmin);
-                const float inTarget = (float(patch.texels.xmin) + 0.5f) / passScale;
-                const CompositeJob::Transform uv = job.GetTransform(1024, 1024, margin);
-                const float drawnAt = (inTarget / 1024 - uv.offsetU) / uv.scaleU * 4;
-                EXPECT_NEAR(patch.u0 + step / 2 + float(column - 2), drawnAt, 1e-3f);
-            }
-            EXPECT_EQ(last, int(float(128 + width) * passScale));
-        }
-    }
+    VertexRangePool pool;
+    pool.Init({});
+    const auto getFirst = [&](int range) {
+        int first = -1, count;
+        pool.GetRange(range, first, count);
+        return first;
+    };
+    const int ten = pool.Allocate(10), between = pool.Allocate(2), four = pool.Allocate(4);
+    EXPECT_TRUE(pool.Free(ten) && pool.Free(four));
+    EXPECT_FALSE(pool.Free(four));
+    EXPECT_EQ(pool.Allocate(4), 3);
+    EXPECT_EQ(getFirst(3), 12);
+    EXPECT_EQ(getFirst(pool.Allocate(7)), 0);
+    EXPECT_EQ(getFirst(between), 10);
+    EXPECT_EQ(getFirst(pool.Allocate(VertexRangePool::Capacity)), 0) << "in a new block";
+    EXPECT_EQ(pool.Allocate(VertexRangePool::Capacity + 1), -1);
 }

@@ -1,185 +1,170 @@
-#include <gtest/gtest.h>
+#include "PaintedGround.h"
 
-#include "kits/core/Inv.h"
-#include "kits/draw/Device.h"
-#include "kits/fault/Fault.h"
-#include "kits/vault/Chunky.h"
-#include "renderanim/texture/TextureBuilder.h"
-#include "terrain/paint/TerrainTexture.h"
-#include "tests/kits/vault/TempFolder.h"
-#include "tests/support/Folders.h"
-
-using namespace Dirt::TT;
-
-/// Ground of 8 x 8 chunks on the null device, which keeps books like any other.
-class TerrainTextureTest : public testing::Test
-{
-protected:
-    TerrainTextureTest()
-    {
-        sp::Device::InspectDevices({});
-        EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "game:Shaders", {}));
-        for (const char* name : {"grass", "default"})
-        {
-            const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(ColourImage(64, 64)));
-            const std::string path = std::string("data:art/scenarios/textures/tiles/") + name + ".txq";
-            ra::SaveTextureToFile(texture.get(), path.c_str());
-        }
-        picture = MakePicture();
-        camera.SetClipPlanes(1, 1000);
-    }
-    ~TerrainTextureTest() override
-    {
-        picture.reset();
-        Inv::Shutdown();
-        sp::Device::Shutdown();
-    }
-
-    static std::unique_ptr<TerrainTexture> MakePicture()
-    {
-        auto made = std::make_unique<TerrainTexture>(GroundGrid{{-128, -128}, 32, 8, 8});
-        for (int i = 0; i < 64; ++i)
-        {
-            made->GetTileCompositor().SetCellTiles(i % 8, i / 8, {{"grass"}});
-        }
-        return made;
-    }
-
-    /// The chunks around a place, the nearest ones in the middle.
-    static std::vector<AreaRequest> Look(int column, int row)
-    {
-        std::vector<AreaRequest> areas;
-        for (int y = std::max(row - 2, 0); y <= std::min(row + 2, 7); ++y)
-        {
-            for (int x = std::max(column - 2, 0); x <= std::min(column + 2, 7); ++x)
-            {
-                const float distance = 20 + 30 * std::hypot(float(x - column), float(y - row));
-                areas.push_back({{x, x, y, y}, 4 / distance, distance});
-            }
-        }
-        return areas;
-    }
-
-    uint64_t UpdateUntilComplete(const std::vector<AreaRequest>& areas)
-    {
-        const uint64_t before = picture->GetCounts().chunks;
-        int updates = 0;
-        do
-        {
-            picture->Update(camera, 1280, areas);
-        } while (!picture->IsComplete() && ++updates < 1000);
-        EXPECT_LT(updates, 1000);
-        return picture->GetCounts().chunks - before;
-    }
-
-    const TempFolder folder;
-    const TempAlias game{"game", "game", WrittenDataFolder(), 0, StreamRead};
-    const TempAlias data{"data", "data", folder.path.c_str(), 0, StreamReadWrite};
-    std::unique_ptr<TerrainTexture> picture;
-    MathPrim::Camera camera;
-};
+using TerrainTextureTest = PaintedGround;
 
 TEST_F(TerrainTextureTest, PaintsOnceAndThenOnlyWhatChanged)
 {
-    EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 64u + 25u) << "overview and chunks in sight";
-    EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 0u);
-    EXPECT_EQ(picture->GetCounts().drawCalls, 0u);
+    const auto areas = ground->Look(3, 3);
+    EXPECT_EQ(ground->Paint(areas), 9u);
+    EXPECT_EQ(ground->Paint(areas), 0u);
+    EXPECT_EQ(ground->picture.GetRenderCalls(), 0u);
+    EXPECT_EQ(ground->picture.GetLastRenderCalls(), 18u);
 
-    picture->GetTileCompositor().SetCellTiles(4, 3, {{"default"}});
-    picture->GetTileCompositor().SetCellTiles(4, 3, {{"grass"}});
-    EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 2u) << "in the overview and in its own picture";
-    picture->MarkRectDirty({-40, -1, 1, 40}); // 2 x 2 chunks
-    EXPECT_EQ(UpdateUntilComplete(Look(3, 3)), 8u);
+    ground->layers.GetTileCompositor().SetCellTiles(4, 3, {{"other"}});
+    ground->layers.GetTileCompositor().SetCellTiles(4, 3, {{"default"}});
+    ground->picture.MarkChunkDirty(7, 7); // out of sight
+    EXPECT_EQ(ground->Paint(areas), 1u);
+    ground->picture.MarkRectDirty({-40, -1, -1, 1}); // 2 x 2 chunks
+    EXPECT_EQ(ground->Paint(areas), 4u);
+    ground->picture.MarkRectDirty({-1e30f, 1e30f, -1e30f, 1e30f});
+    EXPECT_EQ(ground->Paint(areas), 9u);
 }
 
-TEST_F(TerrainTextureTest, TravellersPaintOnlyWhatComesIntoSight)
+TEST_F(TerrainTextureTest, SwitchesAndNewTargetsPaintAll)
 {
-    UpdateUntilComplete(Look(3, 3));
-    const uint64_t painted = UpdateUntilComplete(Look(4, 3));
-    EXPECT_GE(painted, 5u) << "one more column";
-    EXPECT_LE(painted, 16u) << "and what needs more texels";
-    EXPECT_GE(picture->GetCounts().copies, 8u);
+    const auto areas = ground->Look(3, 3);
+    TerrainTexture& picture = ground->picture;
+    ground->Paint(areas);
+    picture.switches = {.forceFullRecomposite = true};
+    EXPECT_EQ(ground->Paint(areas), 9u);
+    picture.switches = {.enabled = false, .forceFullRecomposite = true};
+    EXPECT_EQ(ground->Paint(areas), 0u);
+    picture.switches = {.recompositeAllOnChange = true};
+    EXPECT_EQ(ground->Paint(areas), 0u);
+    picture.MarkChunkDirty(3, 3);
+    EXPECT_EQ(ground->Paint(areas), 9u);
+
+    picture.switches = {};
+    picture.SetCompositorSize(0, 256, 128);
+    EXPECT_EQ(ground->Paint(areas), 9u);
+    EXPECT_EQ(picture.GetChunkTexture(*areas[4].node, 0)->GetHeight(), 128);
+    picture.SetCompositorSize(1, 100000, 1); // refused: the first target goes on
+    ground->Paint(areas);
+    EXPECT_TRUE(picture.GetChunkTexture(*areas[4].node, 1));
+    EXPECT_FALSE(picture.GetChunkTexture(*areas[0].node, 0));
 }
 
-TEST_F(TerrainTextureTest, NoUpdateTakesLong)
+TEST_F(TerrainTextureTest, JobsKeepHalfATexelFromTheirNeighbours)
 {
-    UpdateUntilComplete(Look(1, 1));
-    uint64_t before = picture->GetCounts().texels, most = 0;
-    for (int i = 0; i < 200; ++i)
-    {
-        picture->Update(camera, 1280, Look(1 + i / 3 % 6, 1 + i / 20 % 6)); // faster than anyone can paint
-        most = std::max(most, picture->GetCounts().texels - before);
-        before = picture->GetCounts().texels;
-        TerrainTexture::Picture found;
-        EXPECT_TRUE(picture->FindPicture({i % 8, i % 8, 4, 4}, found));
-    }
-    EXPECT_GT(most, 0u);
-    EXPECT_LE(most, 2u * 1024 * 1024);
+    const Dirt::ChunkQuadtreeNode& area = *ground->chunks.quadtree.FindLeaf(2, 5)->parent;
+    UVTransform uv;
+    EXPECT_FALSE(ground->picture.GetChunkUV(area, uv));
+    ground->picture.SetCompositorSize(0, 512, 512);
+    EXPECT_EQ(ground->Paint({{ground->chunks.quadtree.FindLeaf(2, 5)->parent, 50, 1}}), 4u);
+    ASSERT_TRUE(ground->picture.GetChunkUV(area, uv));
+    EXPECT_FLOAT_EQ(uv.offsetU, 0.5f / 512);
+    EXPECT_FLOAT_EQ(uv.scaleV, 255.0f / 512);
+    EXPECT_EQ(ground->picture.FindJob(area)->covered,
+              MathPrim::Rect2f(2 / 8.0f, (4 + 1 / 256.0f) / 8, 4 / 8.0f, (6 + 1 / 256.0f) / 8));
 }
 
-TEST_F(TerrainTextureTest, PiecesWithoutAPictureShowTheirPartOfALargerOne)
+namespace
 {
-    TerrainTexture::Picture whole, part;
-    EXPECT_FALSE(picture->FindPicture({0, 7, 0, 7}, whole));
-    picture->Update(camera, 1280, {{{0, 7, 0, 7}, 1, 200}});
-    ASSERT_TRUE(picture->FindPicture({0, 7, 0, 7}, whole));
-    ASSERT_TRUE(picture->FindPicture({4, 5, 2, 3}, part));
-    EXPECT_EQ(part.diffuse, whole.diffuse);
-    EXPECT_FLOAT_EQ(part.scaleU, whole.scaleU / 4);
-    EXPECT_FLOAT_EQ(part.offsetU, whole.offsetU + whole.scaleU / 2);
-    EXPECT_FLOAT_EQ(part.offsetV, whole.offsetV + whole.scaleV / 4);
-}
-
-TEST_F(TerrainTextureTest, FilesKeepTilesMasksAndLayersOfOthers)
+void Decorate(Ground& ground)
 {
-    RenderCompositeTiles& tiles = picture->GetTileCompositor();
-    tiles.SetCellTiles(2, 1, {{"sand", 0.5f, 2, 1.5f}, {"grass"}});
-    auto mask = std::make_unique<ColourImage>(34, 34);
-    std::fill_n(mask->data, 34 * 34, 0x80402010);
+    RenderCompositeTiles& tiles = ground.layers.GetTileCompositor();
+    tiles.SetCellTiles(2, 1, {{"sand", 0.5f, 2, 1.5f}, {"default"}});
+    auto mask = std::make_unique<ColourImage>(2, 2);
+    std::fill_n(mask->data, 4, 0x80402010);
     tiles.SetCellMask(2, 1, 0, std::move(mask));
+    PackSizes sizes;
+    sizes.fill({{128, 128}, {64, 64}});
+    ground.layers.SetPackSizes(sizes);
+    for (const char* name : {"mud/patch", "wide"}) // of the same order
+    {
+        ground.splats.AddFlags(
+            ground.splats.CreateSplatAt(name, {3, -4}, {5, 6}, 0.7f, 0x80FF8040, true, false, false, false),
+            MarkPersistent);
+        const StripHandle strip = ground.AddStraightStrip(name, -50, 20, 7);
+        ground.strips.SetColours(strip, {{0, 0x00FFFFFF}, {0.3f, 0xFF102030}, {1, 0xFFFFFFFF}});
+        ground.strips.SetFlipAlong(strip, true);
+    }
+    ground.splats.RenumberDrawOrder();
+}
+}
+
+TEST_F(TerrainTextureTest, FilesLoseNothingButWhatIsNotMeantToLast)
+{
+    Decorate(*ground);
+    ground->AddSplat("wide", 0, 0);
+    ground->splats.AddFlags(ground->AddSplat("wide", 0, 0), MarkPersistent | MarkExcluded);
+    ground->strips.SetFlags(ground->AddStraightStrip("wide", 0, 9, 0), MarkExcluded);
+    Ground loaded(false);
+    loaded.Load(ground->Save());
+    EXPECT_EQ(loaded.Save(), ground->Save());
+
+    EXPECT_EQ(loaded.layers.GetTileCompositor().GetCellTiles(2, 1).at(0).angle, 1.5f);
+    EXPECT_EQ(loaded.layers.GetTileCompositor().GetCellMask(2, 1, 0)->data[3], 0x80402010u);
+    std::vector<SplatHandle> splats;
+    loaded.splats.Enumerate(splats);
+    ASSERT_EQ(splats.size(), 2u);
+    SplatInfo lower;
+    loaded.splats.GetInfo(splats[0], lower);
+    EXPECT_TRUE(lower.textureName == "wide" && lower.size.y == 6 && lower.flipX &&
+                lower.colour == 0x80FF8040);
+    std::vector<StripHandle> strips;
+    loaded.strips.ListStrips(strips);
+    ASSERT_EQ(strips.size(), 2u);
+    EXPECT_STREQ(loaded.strips.GetTextureName(strips[0]), "wide") << "still the lower one";
+    uint32_t id = 0;
+    loaded.splats.GetId(loaded.AddSplat("wide", 0, 0), id);
+    EXPECT_EQ(id, 5u);
+}
+
+TEST_F(TerrainTextureTest, TheOldestFilesHaveSplatsWithoutIdsAndNoStrips)
+{
     RamStream stream;
     Chunky out(stream);
-    out.WriteFolderChunk(1, 1);
-    picture->Save(out);
+    ground->layers.GetTileCompositor().Save(out);
+    out.WriteFolderChunk(dbChannel("RCSP"), 2000);
+    out.WriteDataChunk(dbChannel("HEAD"), 2000);
+    for (const uint32_t value : {1, 9, 9}) // a larger grid than ours
+    {
+        out.WriteU32(value);
+    }
+    out.PopChunk();
+    out.WriteDataChunk(dbChannel("EXST"), 2000);
+    out.WriteArray(std::vector<uint8_t>(81, 1).data(), 81);
+    out.PopChunk();
+    out.WriteDataChunk(dbChannel("SPLT"), 2000);
+    out.WriteString("wide");
+    out.WriteArray(std::vector<float>{1, 2, 3, 4, 0, 0, 0, 0}.data(), 8); // colour, order and flips too
+    out.PopChunk();
     out.PopChunk();
 
-    const auto load = [](std::vector<uint8_t> bytes) {
-        RamStream from(bytes);
-        Chunky in(from);
-        auto loaded = std::make_unique<TerrainTexture>(GroundGrid{{-128, -128}, 32, 8, 8});
-        in.ReadFolderChunk(1, 1);
-        loaded->Load(in);
-        return loaded;
-    };
-    const auto loaded = load(stream.GetData());
-    const std::vector<Tile>& cell = loaded->GetTileCompositor().GetCellTiles(2, 1);
-    ASSERT_EQ(cell.size(), 2u);
-    EXPECT_EQ(cell[0].name, "sand");
-    EXPECT_EQ(cell[0].scaleV, 2);
-    EXPECT_EQ(cell[0].angle, 1.5f);
-    ASSERT_TRUE(loaded->GetTileCompositor().GetCellMask(2, 1, 0));
-    EXPECT_EQ(loaded->GetTileCompositor().GetCellMask(2, 1, 0)->data[500], 0x80402010u);
+    Ground loaded(false);
+    loaded.Load(stream.GetData());
+    uint32_t flags = 0;
+    EXPECT_TRUE(loaded.splats.GetFlags(loaded.splats.FindById(1), flags));
+    EXPECT_EQ(flags, MarkPersistent);
+    EXPECT_EQ(loaded.layers.GetPackSizes()[5], PageSizeList(1, {2048, 2048}));
+    const StripHandle strip = loaded.AddStraightStrip("wide", 0, 9, 0);
+    EXPECT_EQ(loaded.strips.FindStrip(0), strip);
+}
 
-    // strips that a later program has painted
-    RamStream later;
-    Chunky other(later);
-    other.WriteFolderChunk(1, 1);
-    other.WriteFolderChunk(dbChannel("RCST"), 2000);
-    other.WriteDataChunk(dbChannel("HEAD"), 2000);
-    other.WriteU32(77);
-    other.PopChunk();
-    other.PopChunk();
-    other.PopChunk();
-    const auto withStrips = load(later.GetData());
-    RamStream again;
-    Chunky saved(again);
-    withStrips->Save(saved);
-    again.SetPosition(0);
-    saved.ReadFolderChunk(dbChannel("COMP"), 2001);
-    Chunky::ChunkHeader next;
-    while (saved.PeekNextChunk(next) && next.GetID() != dbChannel("RCST"))
-    {}
-    saved.ReadFolderChunk(dbChannel("RCST"), 2000);
-    saved.ReadDataChunk(dbChannel("HEAD"), 2000);
-    EXPECT_EQ(saved.ReadU32(), 77u);
+TEST_F(TerrainTextureTest, DamagedFilesAreRefusedOrCanBePainted)
+{
+    Decorate(*ground);
+    const std::vector<uint8_t> good = ground->Save();
+    const std::string_view text(reinterpret_cast<const char*>(good.data()), good.size());
+    const size_t tiles = text.find("RCTI"), splats = text.find("RCSP");
+    int refused = 0, tried = 0;
+    for (size_t at = 0; at<good.size(); at = at + 3> tiles && at < splats ? splats : at + 3)
+    {
+        std::vector<uint8_t> bytes = good;
+        bytes[at] ^= at % 2 ? 0xFF : 0x3C;
+        ++tried;
+        try
+        {
+            Ground loaded(false);
+            loaded.Load(bytes);
+            loaded.Paint(loaded.Look(3, 3));
+        }
+        catch (const fs::StreamException& error)
+        {
+            refused += *error.what() != 0;
+        }
+    }
+    EXPECT_GT(refused, tried / 4);
+    EXPECT_LT(refused, tried);
 }

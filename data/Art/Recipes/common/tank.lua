@@ -141,6 +141,7 @@ function tank(t)
         animations["roll_" .. side[3]] = {
             seconds = 1, stride = pitches * PITCH, even = true, rate = 8, keys = { { 0, {} }, { 1, turned } },
             slides = { ["track_" .. side[3]] = { 0, -pitches } },
+            events = side[3] == "right" and { { 0.5, "treads" } } or nil,
         }
         motions[#motions + 1] = { "roll_" .. side[3], added = true, pace = speed }
     end

@@ -9,7 +9,7 @@
 namespace
 {
 constexpr float Diagonal = 0.70710678f;
-constexpr float RiverHalfWidth = 9, FordLength = 22, IslandRadius = 10, CampRadius = 26;
+constexpr float RiverHalfWidth = 9, FordLength = 22, IslandRadius = 6, CampRadius = 26;
 
 float Distance(float x, float z)
 {

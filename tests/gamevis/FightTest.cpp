@@ -405,3 +405,33 @@ TEST(Fight, AShellThrowsASoldierAndScattersCrates)
     EXPECT_LT(std::hypot(getChest().x - lying.x, getChest().z - lying.z), 0.1f);
     EXPECT_LT(getChest().y, lying.y - 0.1f);
 }
+
+TEST(Fight, ABarrageKeepsToTheLimitsOfTheQuality)
+{
+    TestGame::Get();
+    const FullScreen screen(320, 200);
+    const Fault::TestLog log;
+    Ambush match("rifles_axis", 12);
+    match.RunFrame();
+    const Phy::World& world = *GamePhy::GetWorld();
+    for (const std::uint32_t quality : {1u, 2u})
+    {
+        SystemConfig::SetSetting(KeyOf("Physics"), quality);
+        const Math::Matrix43f place = Matrix43::FromTranslation(match.crates.front().second);
+        for (int i = 0; i < 60; ++i)
+        {
+            match.game.GetWorld()->GetTerrainAnimator()->StartAction(dca::GetKey("impact_cannon"), &place, 0, 0);
+        }
+        std::int32_t pieces = 0, blasts = 0;
+        for (int i = 0; i < 20; ++i)
+        {
+            match.Update(match.Tick);
+            pieces = std::max(pieces, GamePhy::FXSystemToPhyIntegration::GetLiveMeshAnimators());
+            blasts = std::max(blasts, std::int32_t(world.GetPhantoms().size()));
+        }
+        EXPECT_EQ(pieces, world.GetGlobals().specs[quality].numAllowedPhyFX);
+        EXPECT_EQ(blasts, world.GetGlobals().specs[quality].numAllowedPhantoms);
+    }
+    match.game.ShutdownGameObj(false); // with all of that in the air
+    EXPECT_EQ(log.Lines(Phy::WarningChannel), std::vector<std::string>());
+}

@@ -1,4 +1,5 @@
 #include "VisualTest.h"
+#include "kits/pool/MemStats.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/SimTerrain.h"
 #include "physics/blueprints/BluePrintIO.h"
@@ -253,7 +254,7 @@ TEST_F(VisualPhysics, PartsKeepToTheirLimits)
 
 TEST_F(VisualPhysics, PartsOfTheOtherKindLastOnlyAWhile)
 {
-    soldier->GetCustomAttributes().SetInteger("phy_orphan_flags", Phy::BluePrint::AlternateOrphans);
+    soldier->GetCustomAttributes().SetFloat("phy_orphan_flags", Phy::BluePrint::AlternateOrphans);
     Do(MakeScenery({0, 0, 20}), "lose_arm");
     Run(11.9f);
     EXPECT_EQ(OrphanManager::GetAlternate().GetCount(), 1u);
@@ -359,4 +360,55 @@ TEST_F(VisualPhysics, AModelWithADamagedBlueprintIsShownWithoutBodies)
     Run(0.2f);
     EXPECT_TRUE(visual.IsInView());
     EXPECT_EQ(visual.GetPhysicsAnimator(), nullptr);
+}
+
+TEST_F(VisualPhysics, TheGroundHasTheSlopeAndTheGripOfTheTerrain)
+{
+    std::filesystem::create_directories(services.folder.Path("game"));
+    services.folder.Write("game/physics_globals.lua", R"(terrainMaterials = {
+        { name = "sand", restitution = 0, friction = 1 }, { name = "ice", restitution = 0, friction = 0.01 } })");
+    sand.SetGridSize(2, 1);
+    sand.SetMaterialAtCell(0, 0, sand.AddMaterial("sand"));
+    sand.SetMaterialAtCell(1, 0, sand.AddMaterial("ice"));
+    for (const float spacing : {1.0f, 2.0f, 0.5f})
+    {
+        MaterialManager::Get()->SetTerrain(nullptr, nullptr);
+        terrain = Dirt::Terrain::Create(257, 257, spacing, 8, 8);
+        for (int i = 0; i < 257 * 257; ++i)
+        {
+            terrain->GetParts().heightManager->grid.SetHeightAt(i % 257, i / 257, -0.3f * float(i / 257 - 128) * spacing);
+        }
+        Restart(2);
+        AnimatorVisual &held = MakeScenery({-5, -6, 20}), &sliding = MakeScenery({5, -6, 20});
+        Do(held, "physics_rig_transition", {"Panel_001"});
+        Do(sliding, "physics_rig_transition", {"Panel_001"});
+        Run(3);
+
+        const Vector3f place = Body(held, "pelvis")->GetPosition();
+        EXPECT_NEAR(place.z, 20, 0.6f) << spacing;
+        EXPECT_NEAR(place.y - terrain->GetHeight(place.x, place.z), 0.52f, 0.04f) << spacing;
+        EXPECT_FALSE(HavokPhy::Entity::GetBody(*Body(held, "pelvis")).IsActive()) << spacing;
+        EXPECT_GT(Body(sliding, "pelvis")->GetPosition().z, 26) << spacing;
+    }
+}
+
+TEST_F(VisualPhysics, FiftyMatchesLeaveNothingBehind)
+{
+    std::vector<std::uint32_t> bytes;
+    for (int match = 0; match < 50; ++match)
+    {
+        Do(MakeScenery({0, 0, 20}), "fall");
+        Do(MakeScenery({1, 0, 20}), "lose_arm");
+        Run(0.7f);
+        GetVisualPhysicsInterface().ApplyImpulse({0, 0, 20}, 5, 1, 1); // still waiting at the end
+
+        view.reset();
+        SimVis_Shutdown();
+        EXPECT_FALSE(log.Contains("world quit with"));
+        std::uint32_t most;
+        MemPoolSize(MemPoolShared("HavokMemPool"), bytes.emplace_back(), most);
+        Restart(2);
+    }
+    EXPECT_GT(bytes.front(), 0u);
+    EXPECT_EQ(bytes.back(), bytes.front());
 }

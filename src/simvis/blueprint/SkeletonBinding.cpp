@@ -147,6 +147,10 @@ bool BindBluePrintToRenderModel(BluePrint& blueprint, const ra::RenderModel& mod
     {
         blueprint.flags = std::uint32_t(flags);
     }
+    else if (float number; model.GetCustomAttributes().GetFloat(KeyOf("phy_orphan_flags"), number))
+    {
+        blueprint.flags = number >= 0 && number < 1e9f ? std::uint32_t(number) : 0; // as recipes write it
+    }
     if (skeleton)
     {
         BoneDependencies(blueprint, *skeleton).Build();

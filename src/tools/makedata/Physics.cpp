@@ -7,6 +7,7 @@
 #include "physics/blueprints/KitNodes.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/modeller/Value.h"
+#include "tools/makedata/Models.h"
 
 namespace
 {
@@ -16,29 +17,29 @@ using ShapeRef = PhysKit::Ref<PhysKit::Shape>;
 constexpr const char* PhysicsFolder = "Data:Art/Physics/";
 constexpr float RadiansPerDegree = Math::Pi / 180;
 
-ShapeRef MakeConvex(const Value& given)
+ShapeRef MakeConvex(const Value& given, float scale)
 {
     if (given["box"])
     {
-        return ShapeRef::Adopt(new hkBoxShape(given["box"].GetVector() * 0.5f));
+        return ShapeRef::Adopt(new hkBoxShape(given["box"].GetVector() * scale * 0.5f));
     }
     if (given["sphere"])
     {
-        return ShapeRef::Adopt(new hkSphereShape(given["sphere"].GetNumber()));
+        return ShapeRef::Adopt(new hkSphereShape(given["sphere"].GetNumber() * scale));
     }
     if (given["capsule"])
     {
-        return ShapeRef::Adopt(new PhysKit::CapsuleShape(given["from"].GetVector(), given["to"].GetVector(),
-                                                         given["capsule"].GetNumber()));
+        return ShapeRef::Adopt(new PhysKit::CapsuleShape(given["from"].GetVector() * scale, given["to"].GetVector() * scale,
+                                                         given["capsule"].GetNumber() * scale));
     }
     if (given["cylinder"])
     {
-        return ShapeRef::Adopt(new PhysKit::CylinderShape(given["from"].GetVector(), given["to"].GetVector(),
-                                                          given["cylinder"].GetNumber()));
+        return ShapeRef::Adopt(new PhysKit::CylinderShape(given["from"].GetVector() * scale, given["to"].GetVector() * scale,
+                                                          given["cylinder"].GetNumber() * scale));
     }
     std::vector<Math::Vector3f> points;
     std::ranges::transform(given["hull"].GetList(), std::back_inserter(points),
-                           [](const Value& point) { return point.GetVector(); });
+                           [scale](const Value& point) { return point.GetVector() * scale; });
     if (points.size() < PhysKit::HullShape::MinPoints)
     {
         given.Refuse("is no box, sphere, capsule, cylinder, or hull of four points or more");
@@ -46,19 +47,19 @@ ShapeRef MakeConvex(const Value& given)
     return ShapeRef::Adopt(new PhysKit::HullShape(points.data(), int(points.size())));
 }
 
-std::unique_ptr<Phy::RigidBodyNode> MakeBody(const Value& given)
+std::unique_ptr<Phy::RigidBodyNode> MakeBody(const Value& given, float scale)
 {
     const auto shape = PhysKit::Make<PhysKit::CompoundShape>();
     for (const Value& piece : given["shapes"].GetList())
     {
         const Math::Matrix43f place = piece.GetPlacement();
-        shape->AddChild(MakeConvex(piece).Get(), {MathPrim::QuaternionFromMatrix(place), place.row[3]});
+        shape->AddChild(MakeConvex(piece, scale).Get(), {MathPrim::QuaternionFromMatrix(place), place.row[3] * scale});
     }
     PhysKit::BodySetup setup;
     setup.shape = shape.Get();
     setup.mass = given["mass"].GetNumber(setup.mass);
-    setup.centreOfMass = given["centre"].GetVector(setup.centreOfMass);
-    setup.inertia = given["inertia"].GetVector(setup.inertia);
+    setup.centreOfMass = given["centre"].GetVector(setup.centreOfMass) * scale;
+    setup.inertia = given["inertia"].GetVector(setup.inertia) * scale * scale;
     setup.friction = given["friction"].GetNumber(setup.friction);
     setup.restitution = given["restitution"].GetNumber(setup.restitution);
     setup.linearDamping = given["drag"].GetNumber(setup.linearDamping);
@@ -82,7 +83,7 @@ Math::Matrix3f TurnOnto(const Math::Vector3f& from, const Math::Vector3f& to)
 }
 
 /// All bodies have the frame of the model at rest, so one place serves both ends.
-std::unique_ptr<Phy::ConstraintNode> MakeJoint(const Value& given)
+std::unique_ptr<Phy::ConstraintNode> MakeJoint(const Value& given, float scale)
 {
     const std::string kind = given["kind"].GetText();
     const Math::Vector3f axis = given["axis"].GetVector({1, 0, 0});
@@ -98,8 +99,8 @@ std::unique_ptr<Phy::ConstraintNode> MakeJoint(const Value& given)
                  : given["limits"] ? PhysKit::CONSTRAINT_TYPE_LIMITEDHINGE
                                    : PhysKit::CONSTRAINT_TYPE_HINGE;
     setup.frameA = {MathPrim::QuaternionFromMatrix3(frame * TurnOnto(axis, given["centre"].GetVector(axis))),
-                    given["at"].GetVector()};
-    setup.frameB = {MathPrim::QuaternionFromMatrix3(frame), given["at"].GetVector()};
+                    given["at"].GetVector() * scale};
+    setup.frameB = {MathPrim::QuaternionFromMatrix3(frame), given["at"].GetVector() * scale};
     setup.minLimit = limits.x;
     setup.maxLimit = limits.y;
     setup.coneLimit = given["cone"].GetNumber(0) * RadiansPerDegree;
@@ -135,16 +136,24 @@ Phy::Rig MakeRig(const Value& given, const Value& recipe)
     return rig;
 }
 
+/// Bodies grow with the model of their name.
+float GetEnlargement(const std::string& name)
+{
+    const bool hasRecipe = FilePath::GetFileType(RecipeFolder + name + ".lua") == FilePlain;
+    return hasRecipe ? Modeller::LoadRecipe(RecipeFolder, name)["enlarge"].GetNumber(1) : 1;
+}
+
 void WritePhysics(const std::string& name, const Value& recipe)
 {
+    const float scale = GetEnlargement(name);
     Phy::BluePrint blueprint;
     for (const auto& [body, given] : recipe["bodies"].GetFields())
     {
-        blueprint.AddRigidBody(body.c_str(), MakeBody(given));
+        blueprint.AddRigidBody(body.c_str(), MakeBody(given, scale));
     }
     for (const auto& [joint, given] : recipe["joints"].GetFields())
     {
-        blueprint.AddConstraint(joint.c_str(), MakeJoint(given));
+        blueprint.AddConstraint(joint.c_str(), MakeJoint(given, scale));
     }
     for (const auto& [rig, given] : recipe["rigs"].GetFields())
     {

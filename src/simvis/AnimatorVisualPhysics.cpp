@@ -48,9 +48,10 @@ bool AnimatorVisual::IsPhysicsOrphan() const
     return mPhysics && mPhysics->IsOrphan();
 }
 
+/// Not while the world stands still for good: a man would be held upright by bodies that never fall.
 bool AnimatorVisual::IsSimulating() const
 {
-    return mPhysics && mPhysics->IsSimulating();
+    return mPhysics && mPhysics->IsSimulating() && GetPhysicsSpecLevel() != 0;
 }
 
 void AnimatorVisual::TakeMaterialOf(const PhysicsVisual& source)

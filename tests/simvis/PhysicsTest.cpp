@@ -317,6 +317,10 @@ TEST_F(VisualPhysics, TheQualityFollowsTheSettingUnlessTheMatchBeganWithout)
     EXPECT_FALSE(isOn());
     EXPECT_NEAR(Body(visual, "pelvis")->GetPosition().y, 1, 0.01f);
 
+    visual.SetTransform(At({1, 0, 20}));
+    Run(0.1f);
+    ExpectNear(Bone(visual, Shoulder), {1, 2, 20}); // the bodies have no say
+
     SetQuality(9);
     SetQuality(SystemConfig::NoValue);
     Show(1, 0); // paused

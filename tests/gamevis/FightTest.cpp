@@ -368,6 +368,10 @@ TEST(Fight, AShellThrowsASoldierAndScattersCrates)
     const Fault::TestLog log;
     Ambush match("rifles_axis", 1.5f);
     const EntityPointer victim = match.PlayUntilDeath();
+    for (const EntityPointer& other : match.victims)
+    {
+        other.Get()->Kill(); // or more shells would come
+    }
     const Phy::AnimatorData& doll = GetVisual(victim).GetPhysicsAnimator()->GetBodies();
     const Phy::RigidBodyNode* pelvis =
         GetVisual(victim).GetPhysicsAnimator()->GetBlueprint().FindRigidBody("pelvis");
@@ -383,6 +387,7 @@ TEST(Fight, AShellThrowsASoldierAndScattersCrates)
     {
         EXPECT_GT(match.GetHeightOverGround(*limb), 0) << limb->GetName();
         EXPECT_LT(match.GetHeightOverGround(*limb), 1.2f) << limb->GetName();
+        EXPECT_FALSE(match.IsAwake(*limb)) << limb->GetName();
     }
     EXPECT_TRUE(std::ranges::any_of(match.crates, [](const auto& crate) {
         return Math::Length(crate.first->GetTransform().row[3] - crate.second) > 1.5f;
@@ -420,7 +425,8 @@ TEST(Fight, ABarrageKeepsToTheLimitsOfTheQuality)
         const Math::Matrix43f place = Matrix43::FromTranslation(match.crates.front().second);
         for (int i = 0; i < 60; ++i)
         {
-            match.game.GetWorld()->GetTerrainAnimator()->StartAction(dca::GetKey("impact_cannon"), &place, 0, 0);
+            match.game.GetWorld()->GetTerrainAnimator()->StartAction(dca::GetKey("impact_cannon"), &place, 0,
+                                                                     0);
         }
         std::int32_t pieces = 0, blasts = 0;
         for (int i = 0; i < 20; ++i)

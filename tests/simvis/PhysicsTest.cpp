@@ -380,7 +380,8 @@ TEST_F(VisualPhysics, TheGroundHasTheSlopeAndTheGripOfTheTerrain)
         terrain = Dirt::Terrain::Create(257, 257, spacing, 8, 8);
         for (int i = 0; i < 257 * 257; ++i)
         {
-            terrain->GetParts().heightManager->grid.SetHeightAt(i % 257, i / 257, -0.3f * float(i / 257 - 128) * spacing);
+            terrain->GetParts().heightManager->grid.SetHeightAt(i % 257, i / 257,
+                                                                -0.3f * float(i / 257 - 128) * spacing);
         }
         Restart(2);
         AnimatorVisual &held = MakeScenery({-5, -6, 20}), &sliding = MakeScenery({5, -6, 20});

@@ -127,6 +127,16 @@ struct BodyData
     std::vector<hkEntityListener*> entityListeners;
 };
 
+/// Takes more rounds where there are joints. With the four that loose bodies need, a doll twitches for
+/// seconds.
+class Solver final : public btSequentialImpulseConstraintSolver
+{
+    btScalar solveGroup(btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
+                        int manifoldCount, btTypedConstraint** joints, int jointCount,
+                        const btContactSolverInfo& info, btIDebugDraw* drawer,
+                        btDispatcher* dispatcher) override;
+};
+
 /// Steps once, and leaves keyframed bodies and sleep to us.
 class Dynamics final : public btDiscreteDynamicsWorld
 {
@@ -171,7 +181,7 @@ struct WorldData
     btDefaultCollisionConfiguration configuration;
     btCollisionDispatcher dispatcher{&configuration};
     btDbvtBroadphase broadphase;
-    btSequentialImpulseConstraintSolver solver;
+    Solver solver;
     Dynamics dynamics{&dispatcher, &broadphase, &solver, &configuration};
 
     Ref<hkRigidBody> fixedBody;

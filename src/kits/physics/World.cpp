@@ -9,6 +9,16 @@ using PhysKit::Ref;
 
 namespace PhysKit
 {
+btScalar Solver::solveGroup(btCollisionObject** bodies, int bodyCount, btPersistentManifold** manifolds,
+                            int manifoldCount, btTypedConstraint** joints, int jointCount,
+                            const btContactSolverInfo& info, btIDebugDraw* drawer, btDispatcher* dispatcher)
+{
+    btContactSolverInfo own = info;
+    own.m_numIterations *= jointCount > 0 ? 4 : 1;
+    return btSequentialImpulseConstraintSolver::solveGroup(bodies, bodyCount, manifolds, manifoldCount,
+                                                           joints, jointCount, own, drawer, dispatcher);
+}
+
 void Dynamics::StepOnce(float seconds)
 {
     applyGravity();

@@ -6,8 +6,8 @@
 #include "physics/blueprints/BluePrintIO.h"
 #include "physics/blueprints/KitNodes.h"
 #include "tools/makedata/Commands.h"
-#include "tools/makedata/modeller/Value.h"
 #include "tools/makedata/Models.h"
+#include "tools/makedata/modeller/Value.h"
 
 namespace
 {
@@ -29,12 +29,14 @@ ShapeRef MakeConvex(const Value& given, float scale)
     }
     if (given["capsule"])
     {
-        return ShapeRef::Adopt(new PhysKit::CapsuleShape(given["from"].GetVector() * scale, given["to"].GetVector() * scale,
+        return ShapeRef::Adopt(new PhysKit::CapsuleShape(given["from"].GetVector() * scale,
+                                                         given["to"].GetVector() * scale,
                                                          given["capsule"].GetNumber() * scale));
     }
     if (given["cylinder"])
     {
-        return ShapeRef::Adopt(new PhysKit::CylinderShape(given["from"].GetVector() * scale, given["to"].GetVector() * scale,
+        return ShapeRef::Adopt(new PhysKit::CylinderShape(given["from"].GetVector() * scale,
+                                                          given["to"].GetVector() * scale,
                                                           given["cylinder"].GetNumber() * scale));
     }
     std::vector<Math::Vector3f> points;
@@ -53,7 +55,8 @@ std::unique_ptr<Phy::RigidBodyNode> MakeBody(const Value& given, float scale)
     for (const Value& piece : given["shapes"].GetList())
     {
         const Math::Matrix43f place = piece.GetPlacement();
-        shape->AddChild(MakeConvex(piece, scale).Get(), {MathPrim::QuaternionFromMatrix(place), place.row[3] * scale});
+        shape->AddChild(MakeConvex(piece, scale).Get(),
+                        {MathPrim::QuaternionFromMatrix(place), place.row[3] * scale});
     }
     PhysKit::BodySetup setup;
     setup.shape = shape.Get();

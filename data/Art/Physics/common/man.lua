@@ -7,7 +7,7 @@ local joints, parts, links = {}, {}, {}
 local function part(bone, mass, shape)
     bodies[bone] = { bone = bone, mass = mass, shapes = { shape }, friction = 0.9, restitution = 0.05,
                      inertia = mass * 0.04, -- more than thin limbs have: light ones whip about
-                     drag = 0.1, spinDrag = 0.85, maxSpeed = 9, maxSpin = 12 }
+                     drag = 0.1, spinDrag = 0.93, maxSpeed = 9, maxSpin = 12 }
     parts[#parts + 1] = bone
 end
 
@@ -20,7 +20,7 @@ end
 local UP, DOWN = { 0, 1, 0 }, { 0, -1, 0 }
 part("pelvis", 16, { box = { 0.36, 0.28, 0.26 }, at = { 0, 1, 0 } })
 part("chest", 18, { box = { 0.4, 0.34, 0.36 }, at = { 0, 1.33, -0.06 } })
-part("head", 6, { sphere = 0.125, at = { 0, 1.68, 0.01 } })
+part("head", 6, { box = { 0.22, 0.24, 0.24 }, at = { 0, 1.68, 0.01 } }) -- a ball would roll on
 hang("chest", "pelvis", { kind = "cone", at = { 0, 1.16, 0 }, axis = UP, centre = { 0, 1, 0.2 }, cone = 32, limits = { -35, 35 } })
 hang("head", "chest", { kind = "cone", at = { 0, 1.55, 0 }, axis = UP, cone = 35, limits = { -50, 50 } })
 

@@ -18,17 +18,18 @@ Dirt::Terrain& GetLand()
 {
     static const std::unique_ptr<Dirt::Terrain> terrain = [] {
         FilePath::AddAlias("data", "game", 0,
-                           FilePathHD::Create(WrittenDataFolder().c_str(), StreamRead, false, false));
+                           FilePathHD::Create(DemoDataFolder().c_str(), StreamRead, false, false));
         sp::Device::InspectDevices({});
         sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {});
         auto land = TestLand::Make(1025, 1025, 32, 32);
         Dirt::TT::RenderComposite& layers =
-            Dirt::TerrainPainting::Create(land->GetParts(), "a").GetComposite();
+            Dirt::TerrainPainting::Create(land->GetParts(), "grass").GetComposite();
         for (int i = 0; i < 32 * 32; ++i)
         {
-            layers.GetTileCompositor().SetCellTiles(i % 32, i / 32,
-                                                    {{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}});
+            layers.GetTileCompositor().SetCellTiles(
+                i % 32, i / 32, {{"road"}, {"gravel"}, {"sand"}, {"rock"}, {"dirt"}, {"grass"}});
         }
+        land->GetParts().terrainTexture->LoadMaterials();
         return land;
     }();
     return *terrain;
@@ -112,6 +113,38 @@ void ChooseVisibleGround(benchmark::State& state)
     state.counters["longest_ms"] = longest * 1000;
 }
 BENCHMARK(ChooseVisibleGround);
+
+/// The camera stands over ground with 2000 tracks. With 1 each frame brings a new mark and takes it away
+/// again.
+void PaintUnderStillCamera(benchmark::State& state)
+{
+    Dirt::Terrain& terrain = GetLand();
+    Dirt::TT::TerrainTexture& picture = *terrain.GetParts().terrainTexture;
+    Dirt::TT::RenderCompositeSplats& splats = picture.GetComposite().GetSplatCompositor();
+    const auto add = [&](int i) {
+        return splats.CreateSplatAt("nm_treads", {float(i % 45) * 3 - 66, float(i / 45) * 3 - 66}, {4, 4}, 0,
+                                    0xFFFFFFFF, false, false, true, true);
+    };
+    std::vector<Dirt::TT::SplatHandle> tracks;
+    for (int i = 0; i < 2000; ++i)
+    {
+        tracks.push_back(add(i));
+    }
+    Viz::View view;
+    MathPrim::Camera camera;
+    camera.SetClipPlanes(1, 3000);
+    camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt({0, 60, -50}, {0, 0, 0}, {0, 1, 0})));
+    view.SetCamera(camera);
+    terrain.PrepareView(view, 1080);
+    for (auto _ : state)
+    {
+        splats.DestroySplat(state.range(0) ? add(1012) : Dirt::TT::SplatHandle());
+        terrain.PrepareView(view, 1080);
+    }
+    state.counters["draws"] = picture.GetRenderCalls();
+    std::ranges::for_each(tracks, [&](Dirt::TT::SplatHandle track) { splats.DestroySplat(track); });
+}
+BENCHMARK(PaintUnderStillCamera)->Arg(0)->Arg(1);
 
 /// What loading a map costs that brings no levels along.
 void BuildLevelsAndMeshes(benchmark::State& state)

@@ -278,6 +278,26 @@ TEST_F(Picture, StripsAndSplatsLieWhereTheyWerePutAndLeaveNoTrace)
     }
 }
 
+TEST_F(Picture, KnowsTheWaterInSightAndFeedsTheStatistics)
+{
+    const auto terrain = TestLand::Make(257, 257, 8, 8);
+    const Dirt::TT::TerrainTexture& picture = Dirt::TerrainPainting::Create(terrain->GetParts(), "default");
+    Draw(*terrain, {0, 220, -1}, {0, 0, 0});
+    Viz::Ground::WaterInSight water;
+    ASSERT_TRUE(terrain->FindWater(camera, water));
+    EXPECT_EQ(picture.GetWaterHeight(), water.level);
+    ASSERT_FALSE(picture.GetWaterBoxes().empty());
+    EXPECT_EQ(picture.GetWaterBounds().max.y, picture.GetWaterBoxes()[0].max.y);
+
+    terrain->GetParts().terrainTexture->MarkChunkDirty(4, 4);
+    terrain->PrepareView(view, Height);
+    EXPECT_GT(terrain->GetParts().statistics[Dirt::TerrainStatistics::TileRenderCalls], 0);
+
+    Draw(*terrain, {0, 220, -1}, {0, 400, 0});
+    EXPECT_EQ(picture.GetWaterHeight(), 0);
+    EXPECT_TRUE(picture.GetWaterBoxes().empty());
+}
+
 TEST_F(Picture, LargeMapsCostNoMoreDraws)
 {
     for (const uint32_t chunks : {8u, 32u})

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kits/calc/Exact.h"
+
 namespace Dirt::TT
 {
 MathPrim::Rect2f ComputeRotatedExtent(const Math::Vector2f& position, const Math::Vector2f& size, float angle)
 {
-    const float turn = std::abs(std::sin(2 * angle)), factor = (1 - turn + turn * 1.4142135f) / 2;
+    const float turn = std::abs(Calc::Sinf(2 * angle)), factor = (1 - turn + turn * 1.4142135f) / 2;
     const float x = std::abs(size.x) * factor, y = std::abs(size.y) * factor;
     MathPrim::Rect2f rect;
     rect.xmin = position.x - x;

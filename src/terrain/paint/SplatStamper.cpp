@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kits/calc/Exact.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
@@ -127,7 +128,8 @@ void SplatStamper::StampTerrainType(const SplatInfo& splat, int maskIndex)
     // the map has one cell a world unit, with its centre at whole numbers
     const float x = splat.position.x + float(map->GetGridWidth() / 2) - 0.5f;
     const float y = splat.position.y + float(map->GetGridHeight() / 2) - 0.5f;
-    const float sine = std::sin(splat.angle), cosine = std::cos(splat.angle);
+    // exact functions: maps are stamped when they are built, and peers compare them
+    const float sine = Calc::Sinf(splat.angle), cosine = Calc::Cosf(splat.angle);
     const auto getCorner = [&](float across, float along) {
         const float u = across * splat.size.x / 2, v = along * splat.size.y / 2;
         return MathAlgo::RasterVertex{x + u * cosine + v * sine, y - u * sine + v * cosine, 1,

@@ -44,8 +44,9 @@ void MapMarks::ScatterSplats(const MapRecipe& map, Dirt::TT::RenderCompositeSpla
 {
     uint32_t draws = 0;
     const auto random = [&] { return Paint::Noise(float(++draws), 0, map.seed + 307); };
-    const auto add = [&](const char* name, const Math::Vector2f& place, float smallest, float largest) {
-        const float size = smallest + (largest - smallest) * random(), angle = random() * Math::TwoPi;
+    const auto addTurned = [&](const char* name, const Math::Vector2f& place, float smallest, float largest,
+                               float angle) {
+        const float size = smallest + (largest - smallest) * random();
         const bool flip = random() > 0.5f;
         if (map.GetHeight(place.x, place.y) > MapRecipe::WaterHeight + 1)
         {
@@ -53,6 +54,9 @@ void MapMarks::ScatterSplats(const MapRecipe& map, Dirt::TT::RenderCompositeSpla
                 splats.CreateSplatAt(name, place, {size, size}, angle, 0xFFFFFFFF, flip, false, true, true),
                 Dirt::TT::MarkPersistent);
         }
+    };
+    const auto add = [&](const char* name, const Math::Vector2f& place, float smallest, float largest) {
+        addTurned(name, place, smallest, largest, random() * Math::TwoPi);
     };
     for (int i = 0; i < 45; ++i)
     {
@@ -71,10 +75,14 @@ void MapMarks::ScatterSplats(const MapRecipe& map, Dirt::TT::RenderCompositeSpla
     {
         add("dirt/patch", house, 15, 17);
     }
-    for (int i = 0; i < 14; ++i) // in the ruts
+    for (int i = 0; i < 10; ++i) // along the ruts
     {
-        const Math::Vector2f middle = map.GetRoadPoint((24 + 90 * random()) * (i % 2 ? 1.0f : -1.0f));
-        add("road/puddle", middle + Math::Vector2f{0.8f, -0.8f} * (random() > 0.5f ? 1.0f : -1.0f), 2, 3.4f);
+        const float along = (22 + 9 * (float(i) + random())) * (i % 2 ? 1.0f : -1.0f);
+        const Math::Vector2f middle = map.GetRoadPoint(along);
+        const Math::Vector2f way = Math::Normalize(map.GetRoadPoint(along + 1) - middle);
+        const Math::Vector2f place =
+            middle + Math::Vector2f{way.y, -way.x} * (random() > 0.5f ? 1.1f : -1.1f);
+        addTurned("road/puddle", place, 3, 5, SignedAngle2D(way, {0, 1}));
     }
     splats.RenumberDrawOrder();
 }

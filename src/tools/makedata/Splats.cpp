@@ -100,13 +100,13 @@ Texel DrawPatch(float x, float y)
 Texel DrawScree(float x, float y)
 {
     const float blot = Blot(x, y, 21, 0.3f), crumbs = Noise(x * 50, y * 50, 23, 2);
-    Texel texel{Mix(Rgb(0x443D31), Rgb(0x6C6250), crumbs), Ease(0.3f, 1, blot) * 0.85f, 0.02f * crumbs};
+    Texel texel{Mix(Rgb(0x62573F), Rgb(0x8C7E60), crumbs), Ease(0.3f, 1, blot) * 0.7f, 0.02f * crumbs};
     for (const float cells : {41.0f, 29.0f, 17.0f}) // the large ones on top
     {
         float shade;
         if (const float stone = Pebble(x, y, cells, blot * cells / 45, 24 + uint32_t(cells) * 5, shade))
         {
-            texel = {Lit(Mix(Rgb(0x555047), Rgb(0x8E8778), shade), stone * 0.25f - 0.2f), 1,
+            texel = {Lit(Mix(Rgb(0x6E685A), Rgb(0xABA28C), shade), stone * 0.25f - 0.2f), 1,
                      0.03f + stone * 1.6f / cells, 0.2f};
         }
     }
@@ -115,11 +115,11 @@ Texel DrawScree(float x, float y)
 
 Texel DrawPuddle(float x, float y)
 {
-    const float radius = std::hypot(x, y * 1.3f);
+    const float radius = std::hypot(x * 1.9f, y);
     const float shore = radius + (Noise(x * 2.5f, y * 2.5f, 31, 3) - 0.5f) * 0.6f;
-    const float water = Ease(0.5f, 0.42f, shore), crumbs = Noise(x * 25, y * 25, 32, 2);
-    return {Mix(Mix(Rgb(0x30271B), Rgb(0x4A3D2B), crumbs), Rgb(0x45463F), water),
-            Ease(0.85f, 0.45f, shore) * Ease(1, 0.85f, radius), 0.012f * crumbs * (1 - water),
+    const float water = Ease(0.62f, 0.42f, shore), crumbs = Noise(x * 25, y * 25, 32, 2);
+    return {Mix(Mix(Rgb(0x3A2F20), Rgb(0x4E402C), crumbs), Rgb(0x4A4433), water),
+            Ease(1.05f, 0.5f, shore) * Ease(1, 0.8f, std::hypot(x, y)), 0.012f * crumbs * (1 - water),
             0.25f + 0.55f * water};
 }
 

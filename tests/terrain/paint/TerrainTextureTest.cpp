@@ -1,4 +1,5 @@
 #include "PaintedGround.h"
+#include "kits/core/SystemConfig.h"
 
 using TerrainTextureTest = PaintedGround;
 
@@ -42,6 +43,26 @@ TEST_F(TerrainTextureTest, SwitchesAndNewTargetsPaintAll)
     ground->Paint(areas);
     EXPECT_TRUE(picture.GetChunkTexture(*areas[4].node, 1));
     EXPECT_FALSE(picture.GetChunkTexture(*areas[0].node, 0));
+}
+
+TEST_F(TerrainTextureTest, TerrainDetailChoosesTheTargets)
+{
+    constexpr int cases[][3] = {
+        {1, 2048, 2048}, {2, 2048, 1024}, {3, 1024, 0}}; // widths of colours and gloss
+    SystemConfig::Initialize();
+    for (const auto& [detail, colours, gloss] : cases)
+    {
+        SystemConfig::SetSetting(KeyOf("TerrainDetail"), detail);
+        Ground other;
+        other.AddSplat("wide", 0, 0);
+        const auto areas = other.Look(4, 4, 0);
+        other.Paint(areas);
+        const sp::Texture* second = other.picture.GetChunkTexture(*areas[0].node, 1);
+        EXPECT_EQ(other.picture.GetChunkTexture(*areas[0].node, 0)->GetWidth(), colours);
+        EXPECT_EQ(second ? second->GetWidth() : 0, gloss);
+        EXPECT_EQ(other.picture.GetCounts().splats.calls, gloss ? 2u : 1u);
+    }
+    SystemConfig::Shutdown();
 }
 
 TEST_F(TerrainTextureTest, JobsKeepHalfATexelFromTheirNeighbours)

@@ -1,5 +1,8 @@
 // The demo's scenarios as the tool has written them.
+#include "kits/draw/Device.h"
+#include "terrain/Terrain.h"
 #include "terrain/TerrainIO.h"
+#include "terrain/WaterSurfaceSettings.h"
 #include "tests/support/Folders.h"
 #include "tests/world/TestGame.h"
 
@@ -12,6 +15,23 @@ protected:
 
 private:
     TempAlias mDemo{"data", "demo", DemoDataFolder(), 5, StreamRead};
+};
+
+/// The ground's file has the water's look, which keeps the names of those textures only that it could load.
+struct WaterLook
+{
+    WaterLook()
+    {
+        sp::Device::InspectDevices({});
+        EXPECT_TRUE(sp::Device::Setup(sp::Device::GetDeviceList().back(), "data:Shaders", {}));
+        WaterSurfaceSettings::Create();
+    }
+    ~WaterLook()
+    {
+        WaterSurfaceSettings::Destroy();
+        Inv::Shutdown();
+        sp::Device::Shutdown();
+    }
 };
 }
 
@@ -35,6 +55,31 @@ TEST_F(DemoMaps, ASavedSkirmishGoesOnAsIfNeverLeft)
     match = Load(saved);
     ASSERT_TRUE(match);
     EXPECT_EQ(match->Play(2000), expected);
+}
+
+TEST_F(DemoMaps, TheGroundWithItsRoadAndPatchesIsSavedAsItWasLoaded)
+{
+    const WaterLook water;
+    const ScenarioDesc scenario = GetManager().GetScenarioDesc("2p_demo", true, -1);
+    const std::unique_ptr<Match> match = Load(scenario);
+    ASSERT_TRUE(match);
+    auto& terrain = dynamic_cast<Dirt::Terrain&>(*match->scene->GetTerrain());
+    Dirt::TT::RenderComposite& layers = terrain.GetParts().terrainTexture->GetComposite();
+    std::vector<Dirt::TT::StripHandle> strips;
+    layers.GetStripCompositor().StripsAtPoint({44.4f, 44.4f}, strips);
+    EXPECT_FALSE(strips.empty()) << "where the road crosses the line between the camps";
+    std::vector<Dirt::TT::SplatHandle> splats;
+    layers.GetSplatCompositor().Enumerate(splats);
+    EXPECT_GT(splats.size(), 50u);
+
+    RamStream again;
+    Chunky out(again);
+    Dirt::TerrainIO::Save(out, terrain);
+    const std::unique_ptr<ByteStream> file = FilePath::OpenStream(scenario.path + ".sgb", StreamRead);
+    ASSERT_TRUE(file);
+    std::vector<uint8_t> written(file->GetLength());
+    file->Read(written.data(), written.size());
+    EXPECT_FALSE(std::ranges::search(written, again.GetData()).empty());
 }
 
 TEST_F(DemoMaps, MissionsRunToTheirEnd)

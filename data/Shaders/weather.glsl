@@ -6,47 +6,61 @@
 //@state nodepth replace
 
 //@shader rain
-//@param vec3 space = 1 1 1
-//@param vec3 fallen
+//@param texture diffuseTex = white clamp
+//@param vec2 RainParticleOffsets[4]
+//@param vec2 RainParticleUVs[4]
+//@param vec3 RainEmitterVolumeSize = 1 1 1
+//@param vec3 RainHalfEmitterVolumeSize = 0.5 0.5 0.5
+//@param vec2 RainTileFractionalPart
+//@param float fallen
 //@param vec3 velocity = 0 -1 0
 //@vertex 0 8
 //@state nodepthwrite
 
 //@shader rainsplashes
-//@vertex 0 6 8
+//@param texture diffuseTex = white clamp
+//@param vec2 RainParticleOffsets[4]
+//@param vec2 RainParticleUVs[4]
+//@vertex 0 3 6 8
 //@state nodepthwrite
 
 #if defined(SHADER_rain)
-VARYING vec2 corner;
+VARYING vec2 uv;
 
 #ifdef VERTEX
-// Each drop falls through a space around the eye and comes in again above.
+// Each drop falls through a space around the eye and comes in again above. How far the wind has carried the drops and
+// how far they have fallen are shares of that space.
 vec4 vertex()
 {
-    corner = texCoord0.xy;
+    int corner = int(texCoord0.x);
+    uv = RainParticleUVs[corner];
     vec3 eye = -(transpose(mat3(worldToView)) * worldToView[3].xyz);
-    vec3 place = eye + mod(position.xyz * space + fallen - eye, space) - space * 0.5;
-    vec3 streak = velocity * 0.03;
-    vec3 side = normalize(cross(velocity, place - eye)) * 0.008;
-    return project(vec4(place + streak * corner.y + side * corner.x, 1.0));
+    vec3 share = position.xyz + vec3(RainTileFractionalPart.x, fallen, RainTileFractionalPart.y);
+    vec3 place = eye + mod(share * RainEmitterVolumeSize - eye, RainEmitterVolumeSize) - RainHalfEmitterVolumeSize;
+    vec3 side = normalize(cross(velocity, place - eye));
+    return project(vec4(place + side * RainParticleOffsets[corner].x + velocity * RainParticleOffsets[corner].y, 1.0));
 }
 #else
-vec4 fragment() { return vec4(0.75, 0.80, 0.86, 0.35 * (1.0 - abs(corner.x)) * (1.0 - corner.y * 0.5)); }
+vec4 fragment() { return vec4(0.75, 0.80, 0.86, 0.35) * texture(diffuseTex, uv); }
 #endif
 
 #elif defined(SHADER_rainsplashes)
 VARYING vec4 tint;
-VARYING vec2 at;
+VARYING vec2 uv;
 
 #ifdef VERTEX
+// It lies on its surface, which always faces up. texCoord0: the number of the corner, and the radius.
 vec4 vertex()
 {
+    int corner = int(texCoord0.x);
     tint = colour;
-    at = texCoord0.xy * 2.0 - 1.0;
-    return project(toWorld(position));
+    uv = RainParticleUVs[corner];
+    vec3 across = normalize(vec3(normal.y, -normal.x, 0.0));
+    vec2 offset = RainParticleOffsets[corner] * texCoord0.y;
+    return project(toWorld(vec4(position.xyz + across * offset.x + cross(normal.xyz, across) * offset.y, 1.0)));
 }
 #else
-vec4 fragment() { return vec4(tint.rgb, tint.a * smoothstep(0.5, 0.8, length(at)) * smoothstep(1.0, 0.85, length(at))); }
+vec4 fragment() { return tint * texture(diffuseTex, uv); }
 #endif
 
 #else

@@ -24,10 +24,14 @@ bool FindSplashSurfaces(RainSplashes& rain, RainSplashes::Handle& handle, ra::Re
     if (handle.surfaces.empty())
     {
         const float threshold = rain.GetSurfaceThreshold();
-        if (!rain.SetMaterial(handle, KeyOf(material)) ||
-            !(model.HasSplashSeedsFor(threshold) || model.BuildSplashSeeds(threshold)))
+        if (!rain.SetMaterial(handle, KeyOf(material)))
         {
             return false;
+        }
+        // One that is too small for any has no area then, and is not searched again in every frame.
+        if (!model.HasSplashSeedsFor(threshold))
+        {
+            model.BuildSplashSeeds(threshold);
         }
         handle.area = model.GetSplashSeeds(instance.GetPose(), instance.GetVisibleParts(),
                                            instance.GetMeshInstance(), Math::Identity43, handle.surfaces);
@@ -37,7 +41,8 @@ bool FindSplashSurfaces(RainSplashes& rain, RainSplashes::Handle& handle, ra::Re
 }
 
 /// Takes the splashes along that lie within the bounds, and counts them.
-int CarrySplashes(RainSplashes& rain, const MathPrim::BoundingBox& bounds, const Math::Matrix43f& transform)
+int CarrySplashes(RainSplashes& rain, const RainSplashes::Handle& handle, const MathPrim::BoundingBox& bounds,
+                  const Math::Matrix43f& transform)
 {
     int count = 0;
     for (std::uint32_t i = 0; i < rain.GetCount(); ++i)
@@ -46,7 +51,7 @@ int CarrySplashes(RainSplashes& rain, const MathPrim::BoundingBox& bounds, const
         if (place.x >= bounds.min.x && place.x <= bounds.max.x && place.z >= bounds.min.z &&
             place.z <= bounds.max.z)
         {
-            rain.Attach(i, transform);
+            rain.Attach(i, handle, transform);
             ++count;
         }
     }
@@ -142,7 +147,7 @@ void AnimatorVisual::UpdateRainSplashes()
     }
     const MathPrim::OBBf shape = GetShape();
     const float wanted = rain.GetDensity() * shape.half.x * shape.half.z;
-    int count = CarrySplashes(rain, MathPrim::BoundingBox::FromObb(shape), GetTransform());
+    int count = CarrySplashes(rain, *handle, MathPrim::BoundingBox::FromObb(shape), GetTransform());
     if (float(count) >= wanted)
     {
         return;

@@ -11,6 +11,9 @@
 #include "physics/world/KitEntity.h"
 #include "physics/world/WorldImp.h"
 #include "renderanim/model/RenderModelInstance.h"
+#include "scene/GameView.h"
+#include "scene/weather/Atmosphere.h"
+#include "scene/weather/RainSplashes.h"
 #include "simvis/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
 #include "viz/Manager.h"
@@ -188,6 +191,48 @@ TEST(Fight, TanksAndSoldiersShowWhatBefallsThemAlsoAfterLoading)
     match.GetPicture();
     EXPECT_EQ(ListVisuals(), saved);
     EXPECT_EQ(log.Lines(ArtChannel), std::vector<std::string>());
+}
+
+TEST(Fight, RainSplashesOnATankAndDrivesAlongWithIt)
+{
+    TestGame::Get();
+    const FullScreen screen(640, 400);
+    SeenFight match;
+    match.Begin();
+    GameView& view = *match.game.GetVis()->GetView();
+    ASSERT_TRUE(view.GetAtmosphere()->Load("data:art/scenarios/presets/atmosphere/rain", 0));
+    match.RunSeconds(2);
+    const AnimatorVisual& tank = GetVisual(match.fight->ours);
+    match.Look(tank.GetTransform().row[3], 15);
+
+    // In the space of the tank.
+    const auto findSplashes = [&] {
+        std::vector<Math::Vector3f> found;
+        for (uint32_t i = 0; i < view.GetRainSplashes().GetCount(); ++i)
+        {
+            const Math::Matrix43f& at = tank.GetTransform();
+            const Math::Vector3f off = view.GetRainSplashes().Position(i) - at.row[3];
+            if (Math::Length(off) < 4 && Math::Dot(off, at.row[1]) > 0.8f)
+            {
+                found.push_back(
+                    {Math::Dot(off, at.row[0]), Math::Dot(off, at.row[1]), Math::Dot(off, at.row[2])});
+            }
+        }
+        return found;
+    };
+    for (int i = 0; i < 7; ++i)
+    {
+        match.RunFrame();
+    }
+    match.GetPicture();
+    const std::vector<Math::Vector3f> before = findSplashes();
+    const Math::Vector3f from = tank.GetTransform().row[3];
+    match.RunFrame();
+    ASSERT_GT(Math::Length(tank.GetTransform().row[3] - from), 0.01f);
+    const auto hasStayed = [&](const Math::Vector3f& place) {
+        return std::ranges::any_of(before, [&](auto old) { return Math::Length(old - place) < 0.001f; });
+    };
+    EXPECT_GE(std::ranges::count_if(findSplashes(), hasStayed), 3);
 }
 
 TEST(Fight, GoesTheSameWayUnseenSeenWithWorkersAndWithAnyPhysics)

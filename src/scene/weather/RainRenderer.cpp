@@ -7,20 +7,24 @@
 #include "kits/core/Dictionary.h"
 #include "kits/core/Random.h"
 #include "kits/draw/Device.h"
+#include "scene/weather/RainParticles.h"
 
 namespace
 {
 constexpr int DropCount = 3000;
 constexpr float Speed = 18;                 // units a second
 constexpr Math::Vector3f Space{40, 24, 40}; // around the eye, filled with drops again and again
-}
 
-RainRenderer::RainRenderer()
+// A streak: units to the side, and seconds of its fall.
+constexpr Math::Vector2f StreakCorners[] = {{-0.008f, 0}, {0.008f, 0}, {-0.008f, 0.03f}, {0.008f, 0.03f}};
+
+float GetStreakOpacity(float u, float v)
 {
-    mShader.SetShaderName("rain");
-    mShader.SetupBuffer(0, mParameters);
+    return (1 - std::fabs(2 * u - 1)) * (1 - v / 2);
+}
 }
 
+RainRenderer::RainRenderer() = default;
 RainRenderer::~RainRenderer() = default;
 
 void RainRenderer::Update(float seconds, const Math::Vector3f& wind)
@@ -30,37 +34,30 @@ void RainRenderer::Update(float seconds, const Math::Vector3f& wind)
     mFallen = {std::fmod(mFallen.x, Space.x), std::fmod(mFallen.y, Space.y), std::fmod(mFallen.z, Space.z)};
 }
 
-/// Each drop is a thin rectangle: its place in the space, from 0 to 1, and which corner.
+/// Each corner of a drop has its place in the space, from 0 to 1, and its number.
 void RainRenderer::MakeDrops()
 {
     sp::VertexSet::ComponentList list;
     list.Add(sp::ComponentPosition, sp::TypeFloat3);
     list.Add(sp::ComponentTexCoord0, sp::TypeFloat2);
     mDrops.reset(sp::Device::Instance()->CreateVertexSet());
-    mDrops->Create(list, sp::UsageStatic, DropCount * 4);
-    mIndices.reset(sp::Device::Instance()->CreateIndexSet());
-    mIndices->Create(sp::UsageStatic, DropCount * 6);
+    mDrops->Create(list, sp::UsageStatic, DropCount * RainParticles::CornerCount);
 
     Random random;
     auto* value = static_cast<float*>(mDrops->Lock(sp::LockWrite));
-    uint16_t* index = mIndices->Lock(sp::LockWrite);
     for (int drop = 0; drop < DropCount; ++drop)
     {
         const float place[3] = {random.GetUnitInclusive(), random.GetUnitInclusive(),
                                 random.GetUnitInclusive()};
-        for (int corner = 0; corner < 4; ++corner)
+        for (int corner = 0; corner < RainParticles::CornerCount; ++corner)
         {
             value = std::copy_n(place, 3, value);
-            *value++ = float(corner & 1) * 2 - 1;
-            *value++ = float(corner / 2);
-        }
-        for (const int corner : {0, 1, 2, 2, 1, 3})
-        {
-            *index++ = uint16_t(drop * 4 + corner);
+            *value++ = float(corner);
+            *value++ = 0;
         }
     }
-    mIndices->Unlock();
     mDrops->Unlock();
+    mParticles = std::make_unique<RainParticles>("rain", StreakCorners, GetStreakOpacity, DropCount);
 }
 
 void RainRenderer::Draw(float density)
@@ -74,17 +71,14 @@ void RainRenderer::Draw(float density)
     {
         MakeDrops();
     }
-    const auto set = [this](const char* name, const Math::Vector3f& value) {
-        RunTimeStruct::Write(
-            {Dictionary::Instance().GetKey(name), 1, RunTimeStruct::GetTypeInfo_Math_Vector3f()}, mParameters,
-            value);
+    const auto set = [this]<class T>(const char* name, const T& value) {
+        RunTimeStruct::Write({KeyOf(name), 1, RunTimeStruct::TypeOf<T>()}, mParticles->GetParameters(),
+                             value);
     };
-    set("space", Space);
-    set("fallen", mFallen);
+    set("RainEmitterVolumeSize", Space);
+    set("RainHalfEmitterVolumeSize", Space / 2);
+    set("RainTileFractionalPart", Math::Vector2f{mFallen.x / Space.x, mFallen.z / Space.z});
+    set("fallen", mFallen.y / Space.y);
     set("velocity", mVelocity);
-    mIndices->SetRange(0, drops * 6);
-    sp::Device& device = *sp::Device::Instance();
-    sp::DrawItem& item = device.AcquireDrawItem();
-    item.Setup(mDrops.get(), mIndices.get(), &mShader, mParameters, 0, 0, sp::DrawTriangles);
-    device.SubmitDrawItem(item);
+    mParticles->Draw(*mDrops, drops);
 }

@@ -3,12 +3,11 @@
 #include <memory>
 
 #include "kits/calc/Types.h"
-#include "kits/core/RunTimeStruct.h"
-#include "kits/draw/Shader.h"
+
+class RainParticles;
 
 namespace sp
 {
-class IndexSet;
 class VertexSet;
 }
 
@@ -28,9 +27,9 @@ public:
 private:
     void MakeDrops();
 
-    sp::Shader mShader;
-    RunTimeStruct::Buffer mParameters;
+    // Made when it first rains.
+    std::unique_ptr<RainParticles> mParticles;
     std::unique_ptr<sp::VertexSet> mDrops;
-    std::unique_ptr<sp::IndexSet> mIndices;
+
     Math::Vector3f mVelocity{0, -1, 0}, mFallen{0, 0, 0}; // how far, within the space that the drops fill
 };

@@ -98,6 +98,7 @@ struct NoEngine final : Phy::BluePrintNodeSerializer
 {
     using Body = Phy::RigidBodyNode;
     using Constraint = Phy::ConstraintNode;
+    NoEngine() : BluePrintNodeSerializer(dbChannel("NONE")) {}
     void SaveNode(Chunky&, const Constraint&) override {}
     void SaveNode(Chunky&, const Body&) override {}
     std::unique_ptr<Constraint> LoadConstraintNode(Chunky&) override { return nullptr; }

@@ -170,6 +170,7 @@ void AnimatorBlueprint::Merge()
     {
         mBounds = model->GetBoundVolume().GetOBB();
         MergePhysics();
+        model->GetActions().PrecacheAll(NameOf(*this));
     }
 }
 

@@ -75,6 +75,30 @@ TEST_F(Blueprint, PartsAreMergedIntoACopyAndAgainWhenOneChanges)
     EXPECT_EQ(Get(*man, "cap"), 5);
 }
 
+TEST_F(Blueprint, WhatTheActionsOfItsPartsNeedIsLoadedAhead)
+{
+    static std::string loaded;
+    struct Sound final : dca::CommandFunction
+    {
+        unsigned GetParameterCount() const override { return 2; }
+        const char* GetParameterName(unsigned i) const override { return i == 0 ? "patch" : "marker"; }
+        void Execute(const dca::CommandParameters&, float, dca::Context*, dca::Data*) override {}
+        bool Precache(const dca::Command& command, const char*) override
+        {
+            loaded = dca::GetString(command.values.front().literal);
+            return true;
+        }
+    };
+    dca::CommandBPDatabase::Instance()->RegisterFunction("sound_attach", std::make_unique<Sound>());
+    ra::RenderModel radio;
+    radio.GetActions().AddAction({dca::GetKey("call"), {MakeCommand("sound_attach", {"crackle"})}});
+    ra::SaveModel("data:art\\models\\army\\radio", radio);
+    Write("army/guard.abp", "model = { 'soldier', 'radio' }");
+    loaded.clear();
+    Fetch("guard");
+    EXPECT_EQ(loaded, "crackle");
+}
+
 TEST_F(Blueprint, ABadFileLeavesTheModelOfItsName)
 {
     const struct

@@ -170,7 +170,7 @@ void AddAnimatorCommands(dca::CommandGroup& commands)
     commands.Add("animator_cull_area_override_attach",
                  std::make_unique<VisualCommand>("animator_cull_area_override",
                                                  VisualCommand::Names{"cullAreaScale"}, &OverrideCullArea));
-    AddVisualCommand(commands, "animator_cull_area_override_detach", {}, &RestoreCullArea);
+    commands.Add("animator_cull_area_override_detach", std::make_unique<BareVisualCommand>(&RestoreCullArea));
 }
 
 void AddVehicleCommands(dca::CommandGroup& commands)

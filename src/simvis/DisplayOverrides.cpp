@@ -217,6 +217,6 @@ void ExecuteCamouflage(AnimatorVisual& visual, const dca::CommandParameters& par
 void AddRevealingCommands(dca::CommandGroup& commands)
 {
     commands.Add("set_unit_occlusion", std::make_unique<UnitOcclusionCommand>());
-    AddVisualCommand(commands, "remove_unit_occlusion", {}, &RemoveUnitOcclusionSetting);
+    commands.Add("remove_unit_occlusion", std::make_unique<BareVisualCommand>(&RemoveUnitOcclusionSetting));
     commands.Add("HVN_FOW_Reveal", std::make_unique<FOW_Reveal>());
 }

@@ -31,6 +31,14 @@ private:
     Action mAction;
 };
 
+/// One without parameters, which answers null when it is asked for the name of one.
+class BareVisualCommand final : public VisualCommand
+{
+public:
+    explicit BareVisualCommand(Action action) : VisualCommand("", {}, action) {}
+    const char* GetParameterName(unsigned) const override { return nullptr; }
+};
+
 void AddVisualCommand(dca::CommandGroup& commands, const char* name, VisualCommand::Names parameters,
                       VisualCommand::Action action);
 

@@ -66,9 +66,9 @@ TEST_F(Visuals, OneThatComesFromAMarkerArrivesInItsTime)
     EXPECT_FALSE(Of(man).IsCarried());
 }
 
-TEST_F(Visuals, ABorrowedSkeletonMovesTheBorrowerUntilItsOwnerGoes)
+/// Its action "wear" borrows the hand of its carrier.
+void SaveGlove()
 {
-    EntityAnimator* man = Make({3, 0, 20});
     ra::RenderModel model;
     auto bones = std::make_unique<ra::Skeleton>();
     bones->AddBone("MetaRig_Hand", -1, Math::Identity43);
@@ -77,6 +77,12 @@ TEST_F(Visuals, ABorrowedSkeletonMovesTheBorrowerUntilItsOwnerGoes)
     model.GetActions().AddAction(
         {dca::GetKey("wear"), {MakeCommand("skeleton_attach", {"carrier", "", "Man_"})}});
     ra::SaveModel("data:art\\models\\glove", model);
+}
+
+TEST_F(Visuals, ABorrowedSkeletonMovesTheBorrowerUntilItsOwnerGoes)
+{
+    EntityAnimator* man = Make({3, 0, 20});
+    SaveGlove();
     EntityAnimator* glove =
         animators.emplace_back(Factory().CreateAnimator("art\\models\\glove", At({0, 0, 20}), 0));
     Show();
@@ -206,6 +212,7 @@ TEST_F(Visuals, ActionsOfTheGroundRunAtTheirPlace)
 
 TEST_F(Visuals, WorkersComeToTheSamePictureAsTheMainThread)
 {
+    SaveGlove();
     const auto play = [this] {
         for (int i = 0; i < 60; ++i)
         {
@@ -217,11 +224,17 @@ TEST_F(Visuals, WorkersComeToTheSamePictureAsTheMainThread)
             }
         }
         Show();
+        for (std::size_t i = 0; i < 20; ++i) // two on one hand
+        {
+            animators.push_back(Factory().CreateAnimator("art\\models\\glove", At({0, 0, 20}), 0));
+            Mount(animators.back(), animators[i / 2 * 3], "wear");
+        }
         for (int frame = 0; frame < 12; ++frame)
         {
-            for (std::size_t i = 0; i < animators.size(); i += 3)
+            for (std::size_t i = 0; i < 60; i += 3) // in and out of the nearest level of detail
             {
-                Move(animators[i], {float(frame) / 4, 0, float(20 + i)});
+                Move(animators[i], {float(frame) / 4, 0, float(frame % 4 < 2 ? 20 + i : 5)});
+                animators[i]->SetState(dca::GetKey("Posture"), dca::GetKey(frame % 3 ? "aim" : "dead"), 0);
             }
             Commit();
             Show(0.5f, Frame / 2);

@@ -129,16 +129,32 @@ void Action::Save(Chunky& chunky) const
     chunky.WriteU32(std::uint32_t(mCommands->size()));
     for (const Command& command : *mCommands)
     {
-        chunky.WriteString(std::string_view(command.GetName()));
-        chunky.WriteU32(std::uint32_t(command.values.size()));
-        for (std::size_t i = 0; i < command.values.size(); ++i)
-        {
-            chunky.WriteString(std::string_view(command.blueprint->parameters[i].name));
-            WriteKey(chunky, command.values[i].literal);
-        }
-        chunky.WriteF32(command.time);
+        SaveCommand(command, chunky);
     }
     chunky.PopChunk();
+}
+
+void Action::SaveCommand(const Command& command, Chunky& chunky)
+{
+    const std::vector<CommandParameterBP>& parameters = command.blueprint->parameters;
+    chunky.WriteString(std::string_view(command.GetName()));
+    chunky.WriteU32(std::uint32_t(parameters.size()));
+    for (std::size_t i = 0; i < parameters.size(); ++i)
+    {
+        chunky.WriteString(std::string_view(parameters[i].name));
+        WriteKey(chunky, i < command.values.size() ? command.values[i].literal : Key::INVALID);
+    }
+    chunky.WriteF32(command.time);
+}
+
+const Command& Action::GetCommand(std::size_t index) const
+{
+    if (index >= GetCommandCount())
+    {
+        dbFatal(__FILE__, __LINE__, "Invalid index [%d] specified for range [%d].", int(index),
+                int(GetCommandCount()));
+    }
+    return (*mCommands)[index];
 }
 
 bool Action::Precache(const char* source) const

@@ -40,11 +40,16 @@ public:
     Key GetName() const { return mName; }
     void SetName(Key name) { mName = name; }
     const std::vector<Command>& GetCommands() const { return *mCommands; }
+    std::size_t GetCommandCount() const { return mCommands->size(); }
+    const Command& GetCommand(std::size_t index) const; // fatal out of range
 
     /// An ACTN chunk. Unknown commands and parameters are warned about; a broken chunk throws and changes
     /// nothing. False: the chunk is too old to be used.
     bool Load(Chunky& chunky);
     void Save(Chunky& chunky) const;
+
+    /// Into the open chunk, with the parameters of its blueprint: values that it lacks are empty.
+    static void SaveCommand(const Command& command, Chunky& chunky);
 
     /// Loads ahead of time what the commands will need. All of them are asked.
     bool Precache(const char* source) const;

@@ -127,17 +127,16 @@ bool ActionDatabase::LoadActionFile(const std::string& path, Action& action) con
     }
 }
 
-bool ActionDatabase::FindAction(Key name, Action& out)
+std::optional<Action> ActionDatabase::FindAction(Key name)
 {
     const std::lock_guard lock(mLock);
     if (const Action* known = mActions.FindAction(name))
     {
-        out = *known;
-        return true;
+        return *known;
     }
     if (mMissing.contains(name))
     {
-        return false;
+        return std::nullopt;
     }
 
     // Names are asked for in any spelling, files are known by one.
@@ -145,28 +144,27 @@ bool ActionDatabase::FindAction(Key name, Action& out)
     const Key fileName = GetActionName(path);
     if (const Action* known = mActions.FindAction(fileName))
     {
-        out = *known;
-        return true;
+        return *known;
     }
-    if (LoadActionFile(path, out))
+    if (Action loaded; LoadActionFile(path, loaded))
     {
-        mActions.AddAction(out);
-        return true;
+        mActions.AddAction(loaded);
+        return loaded;
     }
     dbWarningfAux(dbChannel("ART"), "dca::ActionDatabase : unable to load action [%s].", GetText(name));
     mMissing.insert(name);
-    return false;
+    return std::nullopt;
 }
 
 bool ActionDatabase::StartAction(Key name, Context& context, Data* data, float timeOffset)
 {
-    Action action;
-    if (GetText(name).empty() || !FindAction(name, action))
+    const std::optional<Action> action = GetText(name).empty() ? std::nullopt : FindAction(name);
+    if (!action)
     {
         return false;
     }
     // Outside the lock: the commands may start further actions.
-    context.StartAction(action, data, timeOffset);
+    context.StartAction(*action, data, timeOffset);
     return true;
 }
 

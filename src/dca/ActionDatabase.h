@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -51,7 +52,7 @@ private:
     void LoadFolder();
     Key GetActionName(std::string_view path) const;
     bool LoadActionFile(const std::string& path, Action& action) const;
-    bool FindAction(Key name, Action& out);
+    std::optional<Action> FindAction(Key name);
 
     const std::string mFolder;
     std::mutex mLock; // over both lists

@@ -183,10 +183,9 @@ void Context::RunningAction::Advance(float seconds, bool immediateOnly)
         return;
     }
     bool haveAllRun = true;
-    const std::vector<Command>& commands = mAction.GetCommands();
-    for (std::uint32_t i = 0; i < commands.size(); ++i)
+    for (std::uint32_t i = 0; i < mAction.GetCommandCount(); ++i)
     {
-        const Command& command = commands[i];
+        const Command& command = mAction.GetCommand(i);
         const float due = command.time + mTimeOffset;
         if (mDone.Get(i))
         {
@@ -235,24 +234,24 @@ void Context::StopTrigger(int) {}
 template<class Visit> void Context::VisitActions(int handle, const Visit& visit)
 {
     const VisitScope scope(*this);
-    std::vector<RunningAction*> found;
+    std::vector<RunningAction*> found; // mostly stays empty: every animation that ends asks
     for (const auto& action : mRunning)
     {
-        found.push_back(action.get());
+        if (action->GetHandle() == handle)
+        {
+            found.push_back(action.get());
+        }
     }
     for (RunningAction* action : mExecuting)
     {
-        if (std::find(found.begin(), found.end(), action) == found.end())
+        if (action->GetHandle() == handle && std::find(found.begin(), found.end(), action) == found.end())
         {
             found.push_back(action);
         }
     }
     for (RunningAction* action : found)
     {
-        if (action->GetHandle() == handle)
-        {
-            visit(*action);
-        }
+        visit(*action);
     }
 }
 

@@ -272,6 +272,24 @@ TEST_F(DcaAction, KeepsToTheCommandList)
     EXPECT_EQ(Take(), "@0 "); // nobody said what %patch is
 }
 
+TEST_F(DcaAction, SavesTheParametersThatACommandDeclares)
+{
+    const Fault::TestLog messages;
+    std::vector<std::uint8_t> bytes;
+    RamStream stream(bytes);
+    Chunky out(stream);
+    std::vector<const char*> tooMany(20, "more");
+    Action(hit, {Make(0, "sound_attach", {"few"}), Make(1, "sound_attach", tooMany)}).Save(out);
+    stream.SetPosition(0);
+    Chunky in(stream);
+    Action action;
+    ASSERT_TRUE(action.Load(in));
+    EXPECT_EQ(action.GetCommand(0).values.at(0).literal, GetKey("few"));
+    EXPECT_EQ(action.GetCommand(1).values.at(1).literal, GetKey("more"));
+    EXPECT_EQ(action.GetCommand(1).time, 1);
+    EXPECT_EQ(messages.Count(art), 0);
+}
+
 TEST_F(DcaAction, DamagedChunksAreRefusedOrReadButNeverCrash)
 {
     Fault::TestLog messages;

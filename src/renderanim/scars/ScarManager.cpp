@@ -290,6 +290,7 @@ void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Re
     // an old hit that misses this level of detail will find the next again
     if (isReapplying || record.mScars.size() > scarsBefore)
     {
+        hit->pose = record.mOwner.GetPoseContext().pose;
         record.mHits.push_back(std::move(hit));
     }
 }
@@ -342,23 +343,34 @@ void Manager::Project(const std::vector<ScarTarget>& targets, Record& record, Sc
     }
 }
 
+/// Each scar falls on the owner as it stood then, so that one on a turret stays there when that has turned.
 void Manager::Rebuild(Record& record, std::vector<ScarTarget>& targets)
 {
-    record.mOwner.UpdateForScars();
-    std::vector<Request> requests;
-    for (const std::unique_ptr<ScarHit>& hit : record.mHits)
+    Owner& owner = record.mOwner;
+    owner.UpdateForScars();
+    const MeshPoseContext now = owner.GetPoseContext();
+    const std::vector<std::unique_ptr<ScarHit>> hits = std::move(record.mHits);
+    record.Clear();
+    for (const std::unique_ptr<ScarHit>& hit : hits)
     {
-        Request& request =
-            requests.emplace_back(hit->kind->type->name, hit->placement, hit->kind->projection);
+        Request request{hit->kind->type->name, hit->placement, hit->kind->projection};
         request.projection.randomRotation = request.projection.randomUFlip = request.projection.randomVFlip =
             false;
-    }
-    record.Clear();
-    CollectTargets(targets, record.mOwner);
-    for (const Request& request : requests)
-    {
+        targets.clear();
+        owner.GetScarredMesh().CollectScarTargets({now.layout, hit->pose, now.visibleParts},
+                                                  *owner.GetMeshInstance(), targets);
+        const std::size_t before = record.mHits.size();
         AddScar(targets, record, request, true);
+        if (record.mHits.size() > before)
+        {
+            record.mHits.back()->pose = hit->pose;
+        }
     }
+    if (!hits.empty())
+    {
+        owner.UpdateForScars(); // its meshes have taken over material values and morphs of those poses
+    }
+    CollectTargets(targets, owner);
 }
 
 // Drawing ---------------------------------------------------------------------------------------------------

@@ -88,6 +88,7 @@ struct ScarHit
 {
     ObjectScar::Placement placement;
     const ObjectScar::Kind* kind;
+    RunTimeStruct::Buffer pose{}; // of the owner when it was hit: the placement is true only for that
 };
 
 namespace ObjectScar

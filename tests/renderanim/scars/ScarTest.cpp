@@ -135,11 +135,16 @@ TEST_F(ScarTest, GoesWithBonesAndAttachedMeshes)
 
     victim.BendArm();
     victim.SetBone("right", Matrix43::FromTranslation({5, 4, 0}));
-    Show(victim);
-    EXPECT_EQ(Look(-1.5f, 2.1f) & 0xFFFF, 0u);
-    EXPECT_GT(Red(Look(-1.5f, 2.1f)), 200);
-    EXPECT_EQ(Look(5, 4), ScarRed);
-    EXPECT_EQ(Look(-5, -4), 0xFFFFFFFF);
+    for (const char* when : {"as they fell", "made anew", "and once more"})
+    {
+        SCOPED_TRACE(when);
+        Show(victim);
+        EXPECT_EQ(Look(-1.5f, 2.1f) & 0xFFFF, 0u);
+        EXPECT_GT(Red(Look(-1.5f, 2.1f)), 200);
+        EXPECT_EQ(Look(5, 4), ScarRed);
+        EXPECT_EQ(Look(-5, -4), 0xFFFFFFFF);
+        victim.record->RequestRebuild();
+    }
 }
 
 TEST_F(ScarTest, IsProjectedAlongTheSurfaceNotAlongTheShot)

@@ -2,6 +2,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Path.h"
 #include "kits/world/Vesk.h"
@@ -46,8 +47,9 @@ bool AmbientAudio::LoadFile(const std::string& path)
     {
         for (LuaConfig::Iterator entry = file.IterateBegin(); entry != file.IterateEnd(); ++entry)
         {
-            if (std::string name; entry.GetString(name))
+            if (std::string name; entry.GetType() == LuaConfig::String && entry.GetString(name))
             {
+                Crt::StrLower(name);
                 tonekit::precache(name.c_str());
                 mPresets.push_back({name, nullptr});
             }
@@ -61,9 +63,10 @@ void AmbientAudio::Start()
 {
     for (Preset& preset : mPresets)
     {
-        if (!preset.sound || !preset.sound->active())
+        const bool isDue = !preset.name.empty() && !(preset.sound && preset.sound->active());
+        if (isDue && tonekit::initialized() && !tonekit::play(preset.name.c_str(), preset.sound, 3))
         {
-            tonekit::play(preset.name.c_str(), preset.sound, 3);
+            dbWarningfAux(dbChannel("VESK"), "Sound_Play2D unable to play sound file %s", preset.name);
         }
     }
 }

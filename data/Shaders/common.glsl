@@ -177,7 +177,7 @@ vec3 throughHaze(vec3 colour, vec3 place)
 
 //@group shadows
 //@param engine shadow ShadowTexture = clamp
-//@option shadow
+//@option shadow pcf
 
 #ifdef USE_SHADOWS
 uniform mat4 ShadowMatrix; // from the world to texture and depth
@@ -201,7 +201,11 @@ float sunlightFrom(vec3 place, int samples)
 #endif
 }
 
+#ifdef PCF_POINT
+float sunlightAt(vec3 place) { return sunlightFrom(place, 1); }
+#else
 float sunlightAt(vec3 place) { return sunlightFrom(place, 4); }
+#endif
 #endif
 
 //@group sky

@@ -70,6 +70,7 @@ void RenderConfig::ReadSettings()
 void RenderConfig::ReadDetailSettings()
 {
     SetShrubsDetail(SystemConfig::GetSetting("shrubsDetail"));
+    SetShadowFiltering(mShadowFiltering); // the device may be a new one
 
     const uint32_t trees = SystemConfig::GetSetting("TreeDetail");
     SetOption("treedetail", trees == 2 ? "low" : trees == 1 ? "medium" : "high");
@@ -93,4 +94,10 @@ void RenderConfig::SetShrubsDetail(uint32_t level)
     }
     mShrubsDetail = level;
     SetOption("nonormalmap", level == 0 ? "on" : "off");
+}
+
+void RenderConfig::SetShadowFiltering(uint32_t mode)
+{
+    mShadowFiltering = std::min(mode, 1u);
+    SetOption("pcf", mShadowFiltering == 0 ? "point" : "sw");
 }

@@ -16,6 +16,10 @@ public:
     void SetShrubsDetail(uint32_t level);
     uint32_t GetShrubsDetail() const { return mShrubsDetail; }
 
+    /// How the edges of shadows are smoothed. 0: one sample, 1: four.
+    void SetShadowFiltering(uint32_t mode);
+    uint32_t GetShadowFiltering() const { return mShadowFiltering; }
+
     /// Takes over the player's choice; cinematics and developers may change it.
     void ReadSettings();
 
@@ -27,7 +31,7 @@ public:
     uint32_t waterReflectionLevel = 1; // 1: in half the fineness of the screen, 2: as fine as that
 
 private:
-    uint32_t mShrubsDetail = 1;
+    uint32_t mShrubsDetail = 1, mShadowFiltering = 1;
 };
 
 /// From now on the render configuration follows the settings of detail. A second call changes nothing.

@@ -141,6 +141,7 @@ bool LuaGameEngine::UnregisterFunctions(LuaConfig& state)
     OverlayScene::shadows.isShown = OverlayScene::reflections.isShown = false;
     ShadowSettings::Get().isOff = false;
     ShadowSettings::Get().resolution = 0;
+    RenderConfig::Get().SetShadowFiltering(1);
     return ScriptLibrary::UnregisterFunctions(state);
 }
 
@@ -269,6 +270,10 @@ void LuaGameEngine::BindShadows(LuaConfig& state)
         bool& isOff = ShadowSettings::Get().isOff;
         isOff = !isOn.AsSwitch(!isOff);
     });
+    Bind(state, "shadowmap_toggle_pcf", [](const Argument& isOn) {
+        RenderConfig& config = RenderConfig::Get();
+        config.SetShadowFiltering(isOn.AsSwitch(config.GetShadowFiltering() != 0));
+    });
     Bind(state, "shadowmap_display", Show(picture));
     Bind(state, "shadowmap_display_position", Place(picture));
     Bind(state, "shadowmap_display_size", Resize(picture));
@@ -287,7 +292,7 @@ void LuaGameEngine::BindShadows(LuaConfig& state)
     });
     for (const char* command :
          {"shadowmap_lock_frustum", "shadowmap_frustum_in_shadow", "shadowmap_grid",
-          "shadowmap_display_colour", "shadowmap_depth_bias", "shadowmap_normal_bias", "shadowmap_toggle_pcf",
+          "shadowmap_display_colour", "shadowmap_depth_bias", "shadowmap_normal_bias",
           "shadowmap_toggle_textureformat", "shadowmap_cubemap_resolution", "shadowmap_set_max_cubemaps",
           "shadowmap_set_near_clip", "shadowmap_PCSS_set_lightsize", "shadowmap_PCSS_set_scenescale",
           "shadowmap_PCSS_set_penumbraclamp", "shadowmap_PCSS_set_searchsamples",

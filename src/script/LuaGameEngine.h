@@ -27,7 +27,7 @@
 ///   os_cleardebug(), ee_bigheadmode()
 ///
 /// Shadows and reflections; each toggles when it gets no argument:
-///   shadowmap_toggle(), shadowmap_resolution(pixels), shadowmap_display([on])
+///   shadowmap_toggle(), shadowmap_toggle_pcf([on]), shadowmap_resolution(pixels), shadowmap_display([on])
 ///   shadowmap_display_position(x, y), shadowmap_display_size(share)      in shares of the screen
 ///   shadowmap_toggle_distance_override([on]), shadowmap_set_distance_override(start, end)
 ///   water_reflection_enable([on]), water_reflection_toggle(), water_reflection_change_mode([1 or 2])

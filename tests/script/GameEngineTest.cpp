@@ -38,6 +38,8 @@ TEST(GameEngine, CommandsToggleWithoutAnArgument)
 
     console.Run("shadowmap_toggle()");
     EXPECT_TRUE(ShadowSettings::Get().isOff);
+    console.Run("shadowmap_toggle_pcf()");
+    EXPECT_EQ(RenderConfig::Get().GetShadowFiltering(), 0u);
     console.Run("shadowmap_resolution(100000) shadowmap_display(true)");
     EXPECT_EQ(ShadowSettings::Get().resolution, 4096u);
     EXPECT_TRUE(OverlayScene::shadows.isShown);
@@ -58,6 +60,7 @@ TEST(GameEngine, CommandsToggleWithoutAnArgument)
               "");
     console.state.DeRegisterLibrary("GameEngine");
     EXPECT_FALSE(ShadowSettings::Get().isOff);
+    EXPECT_EQ(RenderConfig::Get().GetShadowFiltering(), 1u);
     EXPECT_FALSE(OverlayScene::shadows.isShown);
 }
 

@@ -35,9 +35,9 @@ protected:
 TEST_F(ModelShaderTest, EveryVariantCompiles)
 {
     const std::pair<const char*, const char*> options[] = {
-        {"shadow", "single"},   {"scarring", "on"},    {"highlight", "on"},
-        {"camouflage", "on"},   {"FOW", "off"},        {"nonormalmap", "on"},
-        {"shadowcaster", "on"}, {"treedetail", "low"}, {"treedetail", "medium"}};
+        {"shadow", "single"},     {"scarring", "on"},    {"highlight", "on"},    {"camouflage", "on"},
+        {"FOW", "off"},           {"nonormalmap", "on"}, {"shadowcaster", "on"}, {"treedetail", "low"},
+        {"treedetail", "medium"}, {"pcf", "point"}};
     for (const auto& [option, value] : options)
     {
         device->SetOption(KeyOf(option), KeyOf(value));

@@ -20,4 +20,8 @@ public:
     void SaveObjects(Chunky& out, GEWorld& world) override;
     void LoadObjects(Chunky& in, GEWorld& world) override;
     void OnShutdown(GEWorld& world) override;
+
+    /// Things break off in a match only.
+    void SuspendOrphans() override {}
+    void ResumeOrphans() override {}
 };

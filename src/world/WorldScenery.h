@@ -69,8 +69,8 @@ public:
     virtual void OnShutdown(GEWorld&) = 0;
 
     /// While a world is loaded nothing may break off. Always called in pairs.
-    virtual void SuspendOrphans() {}
-    virtual void ResumeOrphans() {}
+    virtual void SuspendOrphans() = 0;
+    virtual void ResumeOrphans() = 0;
 
     virtual std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky&, GEWorld&) { return nullptr; }
     virtual void SaveWallSplines(Chunky&, WallSplineInterface&) {}
@@ -94,4 +94,6 @@ public:
     void SaveObjects(Chunky&, GEWorld&) override {}
     void LoadObjects(Chunky&, GEWorld&) override {}
     void OnShutdown(GEWorld&) override {}
+    void SuspendOrphans() override {}
+    void ResumeOrphans() override {}
 };

@@ -129,6 +129,7 @@ public:
     std::optional<bool> IsMatchHost() const override;
     void ReportStats() override;
     void OnMatchLoaded() override { mData->firstFrameAfterLoad = true; }
+    void SetFrameTimeSource(std::unique_ptr<AppTimer> timer) override;
     bool IsUiShown() const override { return mData->renderUi; }
     bool IsPerformanceTest() const override
     {

@@ -127,6 +127,11 @@ bool GameApp::IsFrameActive() const
     return (Plat::Window::IsActive() || mData->forceActive) && device && device->IsReady();
 }
 
+void GameApp::SetFrameTimeSource(std::unique_ptr<AppTimer> timer)
+{
+    mData->frameTimeSource = std::move(timer);
+}
+
 float GameApp::GetGameDelta(float frameTime) const
 {
     if (mData->fixedFrameRate > 0)

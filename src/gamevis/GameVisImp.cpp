@@ -12,6 +12,7 @@
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/SimulationController.h"
+#include "nis/GameNIS.h"
 #include "renderanim/FrameHooks.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
@@ -126,7 +127,11 @@ float GameVisImp::AdvanceClock(float seconds)
     AnimatorFactoryImp::Get()->GetUpdateContext().fraction = std::min((mVisualTime - oldest) / frame, 1.0f);
 
     // Stopped by the player, the world stands still as a whole. For a cinematic that stops the simulation
-    // alone, the picture goes on.
+    // alone, the picture goes on; one with a master sound keeps to that.
+    if (GameNIS::Get() && GameNIS::Get()->IsSyncedToSound())
+    {
+        return seconds;
+    }
     const bool isLocked = mMatch.IsSimulationEnabled() || mMatch.IsPaused();
     return isLocked ? mVisualTime - before : step;
 }
@@ -156,10 +161,11 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     }
     const float visualStep = std::max(AdvanceClock(seconds), 0.0f);
     UpdateCamera(seconds);
-    if (const MatchCamera* camera = MatchCamera::Get(); lights && camera)
+    if (GameNIS* cinematics = GameNIS::Get())
     {
-        lights->SetViewFrustum(camera->man.frustum);
+        cinematics->Update(visualStep);
     }
+    FollowCurrentCamera();
     mView->GetScreenFade()->Step(visualStep);
     if (mFlares)
     {
@@ -167,6 +173,7 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     }
     manager->Traverse(visualStep);
     UpdateCamera(0); // what it follows has moved
+    FollowCurrentCamera();
     AnimatorDispatch::Get()->EndFrame();
     if (hooks)
     {
@@ -176,14 +183,27 @@ void GameVisImp::Update(bool isDrawn, float seconds)
 
 void GameVisImp::UpdateCamera(float seconds)
 {
-    MatchCamera* camera = MatchCamera::Get();
+    if (MatchCamera* camera = MatchCamera::Get())
+    {
+        camera->man.Update(seconds);
+    }
+}
+
+/// Lights, effects and ears are where the world is seen from: the game's camera, or a cinematic's.
+void GameVisImp::FollowCurrentCamera()
+{
+    const MathPrim::Camera* camera = mView->currentCamera;
     if (!camera)
     {
         return;
     }
-    camera->man.Update(seconds);
+    AnimatorDispatch::Get()->SetCullView(camera);
+    if (LightManager* lights = LightManager::Instance())
+    {
+        lights->SetViewFrustum(camera->frustum);
+    }
     const auto row = [camera](int i) {
-        const Math::Vector4f& r = camera->man.transform.row[i];
+        const Math::Vector4f& r = camera->transform.row[i];
         return Math::Vector3f{r.x, r.y, r.z};
     };
     if (FXManager* effects = FXManager::Instance())
@@ -195,6 +215,35 @@ void GameVisImp::UpdateCamera(float seconds)
         tonekit::Listener ears;
         ears.setPosition(row(3));
         ears.setOrientation(row(2), row(1));
+    }
+}
+
+GameVis::CinematicStart GameVisImp::PlayCinematic(const char* name, const char* next, bool flag)
+{
+    GameNIS* cinematics = GameNIS::Get();
+    if (!cinematics)
+    {
+        return CinematicStart::NoPicture;
+    }
+    const bool isStarted = *next ? cinematics->PlayTwo(name, next) : cinematics->PlayNIS(name, flag);
+    return isStarted ? CinematicStart::Playing : CinematicStart::NotLoaded;
+}
+
+bool GameVisImp::IsCinematicPlaying() const
+{
+    return GameNIS::Get() && GameNIS::Get()->IsPlaying();
+}
+
+bool GameVisImp::SkipCinematic()
+{
+    return GameNIS::Get() && GameNIS::Get()->Skip();
+}
+
+void GameVisImp::SaveCinematics(Chunky& out)
+{
+    if (const GameNIS* cinematics = GameNIS::Get())
+    {
+        cinematics->SaveState(out);
     }
 }
 

@@ -22,6 +22,10 @@ public:
     void Update(bool isDrawn, float seconds) override;
     void UpdateAnimators(float simSeconds) override;
     void OnSimulated() override;
+    CinematicStart PlayCinematic(const char* name, const char* next, bool flag) override;
+    bool IsCinematicPlaying() const override;
+    bool SkipCinematic() override;
+    void SaveCinematics(Chunky& out) override;
     void SaveFades(Chunky& out) override;
     void LoadFades(Chunky& in) override;
     void EnableNightFlares(float unused, float minInterval, float maxInterval) override;
@@ -33,6 +37,7 @@ private:
     void MakeView();
     float AdvanceClock(float seconds);
     void UpdateCamera(float seconds);
+    void FollowCurrentCamera();
 
     GameObj& mMatch;
     GEWorld* mWorld = nullptr;

@@ -13,10 +13,13 @@
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SmallInterfaces.h"
+#include "kits/vault/Chunky.h"
+#include "match/AppData.h"
 #include "match/BlueprintPrecache.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
 #include "match/setup/AppServices.h"
+#include "nis/GameNIS.h"
 #include "physics/world/KitSystem.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/scars/ScarManager.h"
@@ -72,6 +75,7 @@ struct Visuals
 
 std::unique_ptr<Visuals> visuals;
 std::unique_ptr<GameSimVis> simVis;
+std::unique_ptr<GameNIS> cinematics;
 int shakeCommand = 0; // its registration
 
 bool StartVisuals()
@@ -172,6 +176,30 @@ void StopSurfaceMarks()
     LocalAOManager::Destroy();
 }
 
+void StartCinematics()
+{
+    GameObj& match = *GameObj::Get();
+    auto made = std::make_unique<GameNIS>(match, MatchCamera::Get()->man);
+
+    // A game that was saved without a picture has an empty folder.
+    if (const std::unique_ptr<Chunky> saved = std::move(match.GetAppData().cinematicsState))
+    {
+        if (Chunky::ChunkHeader first; saved->PeekNextChunk(first))
+        {
+            made->LoadState(*saved);
+        }
+    }
+    cinematics = std::move(made);
+    ModInterface::i()->NISEngineInterface()->SetEngine(cinematics.get());
+}
+
+void StopCinematics()
+{
+    ModInterface::i()->NISEngineInterface()->SetEngine(nullptr);
+    cinematics.reset();
+    AnimatorDispatch::Get()->SetCullView(&MatchCamera::Get()->man); // it may have been a cinematic's
+}
+
 void PrepareDisplay()
 {
     Viz::Manager::Get()->FlushRefresh();
@@ -218,6 +246,7 @@ void MatchPicture::Register()
         &WaterReflectionManagerDestroy);
     GameObjLoader::Register("LocalAO System", After, &StartSurfaceMarks, &StopSurfaceMarks);
     GameObjLoader::Register("UI System", Before, &StartSteering, &StopSteering);
+    GameObjLoader::Register("Nis System", After, InitList::EntryLoadVoid(&StartCinematics), &StopCinematics);
     GameObjLoader::Register("PreDisplay", After, InitList::EntryLoadVoid(&PrepareDisplay),
                             &InitList::NoUnload);
 }

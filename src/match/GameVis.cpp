@@ -13,6 +13,13 @@ public:
     void Update(bool, float) override {}
     void UpdateAnimators(float) override {}
     void OnSimulated() override {}
+    CinematicStart PlayCinematic(const char*, const char*, bool) override
+    {
+        return CinematicStart::NoPicture;
+    }
+    bool IsCinematicPlaying() const override { return false; }
+    bool SkipCinematic() override { return false; }
+    void SaveCinematics(Chunky&) override {}
     void SaveFades(Chunky&) override {}
     void LoadFades(Chunky&) override {}
     void EnableNightFlares(float, float, float) override {}

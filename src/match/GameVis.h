@@ -41,21 +41,18 @@ public:
 
     /// `next` follows when this one ends; "" for none. Nothing is left of it when the first one isn't loaded.
     /// The HUD may ask for the flag.
-    virtual CinematicStart PlayCinematic(const char* /*name*/, const char* /*next*/, bool /*flag*/)
-    {
-        return CinematicStart::NoPicture;
-    }
+    virtual CinematicStart PlayCinematic(const char* name, const char* next, bool flag) = 0;
 
     /// From the call of PlayCinematic until it and what follows it have ended.
-    virtual bool IsCinematicPlaying() const { return false; }
+    virtual bool IsCinematicPlaying() const = 0;
 
     /// False when there was none to skip.
-    virtual bool SkipCinematic() { return false; }
+    virtual bool SkipCinematic() = 0;
 
     // For saved games, each inside its own folder. The cinematics' state waits in the match's data until
     // their load step wants it.
 
-    virtual void SaveCinematics(Chunky&) {}
+    virtual void SaveCinematics(Chunky&) = 0;
     virtual void SaveFades(Chunky&) = 0;
     virtual void LoadFades(Chunky&) = 0;
 

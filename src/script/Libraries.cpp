@@ -6,6 +6,7 @@
 #include "script/LuaGame.h"
 #include "script/LuaGameEngine.h"
 #include "script/LuaGameMisc.h"
+#include "script/LuaGameNIS.h"
 #include "script/LuaGameObjLib.h"
 #include "script/LuaGameSetup.h"
 #include "script/LuaGameVesk.h"
@@ -29,6 +30,7 @@ bool AddAll()
     Add<LuaGame>("game");
     Add<LuaGameEngine>("GameEngine");
     Add<LuaGameMisc>("game_misc");
+    Add<LuaGameNISLib>("GameNIS");
     Add<LuaGameVesk>("game_vesk");
     Add<LuaGameSetup>("game_setup");
     Add<LuaLocalizer>("localizer");

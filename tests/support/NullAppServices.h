@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kits/host/App.h"
 #include "match/setup/AppServices.h"
 
 /// No application: nothing happens, and nothing is known. One lives in every test program that could ask; a
@@ -20,6 +21,7 @@ public:
     void ReportStats() override {}
     void AddLogComment(const char*) override {}
     void OnMatchLoaded() override {}
+    void SetFrameTimeSource(std::unique_ptr<AppTimer> timer) override { frameTimeSource = std::move(timer); }
     bool IsUiShown() const override { return true; }
     bool IsPerformanceTest() const override { return false; }
     LuaConfig* GetProfileConfig() override { return nullptr; }
@@ -29,4 +31,6 @@ public:
     void SetScenarioRecord(const ScenarioDesc&) override {}
     bool SaveReplay(std::string&, const std::u16string&) override { return false; }
     void SaveProfile() override {}
+
+    std::unique_ptr<AppTimer> frameTimeSource;
 };

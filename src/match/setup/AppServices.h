@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "kits/host/Input.h"
 
+class AppTimer;
 class LuaConfig;
 struct ScenarioDesc;
 
@@ -88,6 +90,9 @@ public:
 
     /// All that was needed for the match has been loaded.
     virtual void OnMatchLoaded() = 0;
+
+    /// It is asked how long each frame of the match was. Null: the platform's timer again.
+    virtual void SetFrameTimeSource(std::unique_ptr<AppTimer> timer) = 0;
 
     /// False: the screens are neither updated nor drawn.
     virtual bool IsUiShown() const = 0;

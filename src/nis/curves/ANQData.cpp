@@ -18,7 +18,8 @@ constexpr std::size_t LongestAnimationFileName = 128;
 Inv::ResourceRef FetchAnimationFile(std::string name)
 {
     Inv::ResourceRef model;
-    const bool isThere = !name.empty() && fs::SetAlias(name, "data") && ra::FetchRenderModel(name.c_str(), model) &&
+    const bool isThere = !name.empty() && fs::SetAlias(name, "data") &&
+                         ra::FetchRenderModel(name.c_str(), model) &&
                          !model.Data<ra::RenderModel>()->IsPlaceholder();
     return isThere ? model : Inv::ResourceRef();
 }
@@ -43,8 +44,8 @@ void ANQData::SetAnimation(const std::string& animation, const std::string& chan
     const ra::Anim* anim = anims.Get(std::uint32_t(mAnimationIndex));
     if (!anim)
     {
-        return dbWarningfAux(NIS::WarningChannel, "ANQData::SetAnimation - animation '%s' not found in model.",
-                             animation);
+        return dbWarningfAux(NIS::WarningChannel,
+                             "ANQData::SetAnimation - animation '%s' not found in model.", animation);
     }
     for (std::uint32_t i = 0; i < anim->GetChannelCount(); ++i)
     {

@@ -73,8 +73,7 @@ class CurveChannel final : public Channel
 public:
     explicit CurveChannel(float lowest = 0, float highest = 0)
         : Channel(EventKind::CurveKey), minValue(lowest), maxValue(highest)
-    {
-    }
+    {}
 
     const EventCurveKey& GetKey(std::size_t index) const
     {

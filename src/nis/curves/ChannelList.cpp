@@ -14,7 +14,8 @@ constexpr std::uint32_t MapEntryChunk = dbChannel("NTRY");
 
 /// Calls back inside each entry whose name the table has, behind its head.
 template<class F>
-void ReadNamedEntries(Chunky& in, std::uint32_t listId, std::uint32_t entryId, ChannelNameTable names, F&& read)
+void ReadNamedEntries(Chunky& in, std::uint32_t listId, std::uint32_t entryId, ChannelNameTable names,
+                      F&& read)
 {
     in.ReadFolderChunk(listId, ListVersion);
     while (in.ScanNextChunk(Chunky::FolderChunk, entryId))
@@ -24,7 +25,8 @@ void ReadNamedEntries(Chunky& in, std::uint32_t listId, std::uint32_t entryId, C
         const std::string name = ReadText(in);
         const int component = in.ReadI32();
         in.PopChunk();
-        const auto row = std::ranges::find_if(names, [&](const ChannelName& known) { return name == known.name; });
+        const auto row =
+            std::ranges::find_if(names, [&](const ChannelName& known) { return name == known.name; });
         if (row != names.end())
         {
             read(*row, component);
@@ -78,16 +80,18 @@ TimeFunctionList& ChannelList::GetFunctions(int keyIndex, int component)
 
 void LoadChannelList(Chunky& in, ChannelNameTable names, ChannelList& list)
 {
-    ReadNamedEntries(in, dbChannel("AllC"), dbChannel("Chan"), names, [&](const ChannelName& row, int component) {
-        list.AddChannel(row.kind, row.keyIndex, component).Load(in);
-    });
+    ReadNamedEntries(in, dbChannel("AllC"), dbChannel("Chan"), names,
+                     [&](const ChannelName& row, int component) {
+                         list.AddChannel(row.kind, row.keyIndex, component).Load(in);
+                     });
 }
 
 void LoadFunctionList(Chunky& in, ChannelNameTable names, ChannelList& list)
 {
-    ReadNamedEntries(in, dbChannel("FLST"), dbChannel("SFUN"), names, [&](const ChannelName& row, int component) {
-        LoadTimeFunctions(list.GetFunctions(row.keyIndex, component), in);
-    });
+    ReadNamedEntries(in, dbChannel("FLST"), dbChannel("SFUN"), names,
+                     [&](const ChannelName& row, int component) {
+                         LoadTimeFunctions(list.GetFunctions(row.keyIndex, component), in);
+                     });
 }
 
 void BindCurveChannel(const ChannelList& list, int keyIndex, int component, Controller* controller)
@@ -121,7 +125,8 @@ void BindNoiseFunctions(ChannelList& list, Controller& position)
         {
             continue;
         }
-        std::unique_ptr<Controller> converted = ControllerTable::ConvertController(*child, ControllerKind::CurveNoise);
+        std::unique_ptr<Controller> converted =
+            ControllerTable::ConvertController(*child, ControllerKind::CurveNoise);
         auto& noisy = static_cast<CurveNoiseController&>(*converted);
         noisy.seed = noise->seed;
         noisy.period = noise->period;

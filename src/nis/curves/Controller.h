@@ -86,7 +86,8 @@ public:
     /// Adds a key at time 0.
     virtual void SetValue(float value) = 0;
 
-    /// Changes the key of that time. Where there is none, one is put on the curve as it is, whatever the value.
+    /// Changes the key of that time. Where there is none, one is put on the curve as it is, whatever the
+    /// value.
     virtual void SetKey(float time, float value) = 0;
     virtual void OffsetValues(float offset) = 0;
     virtual float Evaluate(float time) const = 0;
@@ -128,7 +129,8 @@ class RotationController : public Controller
 public:
     virtual void InitChannels() = 0;
     virtual void SetValue(const Math::Quaternionf& rotation) = 0;
-    virtual void SetKey(float time, const Math::Vector3f& angleOffsets, const Math::Quaternionf& rotation) = 0;
+    virtual void SetKey(float time, const Math::Vector3f& angleOffsets,
+                        const Math::Quaternionf& rotation) = 0;
     virtual void RotateKeys(const Math::Vector3f& angleOffsets, const Math::Quaternionf& rotation) = 0;
     virtual Math::Matrix3f EvaluateMatrix(float time, const Math::Vector3f& position) const = 0;
     virtual Math::Vector3f EvaluateAngles(float time, const Math::Vector3f& position) const = 0;

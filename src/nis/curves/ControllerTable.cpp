@@ -84,7 +84,8 @@ std::unique_ptr<Controller> ConvertCurve(const Controller& source, Kind from, Ki
         return nullptr;
     }
     const CurveChannel none;
-    const CurveChannel& curve = source.GetChannel() ? static_cast<const CurveChannel&>(*source.GetChannel()) : none;
+    const CurveChannel& curve =
+        source.GetChannel() ? static_cast<const CurveChannel&>(*source.GetChannel()) : none;
     auto made = Narrow<FloatController>(ControllerTable::NewController(to));
     made->InitChannel(KeyOf(source.GetName()), curve.minValue, curve.maxValue);
     if (Channel* channel = made->GetChannel())
@@ -186,7 +187,8 @@ std::unique_ptr<ColourController> ControllerTable::NewColour(const char* name, s
     return colour;
 }
 
-std::unique_ptr<EventController> ControllerTable::NewEvents(const char* name, EventKind kind, std::uint32_t id)
+std::unique_ptr<EventController> ControllerTable::NewEvents(const char* name, EventKind kind,
+                                                            std::uint32_t id)
 {
     auto events = Narrow<EventController>(CreateWithId(Kind::Event, id));
     events->SetChannel(KeyOf(name), kind);
@@ -200,7 +202,8 @@ std::unique_ptr<Controller> ControllerTable::LoadController(Chunky& in)
     {
         return nullptr;
     }
-    const ControllerFormat* format = std::ranges::find(ControllerFormats, next.GetID(), &ControllerFormat::id);
+    const ControllerFormat* format =
+        std::ranges::find(ControllerFormats, next.GetID(), &ControllerFormat::id);
     if (format == std::end(ControllerFormats))
     {
         return nullptr;
@@ -253,7 +256,8 @@ std::unique_ptr<Controller> ControllerTable::ConvertController(const Controller&
     default:
         break;
     }
-    if ((kind != Kind::Link && kind != Kind::ANQTransform) || !dynamic_cast<const TransformController*>(&source))
+    if ((kind != Kind::Link && kind != Kind::ANQTransform) ||
+        !dynamic_cast<const TransformController*>(&source))
     {
         return nullptr;
     }

@@ -201,7 +201,8 @@ float EvaluateKeys(const CurveChannel& channel, float time, Math::Vector2f& tang
     const Math::Vector2f start{from.time, from.value}, end{to.time, to.value};
     const ControlPoints points{start, start + from.outTangent * Third, end - to.inTangent * Third, end};
     tangent = {1, 0};
-    return channel.bezierSegments ? EvaluateBezierForm(points, time) : EvaluateSlopeForm(points, time, tangent.y);
+    return channel.bezierSegments ? EvaluateBezierForm(points, time)
+                                  : EvaluateSlopeForm(points, time, tangent.y);
 }
 }
 
@@ -214,7 +215,8 @@ float EvaluateCurve(const CurveChannel* channel, float time, Math::Vector2f* tan
     {
         return channel ? channel->minValue : 0;
     }
-    return MathPrim::ClampMinMax(EvaluateKeys(*channel, time, direction), channel->maxValue, channel->minValue);
+    return MathPrim::ClampMinMax(EvaluateKeys(*channel, time, direction), channel->maxValue,
+                                 channel->minValue);
 }
 
 int SolvePolynomial(std::span<const float> coefficients, const RootInterval& interval, float (&roots)[4])
@@ -232,7 +234,8 @@ int SolvePolynomial(std::span<const float> coefficients, const RootInterval& int
     {
         return -1;
     }
-    std::ranges::transform(coefficients, scaled.begin(), [sum](float coefficient) { return coefficient / sum; });
+    std::ranges::transform(coefficients, scaled.begin(),
+                           [sum](float coefficient) { return coefficient / sum; });
     while (count > 1 && std::abs(scaled[count - 1]) < tolerance)
     {
         --count;
@@ -278,11 +281,13 @@ float FindRootBrent(std::span<const float> coefficients, float a, float b, float
         if (std::abs(stepBefore) >= least && std::abs(atA) > std::abs(atB))
         {
             const float s = atB / atA, q = atA / atC, r = atB / atC;
-            interpolated = a == c ? 2 * half * s / (s - 1)
-                                  : -s * (2 * half * q * (q - r) - (b - a) * (r - 1)) / ((q - 1) * (r - 1) * (s - 1));
+            interpolated =
+                a == c ? 2 * half * s / (s - 1)
+                       : -s * (2 * half * q * (q - r) - (b - a) * (r - 1)) / ((q - 1) * (r - 1) * (s - 1));
         }
-        const bool isAccepted = interpolated * half > 0 &&
-                                2 * std::abs(interpolated) < std::min(3 * std::abs(half) - least, std::abs(stepBefore));
+        const bool isAccepted =
+            interpolated * half > 0 &&
+            2 * std::abs(interpolated) < std::min(3 * std::abs(half) - least, std::abs(stepBefore));
         stepBefore = isAccepted ? step : half;
         step = isAccepted ? interpolated : half;
 

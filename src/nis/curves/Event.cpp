@@ -21,7 +21,7 @@ struct EventType
 template<class T> constexpr EventType TypeOf()
 {
     EventType type{T::Kind, []() -> std::unique_ptr<Event> { return std::make_unique<T>(); }, nullptr};
-    if constexpr (requires(T event, Chunky& in) { event.Read(in); })
+    if constexpr (requires(T event, Chunky & in) { event.Read(in); })
     {
         type.read = [](Event& event, Chunky& in) { static_cast<T&>(event).Read(in); };
     }

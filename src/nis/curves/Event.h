@@ -56,8 +56,8 @@ public:
     /// With the kind's defaults. Null for a number that is no kind.
     static std::unique_ptr<Event> Create(EventKind kind, std::uint32_t id, float time);
 
-    /// Reads the next chunk, which must be of that kind, under a new id. Null, and nothing is read, for a kind
-    /// that has no loader.
+    /// Reads the next chunk, which must be of that kind, under a new id. Null, and nothing is read, for a
+    /// kind that has no loader.
     static std::unique_ptr<Event> Load(EventKind kind, Chunky& in);
 
     Event(const Event&) = delete;
@@ -91,7 +91,8 @@ public:
     /// With a new id.
     static std::unique_ptr<Derived> Make(float at)
     {
-        return std::unique_ptr<Derived>(Create(kind, EventIdSource::Take(), at).release()->template As<Derived>());
+        return std::unique_ptr<Derived>(
+            Create(kind, EventIdSource::Take(), at).release()->template As<Derived>());
     }
 
     EventKind GetKind() const override { return kind; }

@@ -47,8 +47,9 @@ void BeginWriting(Chunky& out, const EventFormat& format, const Event& event)
 
 StoredVersions BeginReading(Chunky& in, const EventFormat& format, Event& event)
 {
-    const StoredVersions versions{in.ReadFolderChunk(dbChannel(format.folder), format.folderVersion).GetVersion(),
-                                  in.ReadDataChunk(dbChannel(format.data), format.dataVersion).GetVersion()};
+    const StoredVersions versions{
+        in.ReadFolderChunk(dbChannel(format.folder), format.folderVersion).GetVersion(),
+        in.ReadDataChunk(dbChannel(format.data), format.dataVersion).GetVersion()};
     event.time = ReadFinite(in);
     return versions;
 }
@@ -109,8 +110,13 @@ CameraCard ReadCard(Chunky& in)
 {
     in.ReadFolderChunk(CardFolder, 1000);
     in.ReadDataChunk(DataChunkId, 1000);
-    const CameraCard card{ReadText<LongNameSize>(in), ReadPair(in),   ReadPair(in), ReadFinite(in),
-                          ReadFinite(in),             ReadFinite(in), in.ReadU8()};
+    const CameraCard card{ReadText<LongNameSize>(in),
+                          ReadPair(in),
+                          ReadPair(in),
+                          ReadFinite(in),
+                          ReadFinite(in),
+                          ReadFinite(in),
+                          in.ReadU8()};
     CloseBoth(in);
     return card;
 }

@@ -47,7 +47,10 @@ public:
         }
     }
 
-    Math::Matrix43f GetTransform(float time) const { return mTarget ? mTarget->Evaluate(time) : Math::Identity43; }
+    Math::Matrix43f GetTransform(float time) const
+    {
+        return mTarget ? mTarget->Evaluate(time) : Math::Identity43;
+    }
     Math::Vector3f GetPosition(float time) const
     {
         return mTarget ? mTarget->EvaluatePosition(time) : Math::Vector3f{0, 0, 0};
@@ -379,7 +382,8 @@ void LinkController::SetKey(float time, const Math::Matrix43f& transform)
 
 void LinkController::SetPositionKey(float time, const Math::Vector3f& position)
 {
-    GetPosition().SetKey(time, MathPrim::TransformPoint(position, Matrix43::InvertAffine(GetParentTransform(time))));
+    GetPosition().SetKey(
+        time, MathPrim::TransformPoint(position, Matrix43::InvertAffine(GetParentTransform(time))));
 }
 
 void LinkController::SetRotationKey(float time, const Math::Vector3f& angleOffsets,

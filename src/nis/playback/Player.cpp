@@ -35,8 +35,7 @@ void AllowSoundCommands()
 
 Player::Player(const StreamManager& factories)
     : mFactories(factories), mCamera(*this), mStatChannel(StatGraph::ChannelCreate("nis_lastrendertime"))
-{
-}
+{}
 
 Player::~Player()
 {
@@ -48,7 +47,8 @@ template<class F> void Player::ForAllInstances(F&& execute)
 {
     for (Entry& entry : mEntries)
     {
-        for (auto instance = entry.instances.begin(); entry.executor && instance != entry.instances.end(); ++instance)
+        for (auto instance = entry.instances.begin(); entry.executor && instance != entry.instances.end();
+             ++instance)
         {
             execute(*entry.executor, *instance->second);
         }
@@ -181,7 +181,8 @@ void Player::CreateInstances()
         const StreamFactory* factory = mFactories.Find(kind);
         for (const Stream* stream : streams)
         {
-            if (std::unique_ptr<StreamInstance> instance = factory ? factory->CreateInstance(*this, *stream) : nullptr)
+            if (std::unique_ptr<StreamInstance> instance =
+                    factory ? factory->CreateInstance(*this, *stream) : nullptr)
             {
                 NeedEntry(kind).instances[stream->GetId()] = std::move(instance);
             }
@@ -237,7 +238,8 @@ void Player::Pause()
 void Player::FindMasterSound()
 {
     mMaster = {};
-    for (const Stream* stream : mCinematic ? mCinematic->GetStreams(GetSoundKind()) : std::span<Stream* const>())
+    for (const Stream* stream :
+         mCinematic ? mCinematic->GetStreams(GetSoundKind()) : std::span<Stream* const>())
     {
         std::string group;
         if (!stream->GetInfo().GetParameter("groupname", group) || !StrEqualNoCase(group, "NIS"))
@@ -273,8 +275,9 @@ std::optional<float> Player::GetMasterSoundTime()
 {
     MasterSoundSource* sounds = FindPart<MasterSoundSource>();
     StreamInstance* instance = GetInstance(GetSoundKind(), mMaster.streamId);
-    const std::optional<float> time =
-        HasMasterSound() && sounds && instance ? sounds->GetMasterSoundTime(*instance, mMaster.eventId) : std::nullopt;
+    const std::optional<float> time = HasMasterSound() && sounds && instance
+                                          ? sounds->GetMasterSoundTime(*instance, mMaster.eventId)
+                                          : std::nullopt;
     mMaster.isValid = time.has_value();
     return time;
 }
@@ -366,7 +369,8 @@ bool Player::MakeStep(float seconds)
 
 void Player::Apply(const Step& step)
 {
-    ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) { executor.Update(step, instance); });
+    ForAllInstances(
+        [&](StreamExecutor& executor, StreamInstance& instance) { executor.Update(step, instance); });
     mCurrentTime = step.toTime;
     mInterpolation.fraction = step.frameFraction;
     if (step.newFrame)
@@ -388,9 +392,11 @@ void Player::SetTime(float seconds)
     const float time = std::clamp(seconds, mCinematic->startTime, mCinematic->endTime);
     ResetInstances();
     mAccumulatedTime = mTargetFrameTime = mCurrentTime = time;
+    ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) {
+        executor.UpdateTransform(time, instance, false);
+    });
     ForAllInstances(
-        [&](StreamExecutor& executor, StreamInstance& instance) { executor.UpdateTransform(time, instance, false); });
-    ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) { executor.SetTime(time, instance); });
+        [&](StreamExecutor& executor, StreamInstance& instance) { executor.SetTime(time, instance); });
     mInterpolation.fraction = 0;
     mInterpolation.CommitPending();
     mCamera.Update(time, true);
@@ -425,7 +431,9 @@ void Player::End(bool isSkip)
     {
         const float from = mIsFirstStepDone ? mTargetFrameTime : BeforeAllEvents;
         const float to = std::max(end, FrameRoundedTime(end, GetFrameRate()));
-        ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) { executor.SkipToEnd(from, to, instance); });
+        ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) {
+            executor.SkipToEnd(from, to, instance);
+        });
     }
     ProcessEnd();
     if (isSkip)
@@ -444,8 +452,9 @@ void Player::End(bool isSkip)
 void Player::ProcessEnd()
 {
     ForAllInstances([](StreamExecutor& executor, StreamInstance&) { executor.StartAtEndProcess(); });
-    ForAllInstances(
-        [&](StreamExecutor& executor, StreamInstance& instance) { executor.DoAtEnd(mCinematic->endTime, instance); });
+    ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) {
+        executor.DoAtEnd(mCinematic->endTime, instance);
+    });
 }
 
 /// The executors undo their work as at any end, but nobody is handed over to the world.

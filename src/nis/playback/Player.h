@@ -13,8 +13,8 @@
 
 namespace NIS
 {
-/// Plays one cinematic at a time, in whole frames of its own rate and smoothly between them. Executors must not
-/// call what changes the playback (SetCinematic to Stop).
+/// Plays one cinematic at a time, in whole frames of its own rate and smoothly between them. Executors must
+/// not call what changes the playback (SetCinematic to Stop).
 class Player
 {
 public:
@@ -29,8 +29,8 @@ public:
     explicit Player(const StreamManager& factories);
     ~Player();
 
-    /// Executors run in the order in which their kinds were first given. See nis/playback/PlayerParts.h for what
-    /// else they may be.
+    /// Executors run in the order in which their kinds were first given. See nis/playback/PlayerParts.h for
+    /// what else they may be.
     void SetExecutor(StreamKind kind, std::unique_ptr<StreamExecutor> executor);
 
     // May be null.

@@ -43,8 +43,10 @@ bool EvaluateCameraStream(const Stream& stream, float time, float nearestPlane, 
 
 void ApplyShadowSettings(const StreamInfo& info, float time)
 {
-    const auto applyRange = [&](ShadowSettings::Range& range, CameraChannel startChannel, CameraChannel endChannel) {
-        const auto *start = info.GetSlot<FloatController>(startChannel), *end = info.GetSlot<FloatController>(endChannel);
+    const auto applyRange = [&](ShadowSettings::Range& range, CameraChannel startChannel,
+                                CameraChannel endChannel) {
+        const auto *start = info.GetSlot<FloatController>(startChannel),
+                   *end = info.GetSlot<FloatController>(endChannel);
         if (start && end)
         {
             range = {true, start->Evaluate(time), end->Evaluate(time)};
@@ -73,8 +75,9 @@ bool GetOuterCamera(const Cinematic& cinematic, bool atEnd, MathPrim::Camera& ca
         return false;
     }
     const Channel::Keys cuts = cutStreams.front()->GetInfo().GetEvents(0, EventKind::CameraCut);
-    const std::string name = cuts.empty() ? cameras.front()->GetInfo().GetName()
-                                          : (atEnd ? cuts.back() : cuts.front())->As<EventCameraCut>()->cameraName;
+    const std::string name = cuts.empty()
+                                 ? cameras.front()->GetInfo().GetName()
+                                 : (atEnd ? cuts.back() : cuts.front())->As<EventCameraCut>()->cameraName;
     if (name.empty())
     {
         return false;
@@ -84,8 +87,9 @@ bool GetOuterCamera(const Cinematic& cinematic, bool atEnd, MathPrim::Camera& ca
     // What it looks at or hangs on is in its own cinematic, whichever is being played.
     const TransformSource* played = ControllerTable::GetStreams();
     ControllerTable::SetStreams(&cinematic);
-    const bool isSet = EvaluateCameraStream(named ? *named : *cameras.front(),
-                                            atEnd ? cinematic.endTime : cinematic.startTime, NearestTransitionPlane, camera);
+    const bool isSet =
+        EvaluateCameraStream(named ? *named : *cameras.front(),
+                             atEnd ? cinematic.endTime : cinematic.startTime, NearestTransitionPlane, camera);
     ControllerTable::SetStreams(played);
     return isSet;
 }

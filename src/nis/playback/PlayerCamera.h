@@ -38,7 +38,8 @@ public:
 
     using Camera::Update;
 
-    /// Nothing without a listener, or without any camera. `shadows`: the stream's shadow settings are applied too.
+    /// Nothing without a listener, or without any camera. `shadows`: the stream's shadow settings are applied
+    /// too.
     void Update(float time, bool shadows);
 
     void SetCutCameraName(std::string name) { mCutCameraName = std::move(name); }

@@ -20,7 +20,8 @@ class Cinematic;
 class StreamInstance;
 struct SquadRecord;
 
-/// Of the actors' executor: hands those that stay over to the world. After DoAtEnd, before the instances' Reset.
+/// Of the actors' executor: hands those that stay over to the world. After DoAtEnd, before the instances'
+/// Reset.
 class RemainHandler
 {
 public:
@@ -30,8 +31,8 @@ protected:
     ~RemainHandler() = default;
 };
 
-/// Of the sounds' executor. The master sound is the first event of a sound stream whose parameter "groupname" is
-/// "NIS", when that event is at time 0; the cinematic takes its time from it.
+/// Of the sounds' executor. The master sound is the first event of a sound stream whose parameter "groupname"
+/// is "NIS", when that event is at time 0; the cinematic takes its time from it.
 class MasterSoundSource
 {
 public:

@@ -23,9 +23,10 @@ void StreamInfo::CopyFrom(const StreamInfo& other, CopyMode mode)
     for (std::size_t i = 0; i < mControllers.size(); ++i)
     {
         const Controller* source = other.mControllers[i].get();
-        mControllers[i] = source ? ControllerTable::CloneController(
-                                       *source, keepIds, keepIds ? source->GetId() : ControllerTable::TakeId())
-                                 : nullptr;
+        mControllers[i] =
+            source ? ControllerTable::CloneController(*source, keepIds,
+                                                      keepIds ? source->GetId() : ControllerTable::TakeId())
+                   : nullptr;
     }
 }
 
@@ -61,8 +62,7 @@ void StreamInfo::SaveControllers(Chunky& out) const
 
 Stream::Stream(std::uint32_t id, bool isPlaced)
     : mId(id), mChannelLists(isPlaced ? std::make_unique<StreamContainer>() : nullptr)
-{
-}
+{}
 
 TransformController* Stream::GetTransformController() const
 {

@@ -7,9 +7,9 @@
 #include "kits/calc/Observable.h"
 #include "nis/curves/ChannelList.h"
 
-/// A cinematic is a set of streams, each one track of it. A kind of stream brings an info (what the file says),
-/// an instance (what one playback remembers), a factory and an executor; nis/playback/StreamKind.h has what is
-/// alike in all kinds.
+/// A cinematic is a set of streams, each one track of it. A kind of stream brings an info (what the file
+/// says), an instance (what one playback remembers), a factory and an executor; nis/playback/StreamKind.h has
+/// what is alike in all kinds.
 namespace NIS
 {
 class Player;
@@ -63,7 +63,8 @@ public:
 
     /// Calls back with every event of the channel, a T, that has from < frame time <= to.
     template<class T, class F>
-    void ForEventsInWindow(std::uint32_t channel, float from, float to, float framesPerSecond, F&& visit) const
+    void ForEventsInWindow(std::uint32_t channel, float from, float to, float framesPerSecond,
+                           F&& visit) const
     {
         if (const Channel* events = FindChannel(channel, T::Kind))
         {

@@ -88,7 +88,8 @@ std::vector<CameraCard> CameraFadeStreamInfo::CollectCards(float time) const
         {
             if (time < event->time + card.fadeTime)
             {
-                card.endAlpha = MathPrim::Lerpf(card.startAlpha, card.endAlpha, (time - event->time) / card.fadeTime);
+                card.endAlpha =
+                    MathPrim::Lerpf(card.startAlpha, card.endAlpha, (time - event->time) / card.fadeTime);
             }
             card.startAlpha = card.endAlpha;
             card.fadeTime = 0;
@@ -156,7 +157,8 @@ void CameraFadeInstance::UpdateCards(ScreenFade& fade, float time)
     mActiveCards = std::move(active);
 }
 
-std::unique_ptr<StreamInstance> CameraFadeStreamFactory::CreateInstance(Player& player, const Stream& stream) const
+std::unique_ptr<StreamInstance> CameraFadeStreamFactory::CreateInstance(Player& player,
+                                                                        const Stream& stream) const
 {
     const CameraFadeStream* own = Own(stream);
     return own && mScreen ? std::make_unique<CameraFadeInstance>(player, *own, *mScreen) : nullptr;

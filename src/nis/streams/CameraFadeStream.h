@@ -32,8 +32,7 @@ class CameraFadeInstance final : public InstanceOf<CameraFadeStreamInfo>
 public:
     CameraFadeInstance(Player& player, const CameraFadeStream& stream, ScreenFadeHolder& screen)
         : InstanceOf(player, stream), mScreen(screen)
-    {
-    }
+    {}
 
     /// Takes its cards off the screen; the colour stays.
     void Reset() override;

@@ -128,7 +128,8 @@ std::uint32_t FindAim(const StreamContainer& connections)
 {
     for (const auto& map : connections.maps)
     {
-        if (const auto aim = map.find(GetKeyDictionary().GetKey("aim")); aim != map.end() && !aim->second.empty())
+        if (const auto aim = map.find(GetKeyDictionary().GetKey("aim"));
+            aim != map.end() && !aim->second.empty())
         {
             return aim->second.front();
         }
@@ -204,8 +205,9 @@ bool CameraStreamInfo::SetController(std::uint32_t index, std::unique_ptr<Contro
     }
     if (index < CameraChannelCount)
     {
-        dbTimeStampedTracefAux(index == CameraFov ? "Can't assign to this controller, it's the wrong type!"
-                                                  : "Controller assignment to this channel is not implemented yet!");
+        dbTimeStampedTracefAux(index == CameraFov
+                                   ? "Can't assign to this controller, it's the wrong type!"
+                                   : "Controller assignment to this channel is not implemented yet!");
     }
     return false;
 }

@@ -76,6 +76,35 @@ void TraceRay(benchmark::State& state)
 }
 BENCHMARK(TraceRay);
 
+/// With the new levels and meshes of the chunks that it touches. The argument is the side of the map.
+void Crater(benchmark::State& state)
+{
+    struct Bowl : SimDeformationBrush
+    {
+        uint32_t GetWidth() const override { return 32; }
+        uint32_t GetHeight() const override { return 32; }
+        uint32_t GetPassCount() const override { return 1; }
+        bool IsClamped() const override { return true; }
+        bool Marks(uint32_t, uint32_t) const override { return false; }
+        float NewHeight(uint32_t, uint32_t u, uint32_t v, float current, float, float, float) const override
+        {
+            return current - std::max(0.7f - std::hypot(float(u) - 15.5f, float(v) - 15.5f) / 16, 0.0f);
+        }
+    };
+    GetLand(); // for its device
+    const uint32_t side = uint32_t(state.range(0));
+    const auto terrain = TestLand::Make(side + 1, side + 1, side / 32, side / 32);
+    uint32_t random = 1;
+    for (auto _ : state)
+    {
+        random = random * 1664525 + 1013904223;
+        const Math::Vector2f place{float((random >> 22) % side), float((random >> 12) % side)};
+        terrain->GetDeformationInterface()->Deform(place - Math::Vector2f{0.5f, 0.5f} * float(side), {8, 8}, 0,
+                                                   Bowl(), false);
+    }
+}
+BENCHMARK(Crater)->Arg(256)->Arg(1024)->Iterations(500)->Unit(benchmark::kMillisecond);
+
 /// Without what other programs take.
 double GetThreadSeconds()
 {

@@ -9,7 +9,38 @@
 //@param texture specularTexture = normal clamp
 //@param vec4 diffuseOffsetScale = 0 0 1 1
 //@param engine texture wetTexture = black clamp
-//@option nospecular plainground
+//@option nospecular plainground overlay shells anisotrophic
+//@param float overlayLift
+
+// With "shells" each instance is one layer above the ground. The channels of the material and height textures belong to
+// the four shell textures.
+//@vertex 0 3 8 14?
+//@param texture shellMaterialTexture = black clamp
+//@param texture shellTexture0 = black
+//@param texture shellTexture1 = black
+//@param texture shellTexture2 = black
+//@param texture shellTexture3 = black
+//@param texture shellHeightTexture = black
+//@param vec4 shellScaleOffset
+//@param float shellOffset
+//@param float shellBlendFactor
+//@param float shellCount = 5
+
+// A picture on a piece of ground that has been drawn already.
+//@shader terraindecal
+//@state decal
+//@param texture diffuseTexture = clamp
+//@param texture borderMaskTexture = clamp
+//@param vec4 diffuseColour = 1 1 1 1
+//@param vec2 centerPos
+//@param vec4 xy2uv
+
+#if defined(SHELLS_LERP) || defined(SHELLS_MODULATE)
+#define SHELLS
+VARYING float layer; // up to 1
+VARYING vec3 shellLight;
+VARYING vec3 hazeLight;
+#endif
 
 VARYING vec3 place;
 VARYING vec3 direction;
@@ -24,6 +55,18 @@ vec4 vertex()
     uv = (bytes.xz * 256.0 + bytes.yw) / 65535.0;
 #ifdef SHADER_terrainbasemesh
     uv = diffuseOffsetScale.xy + diffuseOffsetScale.zw * uv;
+#if defined(OVERLAY_ON)
+    // towards the eye, so that it stays where it is on the screen
+    vec3 way = normalize(transpose(mat3(worldToView)) * (worldToView * vec4(place, 1.0)).xyz);
+    return project(vec4(place - way * min(overlayLift / max(abs(way.y), 0.3), 8.0), 1.0));
+#elif defined(SHELLS)
+    layer = (texCoord6.x + 1.0) / shellCount;
+    place.y += shellOffset * (texCoord6.x + 1.0);
+    hazeLight = throughHaze(vec3(0.0), place);
+    shellLight = throughHaze(vec3(1.0), place) - hazeLight;
+#endif
+#else
+    uv = mat2(xy2uv) * (place.xz - centerPos) + 0.5;
 #endif
     return project(vec4(place, 1.0));
 }
@@ -55,6 +98,37 @@ vec4 sampleGround(sampler2D picture)
     return sum * 0.25;
 }
 
+#if defined(OVERLAY_ON)
+vec4 fragment()
+{
+    vec4 colour = textureLod(diffuseTexture, uv, 0.0);
+    return vec4(throughHaze(colour.rgb * (1.0 - hiddenAt(place)), place), colour.a);
+}
+#elif defined(SHELLS)
+vec4 fragment()
+{
+    const float repeats = 0.22; // of the shell textures in a unit
+    vec4 shares = textureLod(shellMaterialTexture, place.xz * shellScaleOffset.xy + shellScaleOffset.zw, 0.0);
+    vec2 at = place.xz * repeats;
+#ifdef ANISOTROPHIC_ON
+    const float sharpening = -1.0; // levels: stalks that are seen at a slant stay apart
+#else
+    const float sharpening = 0.0;
+#endif
+    float cover = smoothstep(0.0, 0.25, dot(texture(shellHeightTexture, at, sharpening), shares) - 0.3 - 0.5 * layer);
+    cover *= smoothstep(80.0, 40.0, length((worldToView * vec4(place, 1.0)).xyz));
+    vec3 fur = (texture(shellTexture0, at).rgb * shares.x + texture(shellTexture1, at).rgb * shares.y +
+                texture(shellTexture2, at).rgb * shares.z + texture(shellTexture3, at).rgb * shares.w) /
+               max(dot(shares, vec4(1.0)), 0.01);
+    vec3 ground = textureLod(diffuseTexture, uv, 0.0).rgb;
+#ifdef SHELLS_MODULATE
+    fur *= 2.0 * ground;
+#endif
+    vec3 colour = mix(ground, fur, min(shellBlendFactor, 1.0)) * (0.9 + 0.3 * layer) * (1.0 - 0.35 * terrainWetness.x);
+    colour *= lightWith(flashesAt(place), normalize(direction), sunlightFrom(place, 1)) * (1.0 - hiddenAt(place));
+    return vec4(colour * shellLight + hazeLight, cover);
+}
+#else
 vec4 fragment()
 {
     vec3 up = normalize(direction);
@@ -82,6 +156,18 @@ vec4 fragment()
 #endif
     colour *= 1.0 - hiddenAt(place);
     return vec4(throughHaze(colour, place), 1.0);
+}
+#endif
+
+#else
+uniform vec4 terrainWetness;
+
+vec4 fragment()
+{
+    vec4 paint = texture(diffuseTexture, uv) * diffuseColour * texture(borderMaskTexture, uv);
+    vec3 colour = paint.rgb * lightWith(flashesAt(place), normalize(direction), sunlightAt(place));
+    colour *= (1.0 - 0.35 * terrainWetness.x) * (1.0 - hiddenAt(place));
+    return vec4(throughHaze(colour, place), paint.a);
 }
 #endif
 #endif

@@ -19,7 +19,7 @@ constexpr int crashed = -10;
 /// Options that take no value.
 constexpr std::string_view switches[] = {
     "autoconfig",         "debugwindow",    "dev",         "fastload", "filelog",    "forceactive",
-    "multiple_instances", "multithreading", "noappwindow", "nofonts",  "nofx",       "nomovies",
+    "multiple_instances", "multithreading", "noappwindow", "nofonts",  "nofx",       "nomovies", "noLitter", "noterrainshells",
     "nomultithreading",   "nophysics",      "norender",    "nosound",  "nulldevice", "perftest",
     "pressanykey",        "startpaused",    "takefocus",   "window"};
 

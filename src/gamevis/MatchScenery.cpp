@@ -5,6 +5,7 @@
 #include "simvis/SimVis.h"
 #include "simvis/TerrainVisual.h"
 #include "terrain/Terrain.h"
+#include "terrain/TerrainActionInterface.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -30,8 +31,20 @@ void MatchScenery::LoadObjects(Chunky& in, GEWorld& world)
     TerrainVisualFactory::EnsureTerrainVisuals(Viz::Manager::Get());
 }
 
+void MatchScenery::StartTerrainActions(GEWorld& world)
+{
+    if (auto* terrain = dynamic_cast<TerrainVis*>(world.GetTerrain()))
+    {
+        terrain->GetTerrainActionManager()->StartActions();
+    }
+}
+
 void MatchScenery::OnShutdown(GEWorld& world)
 {
+    if (auto* terrain = dynamic_cast<TerrainVis*>(world.GetTerrain()))
+    {
+        terrain->GetTerrainActionManager()->EndActions(); // while their effects and sounds are still there
+    }
     SceneScenery::OnShutdown(world);
     TerrainVisualFactory::SetSimTerrain(nullptr);
     MaterialManager::Get()->SetTerrain(nullptr, nullptr);

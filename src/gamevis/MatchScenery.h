@@ -10,6 +10,7 @@ public:
     void OnAtmosphereSet(GEWorld& world) override;
     void* OnTerrainSet(GEWorld& world) override;
     void LoadObjects(Chunky& in, GEWorld& world) override;
+    void StartTerrainActions(GEWorld& world) override;
     void OnShutdown(GEWorld& world) override;
     void SuspendOrphans() override;
     void ResumeOrphans() override;

@@ -12,6 +12,7 @@
 #include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
+#include "kits/world/TerrainVis.h"
 #include "kits/world/CRCBlockManager.h"
 #include "kits/world/Vesk.h"
 #include "kits/world/World.h"
@@ -324,6 +325,8 @@ bool GameObjSteps::StartSimulation()
     mod.SplineInterface()->SetSplines(scene.GetWallSplines());
     mod.WaypointInterface()->SetWaypoints(scene.GetWaypoints());
     mod.AtmosphereInterface()->SetAtmosphere(scene.GetAtmosphereInterface());
+    auto* terrain = dynamic_cast<TerrainVis*>(scene.GetTerrain());
+    mod.TerrainInterface()->SetOverlay(terrain ? terrain->GetTerrainOverlay() : nullptr);
 
     World& world = *mGame->GetWorld();
     {
@@ -343,6 +346,7 @@ void GameObjSteps::StopSimulation()
     mod.SplineInterface()->SetSplines(nullptr);
     mod.WaypointInterface()->SetWaypoints(nullptr);
     mod.AtmosphereInterface()->SetAtmosphere(nullptr);
+    mod.TerrainInterface()->SetOverlay(nullptr);
 }
 
 // Interface -----------------------------------------------------------------------------------------------

@@ -66,6 +66,7 @@ void FoWTexture::Resize(uint32_t width, uint32_t height, float cellSize)
     mWidth = width + 2 * Border;
     mHeight = height + 2 * Border;
     mCells.assign(size_t(mWidth) * mHeight, FogOfWarSettings::Get().outside);
+    mCellSize = cellSize;
     mIsNew = true;
 
     sp::Device* device = sp::Device::Instance();
@@ -135,4 +136,26 @@ void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, 
 uint8_t FoWTexture::GetShown(int column, int row) const
 {
     return mCells.at(size_t(row + int(Border)) * mWidth + size_t(column + int(Border)));
+}
+
+bool FoWTexture::IsAnyInSight(const MathPrim::Rect2f& rect) const
+{
+    const auto toCell = [&](float place, uint32_t count) {
+        return uint32_t(std::clamp(place / mCellSize + float(count) / 2, 0.0f, float(count - 1)));
+    };
+    if (mCells.empty())
+    {
+        return true;
+    }
+    for (uint32_t row = toCell(rect.ymin, mHeight); row <= toCell(rect.ymax, mHeight); ++row)
+    {
+        for (uint32_t column = toCell(rect.xmin, mWidth); column <= toCell(rect.xmax, mWidth); ++column)
+        {
+            if (mCells[size_t(row) * mWidth + column] == FogOfWarSettings::Get().visible)
+            {
+                return true;
+            }
+        }
+    }
+    return false;
 }

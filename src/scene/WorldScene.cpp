@@ -7,6 +7,7 @@
 #include "kits/world/SimTerrain.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/CoveredUnits.h"
+#include "scene/FogOfWar.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
 #include "scene/ObjectScarGE.h"
@@ -74,6 +75,9 @@ void WorldScene::Render(const MathPrim::Camera& camera)
     if (auto* ground = dynamic_cast<Viz::Ground*>(mOwner.GetTerrain()))
     {
         ground->PrepareView(mView, float(height) * (camera.viewport.ymax - camera.viewport.ymin));
+        ground->UpdatePendingVisible([](const MathPrim::Rect2f& rect) {
+            return !FoWTexture::Get() || FoWTexture::Get()->IsAnyInSight(rect);
+        });
     }
 
     device->Clear(1 | 4 | 8, 0xFF000000, 1, 0);

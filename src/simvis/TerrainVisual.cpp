@@ -8,6 +8,7 @@
 #include "simvis/MaterialManager.h"
 #include "simvis/TerrainAnimatorImp.h"
 #include "terrain/Terrain.h"
+#include "terrain/TerrainActionInterface.h"
 #include "viz/Manager.h"
 #include "viz/View.h"
 
@@ -58,6 +59,11 @@ void TerrainVisual::UpdateMarkers()
         }
         animator->GetContext().Update(seconds);
     }
+    if (mKind == Ground)
+    {
+        const MaterialManager* materials = MaterialManager::Get();
+        mTerrain.GetTerrainActionManager()->Update(seconds, materials ? materials->weather : nullptr);
+    }
 }
 
 void TerrainVisual::Render(const Viz::View& view)
@@ -70,7 +76,11 @@ void TerrainVisual::Render(const Viz::View& view)
     {
         mTerrain.RenderWater(view);
     }
-    else if (mKind == Ground)
+    else if (mKind == Shells)
+    {
+        mTerrain.RenderShells(view);
+    }
+    else
     {
         mTerrain.Render(view);
         if (TerrainAnimatorImp* animator = TerrainAnimatorImp::Get(); animator && animator->showActions)

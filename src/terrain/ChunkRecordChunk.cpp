@@ -3,6 +3,8 @@
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "terrain/TerrainParts.h"
+#include "terrain/cover/CoverSettings.h"
+#include "terrain/cover/GrassChunk.h"
 #include "terrain/ground/HeightGridChunk.h"
 #include "terrain/ground/OldHeightTree.h"
 
@@ -13,7 +15,7 @@ namespace
 constexpr uint32_t ManagerChunk = dbChannel("TCHM"), ListChunk = dbChannel("CHNK"),
                    ExistsChunk = dbChannel("EXST"), RecordChunk = dbChannel("TCHK"),
                    PartsChunk = dbChannel("COMP"), WaterChunk = dbChannel("WCNK"),
-                   GrassChunk = dbChannel("GRAS"), HeightsChunk = dbChannel("HITE");
+                   GrassFolder = dbChannel("GRAS"), HeightsChunk = dbChannel("HITE");
 
 void Save(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
 {
@@ -30,15 +32,11 @@ void Save(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
     out.PopChunk();
     out.PopChunk();
 
-    if (chunk.growth.IsEmpty())
+    if (chunk.unreadGrass.IsEmpty())
     {
-        out.WriteFolderChunk(GrassChunk, 2002);
-        out.WriteDataChunk(ExistsChunk, 1000);
-        out.WriteBool(false);
-        out.PopChunk();
-        out.PopChunk();
+        GrassChunk::Save(out, chunk.grass.get());
     }
-    chunk.growth.Write(out);
+    chunk.unreadGrass.Write(out);
     out.PopChunk();
     out.PopChunk();
 }
@@ -62,12 +60,19 @@ void Paste(const HeightGrid& from, HeightGrid& to, int x0, int y0)
 }
 
 /// Whatever lies in front of the grass is passed over.
-void KeepGrass(Chunky& in, ChunkRenderRecord& chunk)
+void LoadGrass(Chunky& in, ChunkRenderRecord& chunk)
 {
     Chunky::ChunkHeader next;
-    while (in.PeekNextChunk(next) && next.GetID() != GrassChunk)
+    while (in.PeekNextChunk(next) && next.GetID() != GrassFolder)
     {}
-    chunk.growth.Keep(in);
+    if (!CoverSettings::HasGrass())
+    {
+        chunk.unreadGrass.Keep(in);
+    }
+    else if (in.ScanNextChunk(Chunky::FolderChunk, GrassFolder))
+    {
+        chunk.grass = GrassChunk::Load(in);
+    }
 }
 
 void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
@@ -93,7 +98,7 @@ void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
         }
         in.PopChunk();
     }
-    KeepGrass(in, chunk);
+    LoadGrass(in, chunk);
     in.PopChunk();
 }
 
@@ -116,7 +121,7 @@ void Load(Chunky& in, TerrainParts& parts, int column, int row)
         const uint32_t partsVersion = in.ReadFolderChunk(PartsChunk, 2005).GetVersion();
         OldHeightTree::Load(in, partsVersion >= 2003, parts.layout, parts.layout.GetChunkRect(column, row),
                             parts.heightManager->grid);
-        KeepGrass(in, *parts.chunkManager->Find(column, row));
+        LoadGrass(in, *parts.chunkManager->Find(column, row));
         in.PopChunk();
     }
     in.PopChunk();

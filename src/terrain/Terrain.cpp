@@ -8,19 +8,45 @@
 #include "kits/draw/Device.h"
 #include "scene/weather/RainSplashes.h"
 #include "terrain/DebugSwitches.h"
+#include "terrain/OverlayTextureInterface.h"
+#include "terrain/TerrainActionManager.h"
 #include "terrain/TerrainMeshBuilder.h"
 #include "terrain/TerrainPainting.h"
 #include "terrain/TerrainRenderer.h"
 #include "terrain/TerrainTextureInterface.h"
 #include "terrain/WaterRenderer.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "terrain/cover/DecalManager.h"
+#include "terrain/cover/GrassManager.h"
+#include "terrain/cover/ShellManager.h"
+#include "terrain/cover/TerrainLitterManager.h"
 #include "terrain/mesh/TerrainLod.h"
 #include "viz/View.h"
 
 namespace Dirt
 {
-Terrain::Terrain() = default;
-Terrain::~Terrain() = default;
+TerrainParts::TerrainParts() = default;
+TerrainParts::~TerrainParts() = default;
+
+Terrain::Terrain()
+    : mDeformer(mParts, [this] {
+          if (mWaterRenderer)
+          {
+              mWaterRenderer->Refresh();
+          }
+      }),
+      mActions(std::make_unique<TerrainActionManager>(*this))
+{
+    mDeformation.AddObserver(&mDeformer);
+}
+
+Terrain::~Terrain()
+{
+    if (TT::RenderCompositeSplats* splats = GetSplatCompositor(); splats && mStampListener)
+    {
+        splats->RemoveListener(*mStampListener);
+    }
+}
 
 std::unique_ptr<Terrain> Terrain::Create(uint32_t vertsX, uint32_t vertsY, float spacing, uint32_t chunksX,
                                          uint32_t chunksY)
@@ -59,7 +85,90 @@ void Terrain::Init()
     {
         mParts.weatherManager = std::make_unique<WeatherManager>(mParts.layout.vertsX, mParts.layout.vertsY);
     }
+    if (!mParts.deformationMask)
+    {
+        mParts.deformationMask = std::make_unique<DeformationMask>(mParts.layout.vertsX, mParts.layout.vertsY);
+        mParts.deformationMask->Compute(mParts.heightManager->grid, mParts.heightManager->water);
+        mDeformation.ClearOffsets(); // else they came with the mask
+    }
     MeasureChunks();
+    InitOverlay();
+    InitCover();
+}
+
+void Terrain::InitOverlay()
+{
+    const float width = GetWorldSizeX(), depth = GetWorldSizeZ();
+    mOverlay.Build(width, depth, 1, 1, mParts.layout.chunksX, mParts.layout.chunksY);
+    const auto toTexels = [](float units) { return int(std::min(units, 1e6f)); };
+    const int left = toTexels((width - mParts.mapSizeX) / 2), top = toTexels((depth - mParts.mapSizeZ) / 2);
+    mOverlay.SetVisibleRect({left, left + toTexels(mParts.mapSizeX) - 1, top, top + toTexels(mParts.mapSizeZ) - 1});
+}
+
+void Terrain::InitCover()
+{
+    if (!mParts.decalManager)
+    {
+        mParts.decalManager = std::make_unique<DecalManager>(mParts);
+    }
+    mParts.shellManager = std::make_unique<ShellManager>(mParts);
+    mParts.litterManager = std::make_unique<TerrainLitterManager>(mParts);
+    const auto onMaterialsChanged = [this](const MathPrim::Rect2i& cells) {
+        const MathPrim::Rect2i around{cells.xmin - 1, cells.xmax + 2, cells.ymin - 1, cells.ymax + 2};
+        mParts.shellManager->UpdateMaterialIDTexture(around);
+        mParts.litterManager->Regenerate(around);
+    };
+    onMaterialsChanged(mParts.GetPlayableCells());
+    if (TT::RenderCompositeSplats* splats = GetSplatCompositor())
+    {
+        mStampListener = splats->AddListener(onMaterialsChanged);
+    }
+}
+
+TT::RenderCompositeTiles* Terrain::GetTileCompositor()
+{
+    return mParts.terrainTexture ? &mParts.terrainTexture->GetComposite().GetTileCompositor() : nullptr;
+}
+
+TT::RenderCompositeStrips* Terrain::GetStripCompositor()
+{
+    return mParts.terrainTexture ? &mParts.terrainTexture->GetComposite().GetStripCompositor() : nullptr;
+}
+
+TT::RenderCompositeSplats* Terrain::GetSplatCompositor()
+{
+    return mParts.terrainTexture ? &mParts.terrainTexture->GetComposite().GetSplatCompositor() : nullptr;
+}
+
+float Terrain::GetWaterLevel() const
+{
+    return mParts.terrainTexture ? mParts.terrainTexture->GetWaterHeight() : 0;
+}
+
+MathPrim::BoundingBox Terrain::GetWaterBounds() const
+{
+    return mParts.terrainTexture ? mParts.terrainTexture->GetWaterBounds() : MathPrim::BoundingBox::Empty();
+}
+
+std::span<const MathPrim::BoundingBox> Terrain::GetWaterBoxes() const
+{
+    return mParts.terrainTexture ? mParts.terrainTexture->GetWaterBoxes()
+                                 : std::span<const MathPrim::BoundingBox>();
+}
+
+TerrainDecalInterface* Terrain::GetDecalManager()
+{
+    return mParts.decalManager.get();
+}
+
+TerrainGrassInterface* Terrain::GetGrassManager()
+{
+    return mParts.grassManager.get();
+}
+
+TerrainActionInterface* Terrain::GetTerrainActionManager()
+{
+    return mActions.get();
 }
 
 void Terrain::MeasureChunks()
@@ -84,6 +193,8 @@ void Terrain::MeasureChunks()
 void Terrain::Rebuild()
 {
     MeasureChunks();
+    *mParts.deformationMask = {mParts.layout.vertsX, mParts.layout.vertsY};
+    mParts.deformationMask->Compute(mParts.heightManager->grid, mParts.heightManager->water);
     mParts.areLevelsReady = false;
     mParts.areMeshesReady = false;
     PrepareChunks();
@@ -295,22 +406,89 @@ void Terrain::LiftSurfaceClients() const
     }
 }
 
-void Terrain::Render(const Viz::View&)
+namespace
 {
-    LiftSurfaceClients();
-    if (!mRenderer)
+template<class Handle, class Marks>
+void ShowPending(Marks& marks, const std::function<bool(const MathPrim::Rect2f&)>& isVisible)
+{
+    std::vector<Handle> pending;
+    marks.Enumerate(pending, [&](const Handle& mark) {
+        uint32_t flags = 0;
+        return marks.GetFlags(mark, flags) && flags & TT::MarkPendingVisible;
+    });
+    for (const Handle& mark : pending)
     {
-        mRenderer = std::make_unique<TerrainRenderer>(mParts);
+        if (TT::SplatInfo info;
+            marks.GetInfo(mark, info) && isVisible(TT::ComputeRotatedExtent(info.position, info.size, info.angle)))
+        {
+            marks.RemoveFlags(mark, TT::MarkHidden | TT::MarkPendingVisible);
+        }
     }
+}
+}
+
+void Terrain::UpdatePendingVisible(const std::function<bool(const MathPrim::Rect2f&)>& isVisible)
+{
+    if (TT::RenderCompositeSplats* splats = GetSplatCompositor())
+    {
+        ShowPending<TT::SplatHandle>(*splats, isVisible);
+    }
+    ShowPending<DecalHandle>(*mParts.decalManager, isVisible);
+}
+
+/// Null while the ground is not painted.
+const TextureInterface* Terrain::GetPicture()
+{
     if (!mPicture && mParts.terrainTexture)
     {
         mPicture = std::make_unique<TerrainTextureInterface>(*mParts.terrainTexture);
     }
-    const bool isPainted = mPicture && mParts.terrainTexture->HasTargets();
-    mRenderer->Render(mVisibleAreas, isPainted ? mPicture.get() : nullptr);
-    if (isPainted)
+    return mPicture && mParts.terrainTexture->HasTargets() ? mPicture.get() : nullptr;
+}
+
+void Terrain::Render(const Viz::View& view)
+{
+    LiftSurfaceClients();
+    if (!sp::Device::Instance())
     {
-        mParts.terrainTexture->DebugAfterRender(DebugSwitches::IsSwitchOn("texture"));
+        return;
+    }
+    if (!mRenderer)
+    {
+        mRenderer = std::make_unique<TerrainRenderer>(mParts);
+    }
+    const bool isWorld = view.GetViewClassification() == Viz::View::World;
+    mRenderer->Render({view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPicture()}, isWorld);
+    if (!isWorld || !mRenderer->DrawsShells())
+    {
+        RenderMarks(view);
+    }
+}
+
+void Terrain::RenderShells(const Viz::View& view)
+{
+    if (mRenderer && mRenderer->DrawsShells())
+    {
+        mRenderer->RenderShells({view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPicture()});
+        RenderMarks(view);
+    }
+}
+
+/// Once, over all layers of the ground.
+void Terrain::RenderMarks(const Viz::View& view)
+{
+    const TerrainRenderer::Pass pass{view.GetCamera(), view.GetFrustum(), mVisibleAreas, GetPicture()};
+    if (renderMode != 1)
+    {
+        if (OverlayTexture::IsSwitchOn() && renderMode == 0)
+        {
+            mRenderer->RenderOverlay(pass, OverlayTextureInterface(mOverlay));
+        }
+        mRenderer->RenderDecals(pass);
+        if (pass.textures)
+        {
+            mParts.terrainTexture->DebugAfterRender(DebugSwitches::IsSwitchOn("texture"));
+        }
     }
     mParts.statistics.Submit();
 }

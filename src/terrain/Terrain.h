@@ -1,11 +1,15 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
-#include "kits/world/SimTerrain.h"
+#include "kits/world/TerrainVis.h"
+#include "terrain/DeformationImp.h"
+#include "terrain/TerrainDeformer.h"
 #include "terrain/TerrainParts.h"
 #include "terrain/VisibleAreas.h"
+#include "terrain/cover/OverlayTexture.h"
 #include "viz/Ground.h"
 
 namespace ra
@@ -15,13 +19,15 @@ class RainSplashesIntersectionInterface;
 
 namespace Dirt
 {
+class TerrainActionManager;
 class TerrainRenderer;
 class TerrainTextureInterface;
+class TextureInterface;
 class WaterRenderer;
 
 /// The ground of a map: answers the simulation, draws itself. TerrainIO makes it from a file. Main thread
 /// only.
-class Terrain : public SimTerrain, public Viz::Ground
+class Terrain : public TerrainVis, public Viz::Ground
 {
 public:
     Terrain();
@@ -34,13 +40,31 @@ public:
     /// Once, after the parts have been filled: makes what is missing and measures the heights.
     void Init();
 
-    /// After heights or water were written: works out the levels of the vertices and the meshes anew.
+    /// After heights or water were written: works out the shores, the levels and the meshes anew.
     void Rebuild();
 
     TerrainParts& GetParts() { return mParts; }
     const TerrainParts& GetParts() const { return mParts; }
 
-    SimTerrainDeformationInterface* GetDeformationInterface() override { return nullptr; }
+    DeformationImp* GetDeformationInterface() override { return &mDeformation; }
+    const DeformationImp& GetDeformation() const { return mDeformation; }
+    TerrainActionManager& GetActions() const { return *mActions; }
+
+    // Null for ground that is not painted.
+    TT::RenderCompositeTiles* GetTileCompositor();
+    TT::RenderCompositeStrips* GetStripCompositor();
+    TT::RenderCompositeSplats* GetSplatCompositor();
+
+    // Of the water that the last PrepareView found in sight; 0 and empty without any.
+    float GetWaterLevel() const;
+    MathPrim::BoundingBox GetWaterBounds() const;
+    std::span<const MathPrim::BoundingBox> GetWaterBoxes() const;
+
+    TerrainDecalInterface* GetDecalManager() override;
+    TerrainGrassInterface* GetGrassManager() override;
+    TerrainOverlayInterface* GetTerrainOverlay() override { return &mOverlay; }
+    TerrainActionInterface* GetTerrainActionManager() override;
+
     void PrepareChunks() override;
 
     float GetHeightNormal(float x, float z, Math::Vector3f& normal) const override;
@@ -78,6 +102,9 @@ public:
     // Draw what PrepareView has chosen.
     void Render(const Viz::View& view);
     void RenderWater(const Viz::View& view);
+    void RenderShells(const Viz::View& view);
+
+    void UpdatePendingVisible(const std::function<bool(const MathPrim::Rect2f&)>& isVisible) override;
 
     /// Before it is drawn, the terrain lifts those of them that lie below it onto its surface, and tells them
     /// what that is made of. Not owned; may be null.
@@ -87,13 +114,23 @@ public:
     const std::vector<VisibleArea>& GetVisibleAreas() const { return mVisibleAreas; }
 
     bool forceFullDetail = false; // draw single chunks at any distance
+    int renderMode = 0;           // 1: neither overlay nor decals
     bool visualFlag = false;      // kept for the files
 
 private:
     void MeasureChunks();
+    void InitOverlay();
+    void InitCover();
+    const TextureInterface* GetPicture();
+    void RenderMarks(const Viz::View& view);
     void LiftSurfaceClients() const;
 
     TerrainParts mParts;
+    DeformationImp mDeformation{mParts};
+    TerrainDeformer mDeformer;
+    OverlayTexture mOverlay;
+    std::optional<int> mStampListener; // hears when splats change the materials
+    std::unique_ptr<TerrainActionManager> mActions; // after the parts: its actions hold splats and decals
     ra::RainSplashesIntersectionInterface* mSurfaceClients = nullptr;
     std::vector<VisibleArea> mVisibleAreas;
     std::unique_ptr<TerrainRenderer> mRenderer;        // from the first picture on

@@ -1,12 +1,17 @@
 #include "terrain/TerrainIO.h"
 
+#include "dca/CommandDatabase.h"
 #include "kits/core/StatGraph.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "terrain/ChunkRecordChunk.h"
 #include "terrain/Terrain.h"
+#include "terrain/TerrainActionManager.h"
 #include "terrain/TerrainPainting.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "terrain/cover/CoverSettings.h"
+#include "terrain/cover/DecalManager.h"
+#include "terrain/cover/GrassManager.h"
 #include "terrain/ground/HeightGridChunk.h"
 #include "world/WorldScenery.h"
 
@@ -20,6 +25,8 @@ constexpr uint32_t TerrainChunk = dbChannel("TERR"), InfoChunk = dbChannel("INFO
                    PlaceChunk = dbChannel("COOR"), ChunksChunk = dbChannel("TCHM"),
                    TextureChunk = dbChannel("TTEX"), MaterialChunk = dbChannel("TMAT"),
                    WeatherChunk = dbChannel("TWMM");
+constexpr uint32_t GrassPart = dbChannel("GMGR"), DecalsPart = dbChannel("DECM"), ActionsPart = dbChannel("TACT"),
+ MaskPart = dbChannel("DMSK"), ShellsPart = dbChannel("SHLM"), LitterPart = dbChannel("TOLM");
 constexpr uint32_t TerrainVersion = 2012, InfoVersion = 2009;
 constexpr size_t MaxName = 260; // with the end
 
@@ -191,6 +198,81 @@ void LoadHeights(Chunky& in, TerrainParts& parts)
 
 // ---------------------------------------------------------------------------------------------------------
 
+/// Of a part that is made anew at each load.
+void SaveEmptyFolder(Chunky& out, uint32_t id)
+{
+    out.WriteFolderChunk(id, 2000);
+    out.PopChunk();
+}
+
+void SaveGrass(Chunky& out, const TerrainParts& parts)
+{
+    if (parts.unreadGrass.IsEmpty())
+    {
+        GrassManager::Save(out, parts.grassManager.get());
+    }
+    parts.unreadGrass.Write(out);
+}
+
+void SaveDeformation(Chunky& out, const Terrain& terrain)
+{
+    out.WriteFolderChunk(MaskPart, 1000);
+    terrain.GetParts().deformationMask->Save(out);
+    terrain.GetDeformation().SaveOffsets(out);
+    out.PopChunk();
+}
+
+void LoadDeformation(Chunky& in, Terrain& terrain)
+{
+    TerrainParts& parts = terrain.GetParts();
+    in.ReadFolderChunk(MaskPart, 1000);
+    parts.deformationMask = std::make_unique<DeformationMask>(parts.layout.vertsX, parts.layout.vertsY);
+    parts.deformationMask->Load(in);
+    terrain.GetDeformationInterface()->ClearOffsets();
+    terrain.GetDeformationInterface()->LoadOffsets(in);
+    in.PopChunk();
+}
+
+/// What lies on the ground. False, and nothing is read, for another id.
+bool LoadCover(Chunky& in, uint32_t id, Terrain& terrain)
+{
+    TerrainParts& parts = terrain.GetParts();
+    if ((id == GrassPart || id == DecalsPart) && !parts.chunkManager)
+    {
+        Fail("ground without chunks");
+    }
+    switch (id)
+    {
+    case GrassPart:
+        if (!CoverSettings::HasGrass())
+        {
+            return parts.unreadGrass.Keep(in);
+        }
+        parts.grassManager = GrassManager::Load(in, parts);
+        return true;
+    case DecalsPart:
+        parts.decalManager = DecalManager::Load(in, parts);
+        return true;
+    case ActionsPart:
+        if (!dca::CommandBPDatabase::Instance())
+        {
+            return parts.unreadActions.Keep(in);
+        }
+        terrain.GetActions().Load(in);
+        return true;
+    case MaskPart:
+        LoadDeformation(in, terrain);
+        return true;
+    case ShellsPart:
+    case LitterPart:
+        in.ReadFolderChunk(id, 2000);
+        in.PopChunk();
+        return true;
+    default:
+        return false;
+    }
+}
+
 /// False, and the reader stands where it stood, when there is no ground among the next chunks.
 bool FindTerrain(Chunky& in)
 {
@@ -230,9 +312,16 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
     saveOthers(InfoChunk);
     savePart(HeightsChunk, "HeightManager", SaveHeights);
     savePart(ChunksChunk, "TChunkManagerIO", ChunkRecordChunk::SaveAll);
+    savePart(GrassPart, "GrassManager", SaveGrass);
     savePart(TextureChunk, "TerrainTextureLoad", TerrainPainting::Save);
+    savePart(DecalsPart, "DecalManager", [](Chunky& to, const TerrainParts& from) { from.decalManager->Save(to); });
     savePart(MaterialChunk, "TerrainMaterial",
              [](Chunky& to, const TerrainParts& from) { from.terrainMaterial->Save(to); });
+    parts.unreadActions.IsEmpty() ? terrain.GetActions().Save(out) : parts.unreadActions.Write(out);
+    saveOthers(ActionsPart);
+    savePart(MaskPart, "DeformationMask", [&](Chunky& to, const TerrainParts&) { SaveDeformation(to, terrain); });
+    savePart(ShellsPart, "ShellManager", [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, ShellsPart); });
+    savePart(LitterPart, "LitterManager", [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, LitterPart); });
     savePart(WeatherChunk, "WeatherManager",
              [](Chunky& to, const TerrainParts& from) { from.weatherManager->Save(to); });
     out.PopChunk();
@@ -291,8 +380,11 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
             parts.weatherManager->Load(in);
             break;
         default:
-            parts.otherParts[lastKnown].Keep(in);
-            continue;
+            if (!LoadCover(in, id, *terrain))
+            {
+                parts.otherParts[lastKnown].Keep(in);
+                continue;
+            }
         }
         lastKnown = id;
     }
@@ -300,6 +392,11 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
     if (!parts.chunkManager)
     {
         Fail("ground without chunks");
+    }
+    if (version < 2003 && CoverSettings::HasGrass())
+    {
+        parts.grassManager = std::make_unique<GrassManager>(parts);
+        parts.grassManager->CreateForNewTerrain();
     }
     parts.areLevelsReady = version >= 2009; // older levels are of another kind
     terrain->Init();

@@ -1,9 +1,16 @@
 #include "terrain/TerrainRenderer.h"
 
-#include "kits/core/Dictionary.h"
-#include "kits/draw/Device.h"
+#include <algorithm>
+
+#include "kits/calc/Vector.h"
+#include "kits/draw/Technique.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainParts.h"
+#include "terrain/cover/CoverSettings.h"
+#include "terrain/cover/DecalManager.h"
+#include "terrain/cover/GrassManager.h"
+#include "terrain/cover/ShellManager.h"
+#include "terrain/cover/TerrainLitterManager.h"
 
 namespace Dirt
 {
@@ -14,13 +21,14 @@ namespace
 class SwitchedTechniques
 {
 public:
-    SwitchedTechniques(sp::Device& device, std::initializer_list<const char*> switches) : mDevice(device)
+    explicit SwitchedTechniques(sp::Device& device) : mDevice(device)
     {
-        for (const char* name : switches)
+        for (const char* name : {"wireframe", "wireframeoverlay", "overdraw", "greenscreen", "blackscreen"})
         {
             if (DebugSwitches::IsSwitchOn(name))
             {
-                Push(name);
+                mDevice.PushTechnique(KeyOf(name));
+                ++mCount;
             }
         }
     }
@@ -34,116 +42,217 @@ public:
     SwitchedTechniques(const SwitchedTechniques&) = delete;
     SwitchedTechniques& operator=(const SwitchedTechniques&) = delete;
 
-    void Push(const char* technique)
-    {
-        mDevice.PushTechnique(KeyOf(technique));
-        ++mCount;
-    }
-
 private:
     sp::Device& mDevice;
     int mCount = 0;
 };
 
-void SetTexture(sp::SimpleShader& shader, const RunTimeStruct::Ref& parameter, const sp::Texture* texture)
+/// Adds what is drawn while it lives to counters, each of which may be null.
+class DrawCounter
 {
-    if (void* place = shader.GetDataBuffer().GetVoidPtr(parameter))
+public:
+    DrawCounter(float* calls, float* triangles) : mCalls(calls), mTriangles(triangles)
     {
-        *static_cast<uint64_t*>(place) = texture ? texture->GetHandle() : 0;
+        sp::Device::Instance()->GetFrameStats(mBefore);
     }
-}
-}
-
-TerrainRenderer::GroundShader::GroundShader()
-    : shader("terrainbasemesh"), diffuse(KeyOf("diffuseTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture()),
-      specular(KeyOf("specularTexture"), 1, RunTimeStruct::GetTypeInfo_sp_Texture()),
-      offsetScale(KeyOf("diffuseOffsetScale"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f())
-{}
-
-bool TerrainRenderer::GroundShader::SetPicture(const TextureInterface& textures,
-                                               const ChunkQuadtreeNode& area)
-{
-    const sp::Texture* picture = textures.GetAreaTexture(area, TextureInterface::Diffuse);
-    TextureInterface::UVTransform uv;
-    if (!picture || !textures.GetAreaUV(area, uv))
+    ~DrawCounter()
     {
-        return false;
-    }
-    SetTexture(shader, diffuse, picture);
-    SetTexture(shader, specular,
-               textures.HasSpecular() ? textures.GetAreaTexture(area, TextureInterface::Specular) : nullptr);
-    RunTimeStruct::Write(offsetScale, shader.GetDataBuffer(),
-                         Math::Vector4f{uv.offsetU, uv.offsetV, uv.scaleU, uv.scaleV});
-    return true;
-}
-
-TerrainRenderer::TerrainRenderer(TerrainParts& parts) : mParts(parts)
-{
-    if (LightManager* lights = LightManager::Instance())
-    {
-        mLights = lights->AllocateLightRequirements();
-        lights->BeginLightRequirements(mLights);
-        lights->PrepareShaderLights(mGround.shader.GetShader());
-        lights->EndLightRequirements();
-    }
-}
-
-TerrainRenderer::~TerrainRenderer()
-{
-    if (LightManager* lights = LightManager::Instance())
-    {
-        lights->ReleaseLightRequirements(mLights);
-    }
-}
-
-void TerrainRenderer::Draw(const TerrainMesh& mesh, ChunkRenderRecord& record, sp::SimpleShader& shader)
-{
-    if (!mesh.GetVertexSet())
-    {
-        return;
-    }
-    sp::Device& device = *sp::Device::Instance();
-    sp::DrawItem& item = device.AcquireDrawItem();
-    item.Setup(mesh.GetVertexSet(), mesh.GetIndexSet(), &shader.GetShader(), shader.GetDataBuffer(), 0, 0,
-               sp::DrawTriangles);
-    if (LightManager* lights = LightManager::Instance())
-    {
-        record.lightContext.Use(*lights, mLights, mesh.GetBounds());
-        lights->BindLightsToShader(item);
-        lights->ClearCurrentLitObject();
-    }
-    device.SubmitDrawItem(item);
-}
-
-void TerrainRenderer::Render(const std::vector<VisibleArea>& areas, const TextureInterface* textures)
-{
-    sp::Device* device = sp::Device::Instance();
-    if (!device || DebugSwitches::IsSwitchOn("norender") || DebugSwitches::IsSwitchOn("nochunks"))
-    {
-        return;
-    }
-    SwitchedTechniques techniques(
-        *device, {"wireframe", "wireframeoverlay", "overdraw", "greenscreen", "blackscreen"});
-    if (!textures)
-    {
-        techniques.Push("plainground");
-    }
-    else if (!textures->HasSpecular())
-    {
-        techniques.Push("nospecular");
-    }
-    sp::FrameStats before, after;
-    device->GetFrameStats(before);
-    for (const VisibleArea& area : areas)
-    {
-        ChunkRenderRecord* record = mParts.chunkManager->GetRecord(*area.node);
-        if (record && record->mesh && (!textures || mGround.SetPicture(*textures, *area.node)))
+        sp::FrameStats after;
+        sp::Device::Instance()->GetFrameStats(after);
+        if (mCalls)
         {
-            Draw(*record->mesh, *record, mGround.shader);
+            *mCalls += float(after.calls - mBefore.calls);
+        }
+        if (mTriangles)
+        {
+            *mTriangles += float(after.triangles - mBefore.triangles);
         }
     }
-    device->GetFrameStats(after);
-    mParts.statistics[TerrainStatistics::GeometryRenderCalls] += float(after.calls - before.calls);
-    mParts.statistics[TerrainStatistics::GeometryTriangles] += float(after.triangles - before.triangles);
+
+private:
+    float *mCalls, *mTriangles;
+    sp::FrameStats mBefore;
+};
+
+Math::Vector4f ToVector(const TextureInterface::UVTransform& uv)
+{
+    return {uv.offsetU, uv.offsetV, uv.scaleU, uv.scaleV};
+}
+}
+
+TerrainRenderer::TerrainRenderer(TerrainParts& parts)
+    : mParts(parts), mGround("terrainbasemesh"), mAreShellsEnabled(CoverSettings::GetTerrainDetail() == 0)
+{}
+
+void TerrainRenderer::CollectVisibleChunks(const Pass& pass)
+{
+    const Math::Vector4f& place = pass.camera.transform.row[3];
+    const auto getWay = [&](const ChunkRenderRecord& chunk) {
+        const MathPrim::BoundingBox& box = chunk.mesh->GetBounds();
+        return (box.min + box.max) / 2 - Math::Vector3f{place.x, place.y, place.z};
+    };
+    mDrawList.clear();
+    mParts.chunkManager->ForEachIn(mParts.chunkManager->GetGridRect(), [&](ChunkRenderRecord& chunk) {
+        if (chunk.mesh && pass.frustum.IntersectsBox5(chunk.mesh->GetBounds()))
+        {
+            mDrawList.push_back({&chunk, Math::LengthSquared(getWay(chunk))});
+        }
+    });
+    std::ranges::sort(mDrawList, {}, [&](const DrawnChunk& chunk) {
+        const Math::Vector3f way = getWay(*chunk.record);
+        return way.x * way.x + way.z * way.z;
+    });
+}
+
+void TerrainRenderer::DrawGrass(const Pass& pass)
+{
+    if (mParts.grassManager && CoverSettings::HasGrass() && !DebugSwitches::IsSwitchOn("nograss"))
+    {
+        const DrawCounter counter(nullptr, &mParts.statistics[TerrainStatistics::GrassTriangles]);
+        CollectVisibleChunks(pass);
+        mGrass.Draw(mParts, *mParts.grassManager, pass.camera, mDrawList);
+    }
+}
+
+/// Gives the shader the textures of the area. Null when it can't be drawn.
+ChunkRenderRecord* TerrainRenderer::BeginArea(const Pass& pass, const VisibleArea& area)
+{
+    ChunkRenderRecord* record = mParts.chunkManager->GetRecord(*area.node);
+    if (!record || !record->mesh || !pass.textures)
+    {
+        return record && record->mesh ? record : nullptr;
+    }
+    const TextureInterface& textures = *pass.textures;
+    const sp::Texture* diffuse = textures.GetAreaTexture(*area.node, TextureInterface::Diffuse);
+    TextureInterface::UVTransform uv;
+    if (!diffuse || !textures.GetAreaUV(*area.node, uv))
+    {
+        return nullptr;
+    }
+    mGround.SetTexture("diffuseTexture", diffuse);
+    mGround.SetTexture("specularTexture", textures.HasSpecular()
+                                              ? textures.GetAreaTexture(*area.node, TextureInterface::Specular)
+                                              : nullptr);
+    mGround.Set("diffuseOffsetScale", ToVector(uv));
+    return record;
+}
+
+void TerrainRenderer::MarkLitter(const Pass& pass, const VisibleArea& area)
+{
+    TextureInterface::UVTransform uv;
+    if (const TextureInterface* textures = pass.textures; textures && textures->GetAreaUV(*area.node, uv))
+    {
+        mParts.litterManager->UpdateVisibleCells(
+            {area.node->bounds, ToVector(uv), textures->GetAreaTexture(*area.node, TextureInterface::Diffuse),
+             textures->HasSpecular() ? textures->GetAreaTexture(*area.node, TextureInterface::Specular) : nullptr},
+            pass.camera);
+    }
+}
+
+void TerrainRenderer::DrawAreas(const Pass& pass)
+{
+    sp::Device& device = *sp::Device::Instance();
+    const sp::TechniqueScope plain(device, KeyOf("plainground"), !pass.textures);
+    const sp::TechniqueScope dull(device, KeyOf("nospecular"), pass.textures && !pass.textures->HasSpecular());
+    const DrawCounter counter(&mParts.statistics[TerrainStatistics::GeometryRenderCalls],
+                              &mParts.statistics[TerrainStatistics::GeometryTriangles]);
+    for (const VisibleArea& area : pass.areas)
+    {
+        if (ChunkRenderRecord* record = BeginArea(pass, area))
+        {
+            MarkLitter(pass, area);
+            mGround.Draw(*record, record->mesh->GetVertexSet(), record->mesh->GetIndexSet());
+        }
+    }
+}
+
+void TerrainRenderer::Render(const Pass& pass, bool drawGrass)
+{
+    if (DebugSwitches::IsSwitchOn("norender"))
+    {
+        return;
+    }
+    const SwitchedTechniques techniques(*sp::Device::Instance());
+    if (drawGrass)
+    {
+        DrawGrass(pass); // first: the ground behind it then costs nothing
+    }
+    if (!DebugSwitches::IsSwitchOn("nochunks"))
+    {
+        DrawAreas(pass);
+        mParts.litterManager->BuildVisibleList();
+        mParts.litterManager->Render(pass.camera, mGround.GetLightRequirements());
+        mParts.litterManager->ResetVisibility();
+    }
+}
+
+bool TerrainRenderer::DrawsShells() const
+{
+    return mAreShellsEnabled && mParts.shellManager->IsUsable() && !DebugSwitches::IsSwitchOn("noshells") &&
+           !DebugSwitches::IsSwitchOn("nochunks") && !DebugSwitches::IsSwitchOn("norender");
+}
+
+void TerrainRenderer::RenderShells(const Pass& pass)
+{
+    if (!DrawsShells() || !pass.textures)
+    {
+        return;
+    }
+    const SwitchedTechniques techniques(*sp::Device::Instance());
+    const DrawCounter counter(&mParts.statistics[TerrainStatistics::GeometryRenderCalls],
+                              &mParts.statistics[TerrainStatistics::GeometryTriangles]);
+    const sp::TechniqueScope layered(*sp::Device::Instance(), KeyOf("decal")); // marks are drawn below the layers
+    const ShellManager& shells = *mParts.shellManager;
+    shells.SetShellParameters(mGround);
+    for (const VisibleArea& area : pass.areas)
+    {
+        sp::VertexSet* layers = shells.GetLayers(area.distance);
+        if (ChunkRenderRecord* record = layers ? BeginArea(pass, area) : nullptr)
+        {
+            mGround.DrawSurface(*record, layers);
+        }
+    }
+    shells.ClearShellParameters();
+}
+
+void TerrainRenderer::RenderOverlay(const Pass& pass, const TextureInterface& overlay)
+{
+    const sp::TechniqueScope technique(*sp::Device::Instance(), KeyOf("overlay"));
+    for (const VisibleArea& area : pass.areas)
+    {
+        // Where a coarse mesh was drawn, that of a chunk dips below it by up to so much.
+        constexpr float leastError = 0.3f;
+        const int coarseness = mParts.chunkManager->quadtree.GetLeafDepth() - area.node->depth;
+        mGround.Set("overlayLift", coarseness > 0 ? leastError * float(1 << coarseness) : 0.0f);
+        mParts.chunkManager->ForEachIn(area.node->chunks, [&](ChunkRenderRecord& chunk) {
+            const sp::Texture* texture = overlay.GetCellTexture(chunk.column, chunk.row, TextureInterface::Diffuse);
+            TextureInterface::UVTransform uv;
+            if (texture && overlay.GetCellUV(chunk.column, chunk.row, uv) &&
+                mParts.chunkManager->IsVisible(chunk.column, chunk.row, pass.frustum))
+            {
+                mGround.SetTexture("diffuseTexture", texture);
+                mGround.Set("diffuseOffsetScale", ToVector(uv));
+                mGround.DrawSurface(chunk);
+            }
+        });
+    }
+}
+
+void TerrainRenderer::RenderDecals(const Pass& pass)
+{
+    if (DebugSwitches::IsSwitchOn("nodecals"))
+    {
+        return;
+    }
+    std::vector<ChunkRenderRecord*> ground;
+    for (const VisibleArea& area : pass.areas)
+    {
+        if (ChunkRenderRecord* record = mParts.chunkManager->GetRecord(*area.node); record && record->mesh)
+        {
+            ground.push_back(record);
+        }
+    }
+    const DrawCounter counter(&mParts.statistics[TerrainStatistics::DecalRenderCalls], nullptr);
+    mDecals.Render(*mParts.decalManager, pass.frustum, ground);
 }
 }

@@ -3,45 +3,52 @@
 #include <vector>
 
 #include "kits/calc/Camera.h"
-#include "kits/draw/Shader.h"
-#include "renderanim/light/LightManager.h"
 #include "terrain/TextureInterface.h"
 #include "terrain/VisibleAreas.h"
+#include "terrain/cover/DecalRenderer.h"
+#include "terrain/cover/GrassRenderer.h"
 
 namespace Dirt
 {
-struct ChunkRenderRecord;
-class TerrainMesh;
 struct TerrainParts;
 
-/// Draws pieces of ground. DebugSwitches has switches for what it leaves out and how it
-/// draws.
+/// Draws pieces of ground and what lies on them. DebugSwitches has switches for what it leaves out and how it
+/// draws. The detail is that of the settings when it was made.
 class TerrainRenderer
 {
 public:
-    explicit TerrainRenderer(TerrainParts& parts);
-    ~TerrainRenderer();
-    TerrainRenderer(const TerrainRenderer&) = delete;
-    TerrainRenderer& operator=(const TerrainRenderer&) = delete;
-
-    /// Pieces without a texture are left out. Without any textures all are covered with grass.
-    void Render(const std::vector<VisibleArea>& areas, const TextureInterface* textures);
-
-private:
-    /// A shader and the places of the values that change from piece to piece.
-    struct GroundShader
+    struct Pass
     {
-        GroundShader();
-        bool SetPicture(const TextureInterface& textures, const ChunkQuadtreeNode& area);
-
-        sp::SimpleShader shader;
-        RunTimeStruct::Ref diffuse, specular, offsetScale;
+        const MathPrim::Camera& camera;
+        const MathPrim::Frustum& frustum;
+        const std::vector<VisibleArea>& areas;
+        const TextureInterface* textures; // null: all pieces get one plain look
     };
 
-    void Draw(const TerrainMesh& mesh, ChunkRenderRecord& record, sp::SimpleShader& shader);
+    explicit TerrainRenderer(TerrainParts& parts);
+
+    /// Grass, ground and litter. Pieces without a texture are left out.
+    void Render(const Pass& pass, bool drawGrass);
+
+    void RenderShells(const Pass& pass);
+    bool DrawsShells() const;
+
+    // Over what the last Render drew.
+    void RenderOverlay(const Pass& pass, const TextureInterface& overlay);
+    void RenderDecals(const Pass& pass);
+
+private:
+    void CollectVisibleChunks(const Pass& pass);
+    void DrawGrass(const Pass& pass);
+    void DrawAreas(const Pass& pass);
+    ChunkRenderRecord* BeginArea(const Pass& pass, const VisibleArea& area);
+    void MarkLitter(const Pass& pass, const VisibleArea& area);
 
     TerrainParts& mParts;
-    GroundShader mGround;
-    LightManager::RequirementsHandle mLights;
+    LitShader mGround;
+    GrassRenderer mGrass;
+    DecalRenderer mDecals;
+    bool mAreShellsEnabled;
+    std::vector<DrawnChunk> mDrawList; // nearest first
 };
 }

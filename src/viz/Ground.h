@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "kits/calc/Types.h"
 
 namespace MathPrim
@@ -20,6 +22,9 @@ public:
 
     /// Each frame before the world is drawn: what the ground needs to be seen from there. Height in pixels.
     virtual void PrepareView(const View& view, float viewportHeight) = 0;
+
+    /// Shows the marks that waited to be seen, where the test accepts their rectangle of x and z.
+    virtual void UpdatePendingVisible(const std::function<bool(const MathPrim::Rect2f&)>& isVisible) = 0;
 
     /// Of all the ground that lies inside.
     virtual float GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const = 0;

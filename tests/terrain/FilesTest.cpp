@@ -73,7 +73,7 @@ TEST(Files, KeepWhatTheyHaveForOthersInItsPlace)
     for (KeptChunks part; part.Keep(in); part = {})
     {
         part.Write(out);
-        out.WriteFolderChunkName(dbChannel("DECM"), 7, "marks");
+        out.WriteFolderChunkName(dbChannel("XTRA"), 7, "marks");
         out.WriteDataChunk(dbChannel("DATA"), 3);
         out.WriteU32(77);
         out.PopChunk();
@@ -170,6 +170,15 @@ void WriteOldChunks(Chunky& out, uint32_t version, uint32_t partsVersion, const 
         out.WriteDataChunk(dbChannel("LITE"), 1);
         out.PopChunk();
         out.WriteFolderChunk(dbChannel("GRAS"), 2000);
+        for (const auto& [id, cellBytes] : {std::pair(dbChannel("TYPE"), 1u), {dbChannel("MASK"), 4u}})
+        {
+            const std::vector<uint8_t> cells(32 * 32 * cellBytes, 1);
+            out.WriteDataChunk(id, 2000);
+            out.WriteU32(32);
+            out.WriteU32(32);
+            out.WriteArray(cells.data(), cells.size());
+            out.PopChunk();
+        }
         out.PopChunk();
         out.PopChunk();
         out.PopChunk();
@@ -206,7 +215,7 @@ TEST(Files, OldOnesHaveTheirHeightsInTheChunks)
     EXPECT_EQ(terrain->GetHeight(20, 20), 4);
     EXPECT_EQ(terrain->GetWaterHeight(-20, -20), 0);
     EXPECT_EQ(terrain->GetWaterHeight(20, -20), 9);
-    EXPECT_FALSE(terrain->GetParts().chunkManager->Find(1, 1)->growth.IsEmpty());
+    EXPECT_TRUE(terrain->GetParts().chunkManager->Find(1, 1)->grass);
 }
 
 TEST(Files, TheOldestHaveTheirHeightsInTrees)
@@ -255,6 +264,6 @@ TEST(Files, TheOldestHaveTheirHeightsInTrees)
         EXPECT_EQ(terrain->GetHeight(-16, -16), 5) << partsVersion;
         EXPECT_EQ(terrain->GetHeight(16, 16), 6) << partsVersion;
         EXPECT_EQ(terrain->GetHeight(-32, 0), 1) << partsVersion;
-        EXPECT_FALSE(terrain->GetParts().chunkManager->Find(0, 1)->growth.IsEmpty());
+        EXPECT_TRUE(terrain->GetParts().chunkManager->Find(0, 1)->grass);
     }
 }

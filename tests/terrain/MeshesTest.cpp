@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TestLand.h"
+#include "CoverLand.h"
 #include "kits/draw/Device.h"
 #include "terrain/mesh/BuilderMesh.h"
 #include "tests/kits/vault/TempFolder.h"
@@ -84,6 +84,37 @@ TEST(Meshes, PiecesOfTheSameDetailFitTogetherWithoutSkirts)
             finer = triangles;
         }
     }
+}
+
+TEST(Meshes, CratersLeaveNoCracksAndNoOldMeshes)
+{
+    // On level ground the chunks beside a crater need new vertices, too.
+    const auto terrain = Dirt::Terrain::Create(129, 129, 1, 4, 4);
+    terrain->PrepareChunks();
+    Dirt::TerrainParts& parts = terrain->GetParts();
+    const auto check = [&] {
+        Sides sides;
+        parts.chunkManager->ForEachIn({0, 3, 0, 3}, [&](const Dirt::ChunkRenderRecord& chunk) {
+            BuilderMesh mesh;
+            mesh.AddGround(parts.heightManager->grid, parts.layout.GetChunkRect(chunk.column, chunk.row),
+                           Dirt::TerrainLod::BaseLevel);
+            sides.Add(mesh);
+            EXPECT_EQ(size_t(chunk.mesh->GetSurfaceIndexCount()), mesh.GetIndices().size());
+        });
+        EXPECT_EQ(sides.CountGaps(parts.layout), 0);
+    };
+    for (const Math::Vector2f place : {Math::Vector2f{10, 20}, {-32, -32}, {63, -5}, {-64, 64}})
+    {
+        Dig(*terrain, place.x, place.y);
+        check();
+    }
+    auto& ground = *terrain->GetDeformationInterface();
+    const std::unique_ptr<Dirt::DeformationImp::UndoDesc> undo(
+        ground.Deform({1, 30}, {9, 4}, 0.5f, FlatBrush(9, false), true));
+    EXPECT_TRUE(parts.chunkManager->quadtree.GetRoot().dirty);
+    EXPECT_LE(parts.chunkManager->quadtree.GetRoot().bounds.min.y, -9);
+    ground.Undo(undo.get());
+    check();
 }
 
 TEST(Meshes, LevelGroundNeedsTwoTrianglesAChunk)

@@ -11,6 +11,14 @@ void NoDepth(FixedState& state)
     state.depthTest = state.depthWrite = false;
 }
 
+/// For a surface that is drawn once more.
+void BlendOverSurface(FixedState& state)
+{
+    state.blend = FixedState::Alpha;
+    state.depthWrite = false;
+    state.decal = true;
+}
+
 /// Interface pictures lie at the far end of the depth range: they would vanish behind the world.
 template<FixedState::BlendMode mode> void Filter(FixedState& state)
 {
@@ -40,7 +48,6 @@ struct Entry
 const Entry Entries[] = {
     {"nodepth", NoDepth},
     {"nodepth_nocull", NoDepth},
-    {"overlay", NoDepth},
     {"filter_screen", Filter<FixedState::Screen>},
     {"filter_multiply", Filter<FixedState::Multiply>},
     // exact forms would have to read the target; these come close
@@ -83,12 +90,8 @@ const Entry Entries[] = {
     {"strip_specular", nullptr},
     {"splat_diffuse", nullptr},
     {"splat_specular", nullptr},
-    {"scarring",
-     [](FixedState& state) {
-         state.blend = FixedState::Alpha;
-         state.depthWrite = false;
-         state.decal = true;
-     }},
+    {"scarring", BlendOverSurface},
+    {"overlay", BlendOverSurface},
     {"shadowcaster", nullptr},
     {"nospecular", nullptr},
     {"plainground", nullptr},

@@ -45,6 +45,7 @@ public:
 
     /// Never lowers it. True when that changed anything.
     bool RaiseLevel(int x, int y, int level);
+    void ClearLevel(int x, int y) { mLevels[GetIndex(x, y)] = NoLevel; }
     void ClearLevels();
 
     std::vector<float>& GetHeights() { return mHeights; } // rows of x

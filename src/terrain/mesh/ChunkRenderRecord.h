@@ -4,6 +4,7 @@
 
 #include "kits/calc/Types.h"
 #include "kits/vault/KeptChunks.h"
+#include "terrain/mesh/GrassGrid.h"
 #include "terrain/mesh/LightContext.h"
 #include "terrain/mesh/TerrainMesh.h"
 
@@ -17,6 +18,7 @@ struct ChunkRenderRecord
     std::unique_ptr<TerrainMesh> water; // null when dry
     float waterLevel = 0;               // the height that most of the water has
     LightContext lightContext, waterLightContext;
-    KeptChunks growth; // grass of a chunk, as the file has it
+    std::unique_ptr<GrassGrid> grass; // of a chunk; null for a bare one
+    KeptChunks unreadGrass;           // as the file has it, while the settings leave grass out
 };
 }

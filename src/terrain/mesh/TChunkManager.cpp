@@ -57,6 +57,17 @@ float TChunkManager::GetVisibleWaterLevel(int column, int row, const MathPrim::F
     return box && frustum.IntersectsBox5(*box) ? GetWaterLevel(column, row) : 0;
 }
 
+void TChunkManager::OnChunkChanged(const ChunkRenderRecord& chunk)
+{
+    quadtree.MarkDirty(chunk.column, chunk.row);
+    for (auto* node = quadtree.FindLeaf(chunk.column, chunk.row); node && chunk.mesh; node = node->parent)
+    {
+        const MathPrim::BoundingBox& box = chunk.mesh->GetBounds();
+        node->bounds.min.y = node->IsLeaf() ? box.min.y : std::min(node->bounds.min.y, box.min.y);
+        node->bounds.max.y = node->IsLeaf() ? box.max.y : std::max(node->bounds.max.y, box.max.y);
+    }
+}
+
 void TChunkManager::RefreshBounds()
 {
     mBounds = MathPrim::BoundingBox::Empty();

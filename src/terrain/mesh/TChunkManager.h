@@ -40,6 +40,9 @@ public:
     const MathPrim::BoundingBox* GetBox(int column, int row) const;
     const MathPrim::BoundingBox* GetWaterBox(int column, int row) const;
 
+    /// It has a new mesh: the squares that it lies in get their heights now, and their meshes when seen.
+    void OnChunkChanged(const ChunkRenderRecord& chunk);
+
     /// Around all chunks, as of the last RefreshBounds.
     const MathPrim::BoundingBox& GetBounds() const { return mBounds; }
     void RefreshBounds();

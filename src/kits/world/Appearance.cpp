@@ -6,6 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
+#include "kits/world/TerrainVis.h"
 #include "kits/world/World.h"
 
 namespace
@@ -105,6 +106,8 @@ void Appearance::Update(World& world)
         return ShowCorpse(world);
     if (mEntity.CanMove())
         ShowSpeed();
+    if (mSpeed > 0 && mEntity.GetArmour() > 0)
+        CrushGrass(world);
     if (mEntity.CanFight())
         ShowAim(world);
     else if (mEntity.GetMaxHealth() <= 0)
@@ -180,6 +183,15 @@ void Appearance::ShowSpeed()
     const float speed = std::round(std::min(way * float(World::FramesPerSecond), fastest) * steps) / steps;
     if (std::exchange(mSpeed, speed) != speed)
         mAnimator.SetVariable(Keys().speed, speed, false);
+}
+
+/// Not in the fog of war: the trail would give the vehicle away.
+void Appearance::CrushGrass(World& world) const
+{
+    constexpr float width = 0.75f; // of the circle around the whole hull
+    auto* terrain = dynamic_cast<TerrainVis*>(world.GetTerrain());
+    if (TerrainGrassInterface* grass = terrain && mAnimator.IsVisible() ? terrain->GetGrassManager() : nullptr)
+        grass->DamageGrass(Flat::Of(mPlace), mEntity.GetRadius() * width, TerrainGrassInterface::Crushed);
 }
 
 void Appearance::ShowAim(World& world)
@@ -278,6 +290,14 @@ void Appearance::ShowDeath()
     }
     StartAction(mLooks.wreckAction, true);
     mRestingPlace = mEntity.CanMove() ? LayOnGround(mEntity.GetTransform()) : mEntity.GetTransform();
+    mAnimator.SetTransform(&mRestingPlace, true, 1);
+}
+
+void Appearance::ShowNewGround()
+{
+    if (mEntity.IsAlive())
+        return;
+    mRestingPlace = LayOnGround(mEntity.GetTransform());
     mAnimator.SetTransform(&mRestingPlace, true, 1);
 }
 

@@ -45,6 +45,7 @@ public:
     void ShowShot(World&, const Shot&, const Entity& target);
     void ShowHit(const Shot&);
     void ShowDeath();
+    void ShowNewGround(); ///< it has changed its shape under the entity
     void ForgetRider() { mRider = nullptr; }
 
     // For the local player's eyes alone.
@@ -53,6 +54,7 @@ public:
 
 private:
     void ShowSpeed();
+    void CrushGrass(World&) const;
     void ShowAim(World&);
     void ShowCapture();
     void ShowCorpse(const World&);

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 #include "kits/calc/Exact.h"
 #include "kits/calc/Vector.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
+#include "kits/world/Crater.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
@@ -15,35 +15,6 @@ namespace
 constexpr uint8_t ChasePeriod = 16;     // frames between two looks where the target went
 constexpr float ComfortRange = 0.9f;    // goes this near before it stops, so that a step back changes nothing
 constexpr float TurretTolerance = 0.1f; // radians beside the target at which it still fires
-
-/// A shallow bowl.
-class CraterBrush : public SimDeformationBrush
-{
-public:
-    explicit CraterBrush(float depth) : mDepth(depth) {}
-    uint32_t GetWidth() const override { return Size; }
-    uint32_t GetHeight() const override { return Size; }
-    uint32_t GetPassCount() const override { return 1; }
-    bool IsClamped() const override { return true; }
-    bool Marks(uint32_t, uint32_t) const override { return false; }
-    float NewHeight(uint32_t, uint32_t u, uint32_t v, float current, float, float, float) const override
-    {
-        const float x = (float(u) + 0.5f) * 2 / Size - 1, y = (float(v) + 0.5f) * 2 / Size - 1;
-        return current - mDepth * std::max(0.0f, 1 - x * x - y * y);
-    }
-
-private:
-    static constexpr uint32_t Size = 8;
-    float mDepth;
-};
-
-void MakeCrater(World& world, Flat::Vec place, float radius)
-{
-    SimTerrainDeformationInterface* ground =
-        world.GetTerrain() ? world.GetTerrain()->GetDeformationInterface() : nullptr;
-    if (ground && radius > 0)
-        delete ground->Deform(place, {radius * 2, radius * 2}, 0, CraterBrush(radius * 0.2f), false);
-}
 
 /// Into -pi to pi, from at most a turn outside.
 float WrapHalfTurn(float angle)
@@ -177,7 +148,8 @@ void CombatExt::Fire(World& world, Entity& self, Entity& target)
         shooter->ShowShot(world, shot, target);
     if (Appearance* victim = shot.hasHit ? target.GetAppearance() : nullptr)
         victim->ShowHit(shot);
-    MakeCrater(world, Flat::Of(shot.hasHit ? target.GetPosition() : shot.place), mWeapon->craterRadius);
+    if (!shot.hasHit || (target.CanMove() && target.GetArmour() <= 0)) // armour and walls stop a shell
+        MakeCrater(world, Flat::Of(shot.hasHit ? target.GetPosition() : shot.place), mWeapon->craterRadius);
 }
 
 void CombatExt::SaveState(ByteStreamAdapter& out) const

@@ -598,11 +598,12 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
         const struct
         {
             uint32_t id, name, owner;
-            float x, z, directionX, directionZ, health;
+            float x, y, z, directionX, directionZ, health; // y tells of the ground
         } state{entity->GetID(),
                 entity->GetBlueprint() ? entity->GetBlueprint()->GetNameCRC() : 0,
                 entity->GetOwner() ? entity->GetOwner()->GetID() : 0,
                 at.row[3].x,
+                at.row[3].y,
                 at.row[3].z,
                 at.row[2].x,
                 at.row[2].z,
@@ -611,8 +612,8 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
         if (!entity->GetSquad() && entity->GetController())
             entity->GetController()->GetOrders().AddToChecksum(bytes);
         if (lines)
-            lines->push_back(Fault::Format("entity %u %s owner %u at %a %a looks %a %a health %a", state.id,
-                                           entity->GetBlueprintName(), state.owner, state.x, state.z,
+            lines->push_back(Fault::Format("entity %u %s owner %u at %a %a %a looks %a %a health %a", state.id,
+                                           entity->GetBlueprintName(), state.owner, state.x, state.y, state.z,
                                            state.directionX, state.directionZ, state.health));
     }
     for (const Squad* squad : mSquads)

@@ -223,6 +223,12 @@ void GameMap::UpdateFogOfWar(const FogGrid& grid, uint32_t visibleMask, uint32_t
     }
 }
 
+void GameMap::DarkenOutside(bool likeUnknown)
+{
+    FogOfWarSettings& settings = FogOfWarSettings::Get();
+    settings.outside = likeUnknown ? settings.unknown : settings.visited;
+}
+
 // Things ----------------------------------------------------------------------------------------------------
 
 void GameMap::AddTrackedItem(void* item)

@@ -63,6 +63,7 @@ public:
 
     /// For the ground in the world; this map keeps nothing of it.
     void UpdateFogOfWar(const FogGrid& grid, uint32_t visibleMask, uint32_t exploredMask) override;
+    void DarkenOutside(bool likeUnknown) override;
     void RefreshTerrain() override {}
 
     uint32_t CreateLayer(int width, int height) override;

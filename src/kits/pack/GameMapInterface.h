@@ -68,6 +68,8 @@ public:
     virtual void RemoveTrackedItem(void*) = 0;
     virtual bool HasTrackedItem(void*) = 0;
     virtual void UpdateFogOfWar(const FogGrid&, uint32_t visibleMask, uint32_t exploredMask) = 0;
+    /// The land beyond the border gets as dark as explored land out of sight, or as unknown land.
+    virtual void DarkenOutside(bool likeUnknown) = 0;
     virtual void RefreshTerrain() = 0;
     virtual uint32_t CreateLayer(int width, int height) = 0;
     virtual void DestroyLayer(uint32_t) = 0;

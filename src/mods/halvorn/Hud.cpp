@@ -9,6 +9,7 @@
 #include "kits/phrase/Localizer.h"
 #include "kits/tone/Tone.h"
 #include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/PlayerOrders.h"
 #include "mods/halvorn/Services.h"
@@ -128,6 +129,8 @@ void Hud::Shutdown()
         world->SetTerrainAnimator(nullptr);
     }
     mContext = {};
+    mTerritory = {};
+    mIsOutsideUnknown.reset();
     mLocalPlayerId = 0;
     mIsStarted = mIsAttackMoveNext = mIsCinematicShown = mIsWorldAlone = false;
     mIsVisible = true;
@@ -163,6 +166,7 @@ void Hud::Update(float frameSeconds)
     const Player* player = GetLocalPlayer();
     WatchCinematics();
     ShowSight();
+    ShowTerritory();
     if (world && player && mIsStarted)
         mAlerts.Update(*world, *player, mBanners, frameSeconds);
     mBanners.Update(frameSeconds);
@@ -201,7 +205,30 @@ void Hud::ShowSight()
     else if (mIsStarted)
         mSight.ShowAll(*world);
     if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
+    {
+        // only when it changes, so that a mission may choose another darkness
+        const bool hasUnknownLand = isFogShown && mSimulation.IsCampaign() && player && !player->IsPlayerDead();
+        if (std::exchange(mIsOutsideUnknown, hasUnknownLand) != hasUnknownLand)
+            map->DarkenOutside(hasUnknownLand);
         map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere, Sight::Explored);
+    }
+}
+
+void Hud::ShowTerritory()
+{
+    const World* world = World::Current();
+    if (!world || !mServices.terrainOverlay)
+        return;
+    std::vector<Territory::Sector> sectors;
+    for (const Entity* entity : world->GetEntities())
+    {
+        if (IsVisible() && entity->GetOwner() && entity->GetController() &&
+            entity->GetController()->Get<CaptureExt>())
+            sectors.push_back({Flat::Of(entity->GetPosition()), GetSideColour(entity->GetOwner())});
+    }
+    const SimTerrain& terrain = *world->GetTerrain();
+    mTerritory.Show(*mServices.terrainOverlay, {float(terrain.GetMapSizeX()), float(terrain.GetMapSizeZ())},
+                    std::move(sectors));
 }
 
 void Hud::PlaceWidgets()

@@ -13,6 +13,7 @@
 #include "mods/halvorn/ScriptLibraries.h"
 #include "mods/halvorn/Selection.h"
 #include "mods/halvorn/Sight.h"
+#include "mods/halvorn/Territory.h"
 
 namespace Halvorn
 {
@@ -126,6 +127,7 @@ private:
     void PlaceWidgets();
     void WatchCinematics();
     void ShowSight();
+    void ShowTerritory();
     bool OnKey(const Plat::InputEvent&);
     bool OnEscape();
     bool PressKey(const Plat::InputEvent&);
@@ -146,6 +148,8 @@ private:
     Selection mSelection;
     Banners mBanners;
     Sight mSight;
+    std::optional<bool> mIsOutsideUnknown; // as the map was last told
+    Territory mTerritory;
     Alerts mAlerts;
     Battlefield mBattlefield{*this};
     MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kits/pack/SmallInterfaces.h"
+#include "kits/world/TerrainVis.h"
 
 namespace Halvorn
 {
@@ -21,7 +22,7 @@ struct Services final : DLLSimVisInterface,
     AtmosphereObjInterface* atmosphere = nullptr;
     DCAInterface* models = nullptr;
     void* terrainMaterial = nullptr;
-    void* terrainOverlay = nullptr;
+    TerrainOverlayInterface* terrainOverlay = nullptr;
 
     void Initialize(const DLLSimVisInterface::Services& services) override { visuals = services; }
     void Shutdown() override { visuals = {}; }
@@ -31,7 +32,12 @@ struct Services final : DLLSimVisInterface,
     void SetAtmosphere(AtmosphereObjInterface* object) override { atmosphere = object; }
     void SetHost(DCAInterface* host) override { models = host; }
     void SetMaterials(void* material) override { terrainMaterial = material; }
-    void SetOverlay(void* texture) override { terrainOverlay = texture; }
+    void SetOverlay(void* texture) override
+    {
+        if (terrainOverlay)
+            terrainOverlay->SetShown(false);
+        terrainOverlay = static_cast<TerrainOverlayInterface*>(texture);
+    }
     void Reset() override {} // the game keeps nothing of its own about the ground
 
     /// The game has no weather of its own: the atmosphere keeps its values.

@@ -1,15 +1,16 @@
 #pragma once
 
-#include "kits/script/LuaBinding.h"
+#include "script/ScriptLibrary.h"
 
-/// The library "Dirt", for developers: the ground.
-///
-///   dirt_debugset(switch, on), dirt_debugtoggle(switch)
-///       norender, nochunks, wireframe, wireframeoverlay, overdraw, greenscreen, blackscreen, nowater,
-///       waterwireframe
-///   dirt_showstats(on)                            what it costs, in the statistics graph
-class LuaDirtLib final : public LuaLibrary
+/// The library "Dirt", for developers: the ground. docs/ground.md lists its functions.
+class LuaDirtLib final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;
+
+private:
+    void BindSwitches(LuaConfig& state);
+    void BindSettings(LuaConfig& state);
+    void BindPainting(LuaConfig& state);
+    void BindCover(LuaConfig& state);
 };

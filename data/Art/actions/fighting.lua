@@ -58,7 +58,7 @@ return {
         { "vehiclephysics_recoil", marker = "fx_muzzle", strength = -6 },
     },
     hit_cannon = { bang(FLIGHT), upright("blast", "foot_l", FLIGHT, 1.25), shove(8, 190, FLIGHT),
-                   scorch(4, "foot_l", FLIGHT) },
+                   scorch(6.5, "foot_l", FLIGHT) },
     -- the same blast has him; this adds the way of the shell
     kill_cannon = {
         rig("posed", FLIGHT), rig("doll", FLIGHT),
@@ -71,7 +71,7 @@ return {
           randRotation = true, after = FLIGHT },
         { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
     },
-    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25), shove(8, 190, FLIGHT), scorch(5, nil, FLIGHT) },
+    impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25), shove(8, 190, FLIGHT), scorch(7, nil, FLIGHT) },
     impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT, 1.25) },
 
     death_vehicle = {

@@ -6,6 +6,7 @@ std::span<const Command> GetCommands()
         {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
         {"grounds", "textures of ground and water, with gloss and bumps", MakeGrounds},
         {"splats", "what is painted onto the ground: road, patches, scorch marks, tracks", MakeSplats},
+        {"cover", "textures of grass, shells and decals", MakeCoverPictures},
         {"scars", "soot, holes and chipped paint on what was hit", MakeScars},
         {"sounds", "weapons, engines, signals and music", MakeSounds},
         {"movies", "the films: start-up, behind the menus, credits", MakeMovies},

@@ -23,6 +23,7 @@ std::span<const Command> GetCommands();
 void MakePictures(Arguments);
 void MakeGrounds(Arguments);
 void MakeSplats(Arguments);
+void MakeCoverPictures(Arguments);
 void MakeScars(Arguments);
 void MakeSounds(Arguments);
 void MakeMovies(Arguments);

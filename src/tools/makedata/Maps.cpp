@@ -1,5 +1,6 @@
 #include <array>
 
+#include "dca/CommandDatabase.h"
 #include "kits/fault/Format.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
@@ -14,6 +15,7 @@
 #include "terrain/TerrainIO.h"
 #include "terrain/TerrainPainting.h"
 #include "tools/makedata/Commands.h"
+#include "tools/makedata/GroundCover.h"
 #include "tools/makedata/GroundKinds.h"
 #include "tools/makedata/MapMarks.h"
 #include "tools/makedata/MapRecipe.h"
@@ -38,6 +40,7 @@ public:
         {
             throw std::runtime_error("the mod can't be opened");
         }
+        dca::CommandBPDatabase::Setup("Data:");
         WorldManager::Create();
         Dirt::TerrainIO::Register();
         WaterSurfaceSettings::Create();
@@ -48,6 +51,7 @@ public:
         WorldScenery::Install(nullptr);
         WaterSurfaceSettings::Destroy();
         WorldManager::Destroy();
+        dca::CommandBPDatabase::Shutdown();
         ModInterface::i()->Shutdown(false);
         SimInterfaceImp::Instance().DestroyFactories();
     }
@@ -176,6 +180,7 @@ std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
     }
     terrain->Rebuild();
     PaintGround(map, *terrain);
+    GroundCover::Add(map, *terrain);
     return terrain;
 }
 
@@ -243,7 +248,13 @@ void WriteMap(const MapRecipe& map)
     Place(world, {"point"}, map.GetSupplyPoints());
     Place(world, {"house", "farmhouse"}, map.GetHouses());
     Place(world, {"rock", "rock_split", "rock_flat"}, map.GetRocks());
-    Place(world, {"oak", "spruce", "oak", "birch", "spruce"}, map.GetTrees());
+    const std::vector<Math::Vector2f> trees = map.GetTrees();
+    Place(world, {"oak", "spruce", "oak", "birch", "spruce"}, std::span(trees).first(trees.size() - 2));
+    for (const Math::Vector2f& place : std::span(trees).last(2)) // one on each bank
+    {
+        Place(world, {"kiln"}, {&place, 1});
+        GroundCover::AddSmoke(*world.GetEntities().back(), static_cast<Dirt::Terrain&>(*scene.GetTerrain()));
+    }
     PlaceMarkers(world, map);
     const Props props(map, world);
     scene.SetWaypoints(std::make_unique<WaypointManager>());

@@ -99,8 +99,8 @@ void Crater(benchmark::State& state)
     {
         random = random * 1664525 + 1013904223;
         const Math::Vector2f place{float((random >> 22) % side), float((random >> 12) % side)};
-        terrain->GetDeformationInterface()->Deform(place - Math::Vector2f{0.5f, 0.5f} * float(side), {8, 8}, 0,
-                                                   Bowl(), false);
+        terrain->GetDeformationInterface()->Deform(place - Math::Vector2f{0.5f, 0.5f} * float(side), {8, 8},
+                                                   0, Bowl(), false);
     }
 }
 BENCHMARK(Crater)->Arg(256)->Arg(1024)->Iterations(500)->Unit(benchmark::kMillisecond);

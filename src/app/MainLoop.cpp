@@ -17,11 +17,30 @@ constexpr int platformFailed = -1000;
 constexpr int crashed = -10;
 
 /// Options that take no value.
-constexpr std::string_view switches[] = {
-    "autoconfig",         "debugwindow",    "dev",         "fastload", "filelog",    "forceactive",
-    "multiple_instances", "multithreading", "noappwindow", "nofonts",  "nofx",       "nomovies", "noLitter", "noterrainshells",
-    "nomultithreading",   "nophysics",      "norender",    "nosound",  "nulldevice", "perftest",
-    "pressanykey",        "startpaused",    "takefocus",   "window"};
+constexpr std::string_view switches[] = {"autoconfig",
+                                         "debugwindow",
+                                         "dev",
+                                         "fastload",
+                                         "filelog",
+                                         "forceactive",
+                                         "multiple_instances",
+                                         "multithreading",
+                                         "noappwindow",
+                                         "nofonts",
+                                         "nofx",
+                                         "nomovies",
+                                         "noLitter",
+                                         "noterrainshells",
+                                         "nomultithreading",
+                                         "nophysics",
+                                         "norender",
+                                         "nosound",
+                                         "nulldevice",
+                                         "perftest",
+                                         "pressanykey",
+                                         "startpaused",
+                                         "takefocus",
+                                         "window"};
 
 /// Options, folders, window and input. What was begun ends with it.
 class Platform

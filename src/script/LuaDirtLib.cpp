@@ -29,7 +29,8 @@ Dirt::Terrain* FindDirtTerrain()
 }
 
 /// The function, for as long as the terrain of the present world has that part.
-template<class Part, class Owner, class Work> void WithDirtPart(std::unique_ptr<Part> Owner::*part, const Work& work)
+template<class Part, class Owner, class Work>
+void WithDirtPart(std::unique_ptr<Part> Owner::*part, const Work& work)
 {
     if (Dirt::Terrain* terrain = FindDirtTerrain(); terrain && terrain->GetParts().*part)
     {
@@ -103,14 +104,17 @@ void LuaDirtLib::BindSettings(LuaConfig& state)
 {
     Bind(state, "dirt_showquadtree", [](int) {});
     Bind(state, "dirt_showcollision", [](bool on) { ShowDirtCollision(unusedDirt.showsCollision, on); });
-    Bind(state, "dirt_showcollisionaabb", [](bool on) { ShowDirtCollision(unusedDirt.showsCollisionBoxes, on); });
+    Bind(state, "dirt_showcollisionaabb",
+         [](bool on) { ShowDirtCollision(unusedDirt.showsCollisionBoxes, on); });
     Bind(state, "dirt_aabbvislevel", [](int level) { unusedDirt.boxLevel = level; });
     Bind(state, "dirt_clearaabbvis", [] { DebugRender::Clear("QuadAABBTree"); });
     Bind(state, "dirt_setlayerlimit", [](unsigned limit) { unusedDirt.layerLimit = limit; });
     Bind(state, "dirt_setlod", [](int limit) { unusedDirt.levelLimit = limit; });
     Bind(state, "dirt_setmaxerror", [](float error) { unusedDirt.maxError = error; });
     Bind(state, "dirt_rootlevel", [](int level) { unusedDirt.rootLevel = level; });
-    Bind(state, "dirt_setdebugchunkrect", [](int a, int b, int c, int d) { unusedDirt.chunkRect = {a, b, c, d}; });
+    Bind(state, "dirt_setdebugchunkrect", [](int a, int b, int c, int d) {
+        unusedDirt.chunkRect = {a, b, c, d};
+    });
 }
 
 void LuaDirtLib::BindPainting(LuaConfig& state)
@@ -119,7 +123,8 @@ void LuaDirtLib::BindPainting(LuaConfig& state)
     constexpr auto texturePart = &Dirt::TerrainParts::terrainTexture;
     Bind(state, "dirt_setdumptexturename", [](const char* name) { unusedDirt.dumpName = name; });
     Bind(state, "dirt_dumpterraintexture", [] { TerrainTexture::isDumpRequested = true; });
-    Bind(state, "dirt_water_update_with_tight_aabb", [](bool on) { TerrainTexture::hasTightWaterBounds = on; });
+    Bind(state, "dirt_water_update_with_tight_aabb",
+         [](bool on) { TerrainTexture::hasTightWaterBounds = on; });
     Bind(state, "dirt_setcompositorsize", [](unsigned index, unsigned width, unsigned height) {
         WithDirtPart(texturePart, [&](auto& texture) { texture.SetCompositorSize(index, width, height); });
     });
@@ -136,7 +141,8 @@ void LuaDirtLib::BindCover(LuaConfig& state)
     using Dirt::TerrainParts;
     Bind(state, "shells_reload",
          [] { WithDirtPart(&TerrainParts::shellManager, [](auto& shells) { shells.Init(true); }); });
-    Bind(state, "shells_toggle_anisotrophic", [] { WithDirtPart(&TerrainParts::shellManager, ToggleShellFilter); });
+    Bind(state, "shells_toggle_anisotrophic",
+         [] { WithDirtPart(&TerrainParts::shellManager, ToggleShellFilter); });
     Bind(state, "grass_reload",
          [] { WithDirtPart(&TerrainParts::grassManager, [](auto& grass) { grass.ReloadBlades(); }); });
     Bind(state, "grass_save_texture",
@@ -153,7 +159,8 @@ void LuaDirtLib::BindCover(LuaConfig& state)
     Bind(state, "terrainlitter_maxobjects", [](int count) {
         if (count >= 0)
         {
-            WithDirtPart(&TerrainParts::litterManager, [&](auto& litter) { litter.SetMaxObjects(uint32_t(count)); });
+            WithDirtPart(&TerrainParts::litterManager,
+                         [&](auto& litter) { litter.SetMaxObjects(uint32_t(count)); });
         }
     });
 }

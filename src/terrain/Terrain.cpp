@@ -29,12 +29,13 @@ TerrainParts::TerrainParts() = default;
 TerrainParts::~TerrainParts() = default;
 
 Terrain::Terrain()
-    : mDeformer(mParts, [this] {
-          if (mWaterRenderer)
-          {
-              mWaterRenderer->Refresh();
-          }
-      }),
+    : mDeformer(mParts,
+                [this] {
+                    if (mWaterRenderer)
+                    {
+                        mWaterRenderer->Refresh();
+                    }
+                }),
       mActions(std::make_unique<TerrainActionManager>(*this))
 {
     mDeformation.AddObserver(&mDeformer);
@@ -87,7 +88,8 @@ void Terrain::Init()
     }
     if (!mParts.deformationMask)
     {
-        mParts.deformationMask = std::make_unique<DeformationMask>(mParts.layout.vertsX, mParts.layout.vertsY);
+        mParts.deformationMask =
+            std::make_unique<DeformationMask>(mParts.layout.vertsX, mParts.layout.vertsY);
         mParts.deformationMask->Compute(mParts.heightManager->grid, mParts.heightManager->water);
         mDeformation.ClearOffsets(); // else they came with the mask
     }
@@ -102,7 +104,8 @@ void Terrain::InitOverlay()
     mOverlay.Build(width, depth, 1, 1, mParts.layout.chunksX, mParts.layout.chunksY);
     const auto toTexels = [](float units) { return int(std::min(units, 1e6f)); };
     const int left = toTexels((width - mParts.mapSizeX) / 2), top = toTexels((depth - mParts.mapSizeZ) / 2);
-    mOverlay.SetVisibleRect({left, left + toTexels(mParts.mapSizeX) - 1, top, top + toTexels(mParts.mapSizeZ) - 1});
+    mOverlay.SetVisibleRect(
+        {left, left + toTexels(mParts.mapSizeX) - 1, top, top + toTexels(mParts.mapSizeZ) - 1});
 }
 
 void Terrain::InitCover()
@@ -418,8 +421,8 @@ void ShowPending(Marks& marks, const std::function<bool(const MathPrim::Rect2f&)
     });
     for (const Handle& mark : pending)
     {
-        if (TT::SplatInfo info;
-            marks.GetInfo(mark, info) && isVisible(TT::ComputeRotatedExtent(info.position, info.size, info.angle)))
+        if (TT::SplatInfo info; marks.GetInfo(mark, info) &&
+                                isVisible(TT::ComputeRotatedExtent(info.position, info.size, info.angle)))
         {
             marks.RemoveFlags(mark, TT::MarkHidden | TT::MarkPendingVisible);
         }

@@ -129,7 +129,7 @@ private:
     DeformationImp mDeformation{mParts};
     TerrainDeformer mDeformer;
     OverlayTexture mOverlay;
-    std::optional<int> mStampListener; // hears when splats change the materials
+    std::optional<int> mStampListener;              // hears when splats change the materials
     std::unique_ptr<TerrainActionManager> mActions; // after the parts: its actions hold splats and decals
     ra::RainSplashesIntersectionInterface* mSurfaceClients = nullptr;
     std::vector<VisibleArea> mVisibleAreas;

@@ -107,7 +107,8 @@ bool TerrainActionManager::AddAction(const dca::Action& action, const Math::Vect
 
 bool TerrainActionManager::RemoveAction(dca::Key name)
 {
-    return StopAction(name) && std::erase_if(mEntries, [=](auto& entry) { return entry.action.GetName() == name; });
+    return StopAction(name) &&
+           std::erase_if(mEntries, [=](auto& entry) { return entry.action.GetName() == name; });
 }
 
 bool TerrainActionManager::ReplaceAction(const dca::Action& action)

@@ -14,7 +14,8 @@ bool TerrainDeformer::IsNearWater(const MathPrim::Rect2i& vertices) const
     const HeightManager& heights = *mParts.heightManager;
     for (int y = std::max(vertices.ymin, 0); y <= std::min(vertices.ymax, int(mParts.layout.vertsY) - 1); ++y)
     {
-        for (int x = std::max(vertices.xmin, 0); x <= std::min(vertices.xmax, int(mParts.layout.vertsX) - 1); ++x)
+        for (int x = std::max(vertices.xmin, 0); x <= std::min(vertices.xmax, int(mParts.layout.vertsX) - 1);
+             ++x)
         {
             const float water = heights.water.GetHeightAt(x, y);
             if (water > 0 && water - heights.grid.GetHeightAt(x, y) > WaterDepths::Highest)

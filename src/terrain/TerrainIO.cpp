@@ -25,8 +25,9 @@ constexpr uint32_t TerrainChunk = dbChannel("TERR"), InfoChunk = dbChannel("INFO
                    PlaceChunk = dbChannel("COOR"), ChunksChunk = dbChannel("TCHM"),
                    TextureChunk = dbChannel("TTEX"), MaterialChunk = dbChannel("TMAT"),
                    WeatherChunk = dbChannel("TWMM");
-constexpr uint32_t GrassPart = dbChannel("GMGR"), DecalsPart = dbChannel("DECM"), ActionsPart = dbChannel("TACT"),
- MaskPart = dbChannel("DMSK"), ShellsPart = dbChannel("SHLM"), LitterPart = dbChannel("TOLM");
+constexpr uint32_t GrassPart = dbChannel("GMGR"), DecalsPart = dbChannel("DECM"),
+                   ActionsPart = dbChannel("TACT"), MaskPart = dbChannel("DMSK"),
+                   ShellsPart = dbChannel("SHLM"), LitterPart = dbChannel("TOLM");
 constexpr uint32_t TerrainVersion = 2012, InfoVersion = 2009;
 constexpr size_t MaxName = 260; // with the end
 
@@ -314,14 +315,18 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
     savePart(ChunksChunk, "TChunkManagerIO", ChunkRecordChunk::SaveAll);
     savePart(GrassPart, "GrassManager", SaveGrass);
     savePart(TextureChunk, "TerrainTextureLoad", TerrainPainting::Save);
-    savePart(DecalsPart, "DecalManager", [](Chunky& to, const TerrainParts& from) { from.decalManager->Save(to); });
+    savePart(DecalsPart, "DecalManager",
+             [](Chunky& to, const TerrainParts& from) { from.decalManager->Save(to); });
     savePart(MaterialChunk, "TerrainMaterial",
              [](Chunky& to, const TerrainParts& from) { from.terrainMaterial->Save(to); });
     parts.unreadActions.IsEmpty() ? terrain.GetActions().Save(out) : parts.unreadActions.Write(out);
     saveOthers(ActionsPart);
-    savePart(MaskPart, "DeformationMask", [&](Chunky& to, const TerrainParts&) { SaveDeformation(to, terrain); });
-    savePart(ShellsPart, "ShellManager", [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, ShellsPart); });
-    savePart(LitterPart, "LitterManager", [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, LitterPart); });
+    savePart(MaskPart, "DeformationMask",
+             [&](Chunky& to, const TerrainParts&) { SaveDeformation(to, terrain); });
+    savePart(ShellsPart, "ShellManager",
+             [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, ShellsPart); });
+    savePart(LitterPart, "LitterManager",
+             [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, LitterPart); });
     savePart(WeatherChunk, "WeatherManager",
              [](Chunky& to, const TerrainParts& from) { from.weatherManager->Save(to); });
     out.PopChunk();

@@ -33,7 +33,7 @@ struct TerrainParts : GroundParts
     std::unique_ptr<TerrainLitterManager> litterManager;
     std::unique_ptr<WeatherManager> weatherManager;
     std::map<uint32_t, KeptChunks> otherParts; // of the file, by the chunk in front of them
-    KeptChunks unreadGrass, unreadActions; // of the file, where settings or a tool have no use for them
+    KeptChunks unreadGrass, unreadActions;     // of the file, where settings or a tool have no use for them
     TerrainStatistics statistics;
 
     bool areLevelsReady = false; // of the vertices; files bring them along

@@ -130,9 +130,9 @@ ChunkRenderRecord* TerrainRenderer::BeginArea(const Pass& pass, const VisibleAre
         return nullptr;
     }
     mGround.SetTexture("diffuseTexture", diffuse);
-    mGround.SetTexture("specularTexture", textures.HasSpecular()
-                                              ? textures.GetAreaTexture(*area.node, TextureInterface::Specular)
-                                              : nullptr);
+    mGround.SetTexture(
+        "specularTexture",
+        textures.HasSpecular() ? textures.GetAreaTexture(*area.node, TextureInterface::Specular) : nullptr);
     mGround.Set("diffuseOffsetScale", ToVector(uv));
     return record;
 }
@@ -144,7 +144,8 @@ void TerrainRenderer::MarkLitter(const Pass& pass, const VisibleArea& area)
     {
         mParts.litterManager->UpdateVisibleCells(
             {area.node->bounds, ToVector(uv), textures->GetAreaTexture(*area.node, TextureInterface::Diffuse),
-             textures->HasSpecular() ? textures->GetAreaTexture(*area.node, TextureInterface::Specular) : nullptr},
+             textures->HasSpecular() ? textures->GetAreaTexture(*area.node, TextureInterface::Specular)
+                                     : nullptr},
             pass.camera);
     }
 }
@@ -153,7 +154,8 @@ void TerrainRenderer::DrawAreas(const Pass& pass)
 {
     sp::Device& device = *sp::Device::Instance();
     const sp::TechniqueScope plain(device, KeyOf("plainground"), !pass.textures);
-    const sp::TechniqueScope dull(device, KeyOf("nospecular"), pass.textures && !pass.textures->HasSpecular());
+    const sp::TechniqueScope dull(device, KeyOf("nospecular"),
+                                  pass.textures && !pass.textures->HasSpecular());
     const DrawCounter counter(&mParts.statistics[TerrainStatistics::GeometryRenderCalls],
                               &mParts.statistics[TerrainStatistics::GeometryTriangles]);
     for (const VisibleArea& area : pass.areas)
@@ -201,7 +203,8 @@ void TerrainRenderer::RenderShells(const Pass& pass)
     const SwitchedTechniques techniques(*sp::Device::Instance());
     const DrawCounter counter(&mParts.statistics[TerrainStatistics::GeometryRenderCalls],
                               &mParts.statistics[TerrainStatistics::GeometryTriangles]);
-    const sp::TechniqueScope layered(*sp::Device::Instance(), KeyOf("decal")); // marks are drawn below the layers
+    const sp::TechniqueScope layered(*sp::Device::Instance(),
+                                     KeyOf("decal")); // marks are drawn below the layers
     const ShellManager& shells = *mParts.shellManager;
     shells.SetShellParameters(mGround);
     for (const VisibleArea& area : pass.areas)
@@ -225,7 +228,8 @@ void TerrainRenderer::RenderOverlay(const Pass& pass, const TextureInterface& ov
         const int coarseness = mParts.chunkManager->quadtree.GetLeafDepth() - area.node->depth;
         mGround.Set("overlayLift", coarseness > 0 ? leastError * float(1 << coarseness) : 0.0f);
         mParts.chunkManager->ForEachIn(area.node->chunks, [&](ChunkRenderRecord& chunk) {
-            const sp::Texture* texture = overlay.GetCellTexture(chunk.column, chunk.row, TextureInterface::Diffuse);
+            const sp::Texture* texture =
+                overlay.GetCellTexture(chunk.column, chunk.row, TextureInterface::Diffuse);
             TextureInterface::UVTransform uv;
             if (texture && overlay.GetCellUV(chunk.column, chunk.row, uv) &&
                 mParts.chunkManager->IsVisible(chunk.column, chunk.row, pass.frustum))

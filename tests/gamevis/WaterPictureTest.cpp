@@ -3,6 +3,7 @@
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
 #include "scene/weather/Atmosphere.h"
+#include "terrain/DebugSwitches.h"
 #include "terrain/WaterSurfaceSettings.h"
 
 namespace
@@ -98,6 +99,7 @@ TEST(River, LooksTheSameAtTheSameTime)
 {
     TestGame::Get();
     const Screen screen(Width, Height);
+    Dirt::DebugSwitches::SetSwitch("nograss", true); // its tufts are turned by chance
     std::vector<uint32_t> pictures[2];
     for (std::vector<uint32_t>& picture : pictures)
     {
@@ -110,6 +112,7 @@ TEST(River, LooksTheSameAtTheSameTime)
         match.Look(30, -25, 45, 20, 135);
         picture = match.GetPicture();
     }
+    Dirt::DebugSwitches::SetSwitch("nograss", false);
     EXPECT_EQ(Compare(pictures[0], pictures[1]), 0);
 }
 

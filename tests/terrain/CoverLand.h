@@ -75,7 +75,8 @@ protected:
         dbTraceHandlerAdd(Note, &traces);
         for (const std::string name : {"a", "b", "c"})
         {
-            WriteType(name, "{ blade_name = '" + name + "', mesh = 1, num_tufts = 1, blade_heights = { 255 } }");
+            WriteType(name,
+                      "{ blade_name = '" + name + "', mesh = 1, num_tufts = 1, blade_heights = { 255 } }");
             WriteTexture("Grass/Blades/Textures/" + name + "_01.dds", IT_DXT3);
             WriteTexture("Grass/Blades/Textures/" + name + "_crushed_01.dds", IT_DXT3);
             WriteTexture("Grass/Blades/Textures/" + name + "_burnt_01.dds", IT_DXT3);

@@ -1,12 +1,12 @@
 #include "CoverLand.h"
 #include "dca/Action.h"
 #include "kits/calc/Vector.h"
+#include "renderanim/startup/Init.h"
 #include "terrain/TerrainActionManager.h"
 #include "terrain/cover/DecalManager.h"
 #include "terrain/cover/GrassRenderer.h"
 #include "terrain/cover/ShellManager.h"
 #include "terrain/cover/TerrainLitterManager.h"
-#include "renderanim/startup/Init.h"
 
 using Cover = CoverLand;
 
@@ -39,8 +39,8 @@ dca::Action MakeAction(const char* name, const char* command, std::map<std::stri
     step.blueprint = dca::CommandBPDatabase::Instance()->FindCommandBP(command);
     for (const dca::CommandParameterBP& parameter : step.blueprint->parameters)
     {
-        step.values.push_back(
-            dca::Command::MakeValue(values.try_emplace(parameter.name, parameter.defaultValue).first->second));
+        step.values.push_back(dca::Command::MakeValue(
+            values.try_emplace(parameter.name, parameter.defaultValue).first->second));
     }
     return {dca::GetKey(name), {step}};
 }
@@ -124,8 +124,8 @@ TEST_F(Cover, ActionsKeepTheirDecalsAsLongAsTheyRun)
     const dca::Key ring = dca::GetKey("ring");
     actions.AddAction(MakeAction("ring", "decal_attach", {{"decal", "mark"}, {"size", "5"}, {"width", "2"}}),
                       {10, 0, 20}, Math::Identity3);
-    actions.AddAction(MakeAction("brief", "decal_orphan", {{"decal", "mark"}, {"duration", "2"}}), {50, 0, 50},
-                      Math::Identity3);
+    actions.AddAction(MakeAction("brief", "decal_orphan", {{"decal", "mark"}, {"duration", "2"}}),
+                      {50, 0, 50}, Math::Identity3);
     actions.AddAction(MakeAction("endless", "decal_orphan", {{"decal", "mark"}}), {}, Math::Identity3);
     actions.StartActions();
     actions.Update(1.5f, nullptr);
@@ -188,9 +188,10 @@ TEST_F(Cover, LitterLiesOnItsMaterialsAndFollowsCraters)
 {
     const TempAlias models{"data", "demo", DemoDataFolder(), 10, StreamRead};
     ASSERT_TRUE(ra::Init::Setup("Data:"));
-    WriteFile("terrainlitter_materials.lua",
-              "ObjectsPath = 'art/models/litter' ObjectHeightOffset = 0.25 AverageTerrainSize = 128\n"
-              "MaterialID_Mappings = { { 'sand', 100, { 'stones', 'missing' } }, { 'moss', 100, { 'missing' } } }");
+    WriteFile(
+        "terrainlitter_materials.lua",
+        "ObjectsPath = 'art/models/litter' ObjectHeightOffset = 0.25 AverageTerrainSize = 128\n"
+        "MaterialID_Mappings = { { 'sand', 100, { 'stones', 'missing' } }, { 'moss', 100, { 'missing' } } }");
     {
         const auto terrain = TestLand::Make();
         SetMaterials(*terrain, "moss", "sand");

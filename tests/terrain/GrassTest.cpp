@@ -19,7 +19,8 @@ MathPrim::Camera LookAt(const Math::Vector3f& eye, const Math::Vector3f& target)
 TEST_F(Grass, TypesAreLimitedAndTheirValuesClamped)
 {
     Dirt::GrassSet set;
-    WriteType("wild", "{ blade_name = 'a', mesh = 5, num_tufts = 9, blade_heights = { 51, 1, 1, 1, 1, 1, 1, 1 } }");
+    WriteType("wild",
+              "{ blade_name = 'a', mesh = 5, num_tufts = 9, blade_heights = { 51, 1, 1, 1, 1, 1, 1, 1 } }");
     std::string many;
     for (int i = 0; i < 32; ++i)
     {
@@ -54,7 +55,8 @@ TEST_F(Grass, RemovingAndReplacingTypesRenumbersTheCells)
     const auto terrain = TestLand::Make(33, 33, 2, 2);
     Dirt::GrassManager& grass = Sow(*terrain);
     const auto types = [&] {
-        return std::vector<int>{grass.FindCell(0, 20)->type, grass.FindCell(1, 20)->type, grass.FindCell(2, 20)->type};
+        return std::vector<int>{grass.FindCell(0, 20)->type, grass.FindCell(1, 20)->type,
+                                grass.FindCell(2, 20)->type};
     };
     grass.RemoveType("b");
     EXPECT_EQ(types(), (std::vector{1, 0, 2}));
@@ -155,7 +157,8 @@ TEST_F(Grass, FarCellsHaveFewerQuads)
         SetDetail(c.detail);
         Dirt::GrassRenderer renderer;
         const auto camera = LookAt({0, 1000, -float(c.distance)}, {0, 0, 0}); // no quad is seen edge on
-        const bool hasAny = renderer.Fill(camera, grass, *terrain->GetParts().chunkManager->Find(0, 0), spans);
+        const bool hasAny =
+            renderer.Fill(camera, grass, *terrain->GetParts().chunkManager->Find(0, 0), spans);
         EXPECT_EQ(hasAny ? renderer.GetVertices()->GetVertexCount() / 4 : 0, c.quads) << c.distance;
     }
 }
@@ -171,8 +174,8 @@ TEST_F(Grass, SpansCoverTheGroundInSight)
     for (int i = 0; i < 256 * 256; ++i)
     {
         const int x = i % 256, z = i / 256;
-        const bool isListed =
-            std::ranges::any_of(list.spans, [&](auto& s) { return s.row == z && s.first <= x && x <= s.last; });
+        const bool isListed = std::ranges::any_of(
+            list.spans, [&](auto& s) { return s.row == z && s.first <= x && x <= s.last; });
         const bool isSeen = camera.frustum.ContainsPoint({float(x - 128), 0, float(z - 128)});
         seen += isSeen;
         listed += isListed;

@@ -190,7 +190,8 @@ void Appearance::CrushGrass(World& world) const
 {
     constexpr float width = 0.75f; // of the circle around the whole hull
     auto* terrain = dynamic_cast<TerrainVis*>(world.GetTerrain());
-    if (TerrainGrassInterface* grass = terrain && mAnimator.IsVisible() ? terrain->GetGrassManager() : nullptr)
+    if (TerrainGrassInterface* grass =
+            terrain && mAnimator.IsVisible() ? terrain->GetGrassManager() : nullptr)
         grass->DamageGrass(Flat::Of(mPlace), mEntity.GetRadius() * width, TerrainGrassInterface::Crushed);
 }
 

@@ -612,9 +612,10 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
         if (!entity->GetSquad() && entity->GetController())
             entity->GetController()->GetOrders().AddToChecksum(bytes);
         if (lines)
-            lines->push_back(Fault::Format("entity %u %s owner %u at %a %a %a looks %a %a health %a", state.id,
-                                           entity->GetBlueprintName(), state.owner, state.x, state.y, state.z,
-                                           state.directionX, state.directionZ, state.health));
+            lines->push_back(Fault::Format("entity %u %s owner %u at %a %a %a looks %a %a health %a",
+                                           state.id, entity->GetBlueprintName(), state.owner, state.x,
+                                           state.y, state.z, state.directionX, state.directionZ,
+                                           state.health));
     }
     for (const Squad* squad : mSquads)
     {

@@ -207,7 +207,8 @@ void Hud::ShowSight()
     if (GameMapInterface* map = mContext.ui ? mContext.ui->GetMinimap() : nullptr)
     {
         // only when it changes, so that a mission may choose another darkness
-        const bool hasUnknownLand = isFogShown && mSimulation.IsCampaign() && player && !player->IsPlayerDead();
+        const bool hasUnknownLand =
+            isFogShown && mSimulation.IsCampaign() && player && !player->IsPlayerDead();
         if (std::exchange(mIsOutsideUnknown, hasUnknownLand) != hasUnknownLand)
             map->DarkenOutside(hasUnknownLand);
         map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere, Sight::Explored);

@@ -22,7 +22,8 @@ uint32_t GetShade(float inside)
 }
 }
 
-void Territory::Show(TerrainOverlayInterface& overlay, const Math::Vector2f& mapSize, std::vector<Sector> sectors)
+void Territory::Show(TerrainOverlayInterface& overlay, const Math::Vector2f& mapSize,
+                     std::vector<Sector> sectors)
 {
     if (sectors == mPainted)
         return;
@@ -48,7 +49,8 @@ void Territory::Show(TerrainOverlayInterface& overlay, const Math::Vector2f& map
     for (size_t i = 0; i < texels.size(); ++i)
     {
         const Math::Vector2f place =
-            Math::Vector2f{(float(i % width) + 0.5f) / perUnit.x, (float(i / width) + 0.5f) / perUnit.y} - mapSize / 2;
+            Math::Vector2f{(float(i % width) + 0.5f) / perUnit.x, (float(i / width) + 0.5f) / perUnit.y} -
+            mapSize / 2;
         float nearest = FLT_MAX, second = FLT_MAX;
         for (size_t sector = 0; sector < mPainted.size(); ++sector)
         {

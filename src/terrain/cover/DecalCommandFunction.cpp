@@ -130,23 +130,25 @@ public:
         const float size = TT::DrawMarkSize(parameters, *context);
         const auto getSide = [&](unsigned index) {
             const dca::Key key = parameters.GetKey(index);
-            return key == dca::Key::INVALID || dca::GetText(key) == "default" ? size : parameters.GetNumber(index);
+            return key == dca::Key::INVALID || dca::GetText(key) == "default" ? size
+                                                                              : parameters.GetNumber(index);
         };
         const TT::MarkFlips flips = TT::DrawMarkFlips(parameters);
-        const DecalHandle decal = manager->CreateDecal(name, position, {getSide(DecalWidth), getSide(DecalHeight)},
-                                                       angle, flips.x, flips.y, 0xFFFFFFFF);
+        const DecalHandle decal = manager->CreateDecal(
+            name, position, {getSide(DecalWidth), getSide(DecalHeight)}, angle, flips.x, flips.y, 0xFFFFFFFF);
         if (!decal)
         {
             return;
         }
-        std::unique_ptr<DecalHolderUpdate> binding = mAttaches
-                                                         ? std::make_unique<DecalMarkerUpdate>(decal, seconds, placement)
-                                                         : std::make_unique<DecalHolderUpdate>(decal, seconds);
+        std::unique_ptr<DecalHolderUpdate> binding =
+            mAttaches ? std::make_unique<DecalMarkerUpdate>(decal, seconds, placement)
+                      : std::make_unique<DecalHolderUpdate>(decal, seconds);
         binding->Notify(context->IsValid());
         if (!context->AddUpdateBinding(std::move(binding), seconds == 0))
         {
             dbTimeStampedTracefAux(
-                "Unable to bind updater for decal [%s].  It could be infinite on a fire-n-forget action.", name);
+                "Unable to bind updater for decal [%s].  It could be infinite on a fire-n-forget action.",
+                name);
         }
     }
 
@@ -157,7 +159,8 @@ public:
         DecalManager* manager = DecalManager::GetCurrent();
         if (manager && !manager->PrecacheTexture(name))
         {
-            dbWarningfAux(ArtChannel, "PRECACHE ERROR -- decal_attach : Unable to precache decal[%s] from source[%s]",
+            dbWarningfAux(ArtChannel,
+                          "PRECACHE ERROR -- decal_attach : Unable to precache decal[%s] from source[%s]",
                           name, source);
             return false;
         }

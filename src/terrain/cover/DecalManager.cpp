@@ -42,8 +42,8 @@ DecalManager::DecalManager(const GroundParts& parts) : mParts(parts)
 {
     mCells.worldBounds = parts.layout.GetWorldRect();
     mCells.Resize(int(parts.layout.chunksX), int(parts.layout.chunksY));
-    parts.chunkManager->ForEachIn(mCells.GetAll(),
-                                  [&](const ChunkRenderRecord& chunk) { mCells.Fill(chunk.column, chunk.row); });
+    parts.chunkManager->ForEachIn(
+        mCells.GetAll(), [&](const ChunkRenderRecord& chunk) { mCells.Fill(chunk.column, chunk.row); });
     RegisterDecalCommands(mCommands);
     currentDecals = this;
 }
@@ -96,8 +96,8 @@ void DecalManager::Link(const DecalHandle& handle)
     {
         return;
     }
-    decal.worldBounds =
-        TT::ComputeRotatedExtent(decal.position, {std::abs(decal.size.x), std::abs(decal.size.y)}, decal.angle);
+    decal.worldBounds = TT::ComputeRotatedExtent(
+        decal.position, {std::abs(decal.size.x), std::abs(decal.size.y)}, decal.angle);
     decal.cellSpan = mCells.GetSpan(decal.worldBounds);
     if (decal.size.x != 0 && decal.size.y != 0)
     {
@@ -132,13 +132,15 @@ DecalHandle DecalManager::Add(const Info& info, uint32_t id, const Inv::Resource
     return handle;
 }
 
-DecalHandle DecalManager::CreateDecal(const char* name, const Math::Vector2f& position, const Math::Vector2f& size,
-                                      float angle, bool flipX, bool flipY, MathPrim::PackedColour colour)
+DecalHandle DecalManager::CreateDecal(const char* name, const Math::Vector2f& position,
+                                      const Math::Vector2f& size, float angle, bool flipX, bool flipY,
+                                      MathPrim::PackedColour colour)
 {
     const uint32_t id = mNextId++;
     Inv::ResourceRef texture;
-    return FetchTexture(name, texture) ? Add({name, position, size, angle, colour, 0, flipX, flipY, 0}, id, texture)
-                                       : DecalHandle{};
+    return FetchTexture(name, texture)
+               ? Add({name, position, size, angle, colour, 0, flipX, flipY, 0}, id, texture)
+               : DecalHandle{};
 }
 
 bool DecalManager::DestroyDecal(const DecalHandle& decal)
@@ -215,8 +217,8 @@ bool DecalManager::Restack(const DecalHandle& decal, int direction)
     mCells.ForEachEntry(mCells.GetAll(), [&](const DecalHandle& handle) {
         const DecalRecord& other = *mDecals.Get(handle);
         const MathPrim::Rect2f near = GetOverlapBox(other);
-        if (handle != decal && box != none && near != none && near.xmin <= box.xmax && near.xmax >= box.xmin &&
-            near.ymin <= box.ymax && near.ymax >= box.ymin)
+        if (handle != decal && box != none && near != none && near.xmin <= box.xmax &&
+            near.xmax >= box.xmin && near.ymin <= box.ymax && near.ymax >= box.ymin)
         {
             steps = std::max({steps, int64_t(1), int64_t(other.drawOrder) * direction + 1});
         }
@@ -269,9 +271,10 @@ void DecalManager::FindInVolume(const MathPrim::Frustum& volume, const HeightSam
         const DecalRecord& decal = *mDecals.Get(handle);
         const auto [x, z] = decal.position;
         Math::Vector3f corners[8];
-        MathPrim::ComputeBoxCorners(
-            {{x, getHeight(x, z), z}, {decal.size.x / 2, 1, decal.size.y / 2}, Matrix3::RotationY(decal.angle)},
-            corners);
+        MathPrim::ComputeBoxCorners({{x, getHeight(x, z), z},
+                                     {decal.size.x / 2, 1, decal.size.y / 2},
+                                     Matrix3::RotationY(decal.angle)},
+                                    corners);
         return !(decal.flags & TT::MarkUnseen) && volume.ContainsCube(corners);
     });
 }
@@ -291,7 +294,8 @@ void DecalManager::FindAtPoint(const Math::Vector2f& point, std::vector<DecalHan
     });
 }
 
-void DecalManager::CollectVisible(const MathPrim::Frustum& frustum, std::vector<const DecalRecord*>& out) const
+void DecalManager::CollectVisible(const MathPrim::Frustum& frustum,
+                                  std::vector<const DecalRecord*>& out) const
 {
     out.clear();
     TT::ForEachCell(mCells.GetAll(), [&](int column, int row) {
@@ -309,7 +313,8 @@ void DecalManager::CollectVisible(const MathPrim::Frustum& frustum, std::vector<
         }
     });
     // across the cells too, or which of two lies on top would change with the chunks in sight
-    std::ranges::sort(out, {}, [](const DecalRecord* one) { return std::tuple(one->drawOrder, ~one->id, one); });
+    std::ranges::sort(out, {},
+                      [](const DecalRecord* one) { return std::tuple(one->drawOrder, ~one->id, one); });
     out.erase(std::unique(out.begin(), out.end()), out.end());
 }
 
@@ -347,7 +352,8 @@ void DecalManager::Save(Chunky& out) const
         out.WriteDataChunk(DecalChunk, 2003);
         out.WriteU32(decal.id);
         out.WriteString(decal.textureName);
-        for (const float value : {decal.position.x, decal.position.y, decal.size.x, decal.size.y, decal.angle})
+        for (const float value :
+             {decal.position.x, decal.position.y, decal.size.x, decal.size.y, decal.angle})
         {
             out.WriteF32(value);
         }

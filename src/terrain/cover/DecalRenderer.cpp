@@ -55,7 +55,8 @@ bool NarrowScissor(const sp::Device& device, const MathPrim::BoundingBox& box, M
         }
         const float x = MathPrim::Lerpf(view.xmin, view.xmax, 0.5f + 0.5f * at.x / at.w);
         const float y = MathPrim::Lerpf(view.ymin, view.ymax, 0.5f - 0.5f * at.y / at.w);
-        seen = {std::min(seen.xmin, x), std::max(seen.xmax, x), std::min(seen.ymin, y), std::max(seen.ymax, y)};
+        seen = {std::min(seen.xmin, x), std::max(seen.xmax, x), std::min(seen.ymin, y),
+                std::max(seen.ymax, y)};
     }
     constexpr float margin = 0.005f; // more than the rounding to pixels
     scissor.xmin = std::max(scissor.xmin, seen.xmin - margin);

@@ -23,10 +23,10 @@ constexpr int JitterCount = 32;
 constexpr int TypeCount = int(GrassSet::MaxTypes);
 
 /// The types that files of one version had, whatever names they stored.
-constexpr const char* BrokenGrassTypes[] = {
-    "Sticks_01",       "reeds_01",       "reeds_02",        "grass_burn_01",        "grass_dead_00",
-    "grass_dead_01",   "marsh_medow_01", "grass_yellow_01", "grass_yellow_tall_01", "wheat_field_01",
-    "grass_common_01", "grass_green_01"};
+constexpr const char* BrokenGrassTypes[] = {"Sticks_01",      "reeds_01",        "reeds_02",
+                                            "grass_burn_01",  "grass_dead_00",   "grass_dead_01",
+                                            "marsh_medow_01", "grass_yellow_01", "grass_yellow_tall_01",
+                                            "wheat_field_01", "grass_common_01", "grass_green_01"};
 
 /// Half the width of each row of a disc, from its middle row outwards.
 std::vector<int> GetDiscRows(int radius)
@@ -116,7 +116,8 @@ void GrassManager::ChooseCellSize()
     });
     if (refused > 0)
     {
-        dbTimeStampedTracefAux("GRASS -- The cells of %d chunks don't fit the ground: they stay bare.", refused);
+        dbTimeStampedTracefAux("GRASS -- The cells of %d chunks don't fit the ground: they stay bare.",
+                               refused);
     }
     mSide = mSide > 0 ? mSide : cells;
     mCellSize = chunkSize / float(mSide);
@@ -134,7 +135,8 @@ Math::Vector2f GrassManager::WorldToCells(float x, float z) const
 
 GrassCell* GrassManager::FindCell(int x, int z) const
 {
-    const ChunkRenderRecord* chunk = x < 0 || z < 0 ? nullptr : mParts.chunkManager->Find(x / mSide, z / mSide);
+    const ChunkRenderRecord* chunk =
+        x < 0 || z < 0 ? nullptr : mParts.chunkManager->Find(x / mSide, z / mSide);
     return chunk && chunk->grass ? &chunk->grass->cells[size_t(z % mSide * mSide + x % mSide)] : nullptr;
 }
 
@@ -223,10 +225,11 @@ void GrassManager::ReadTypes(Chunky& in, uint32_t count, bool isBroken)
     };
     if (isBroken)
     {
-        dbTimeStampedTracefAux(
-            "GRASS -- This mission has broken grass. You will need to create a stamp of the grass from an old "
-            "version of this mission and then remove all grass types from this version and place the stamp with "
-            "absolute coordinates.");
+        dbTimeStampedTracefAux("GRASS -- This mission has broken grass. You will need to create a stamp of "
+                               "the grass from an old "
+                               "version of this mission and then remove all grass types from this version "
+                               "and place the stamp with "
+                               "absolute coordinates.");
         for (size_t i = 0; i < std::min<size_t>(count, GrassSet::MaxTypes); ++i)
         {
             add(BrokenGrassTypes[i < std::size(BrokenGrassTypes) ? i : 0]);
@@ -287,7 +290,8 @@ GrassCell GrassManager::ConvertOldCell(uint8_t oldType, uint32_t oldMask, int x,
         {
             constexpr int shifts[] = {16, 8, 0, 24}; // red, green, blue, alpha
             const uint8_t channel = uint8_t(oldMask >> shifts[std::clamp(entry.blade, 0, 3)]);
-            cell.density = entry.blade >= 0 && !entry.heights.empty() && channel != 0 ? channel : cell.density;
+            cell.density =
+                entry.blade >= 0 && !entry.heights.empty() && channel != 0 ? channel : cell.density;
         }
     }
     return cell;
@@ -298,8 +302,9 @@ void GrassManager::ConvertOldGrids()
     ForEachGrid([&](const ChunkRenderRecord& chunk, GrassGrid& grid) {
         for (int i = 0; i < int(grid.oldTypes.size()); ++i)
         {
-            grid.cells[size_t(i)] = ConvertOldCell(grid.oldTypes[size_t(i)], grid.oldMask[size_t(i)],
-                                                   chunk.column * mSide + i % mSide, chunk.row * mSide + i / mSide);
+            grid.cells[size_t(i)] =
+                ConvertOldCell(grid.oldTypes[size_t(i)], grid.oldMask[size_t(i)],
+                               chunk.column * mSide + i % mSide, chunk.row * mSide + i / mSide);
         }
         grid.oldTypes = {};
         grid.oldMask = {};
@@ -364,7 +369,8 @@ void GrassManager::RemoveType(std::string_view name)
     if (index < 0)
     {
         dbTimeStampedTracefAux(
-            "GRASS -- The grass type '%s' cannot be removed because it is not in the current set of types!", name);
+            "GRASS -- The grass type '%s' cannot be removed because it is not in the current set of types!",
+            name);
         return;
     }
     mSet.RemoveType(size_t(index));
@@ -435,7 +441,8 @@ void GrassManager::Seat(GrassCell& cell, int x, int z) const
     cell.height = ground.GetHeight(at.x, at.y);
     const float reach = mCellSize / 2;
     const auto heightAt = [&](float dx, float dz) {
-        return mParts.layout.IsInside(at.x + dx, at.y + dz) ? ground.GetHeight(at.x + dx, at.y + dz) : cell.height;
+        return mParts.layout.IsInside(at.x + dx, at.y + dz) ? ground.GetHeight(at.x + dx, at.y + dz)
+                                                            : cell.height;
     };
     cell.slopeX = (heightAt(reach, 0) - heightAt(-reach, 0)) / mCellSize;
     cell.slopeZ = (heightAt(0, reach) - heightAt(0, -reach)) / mCellSize;

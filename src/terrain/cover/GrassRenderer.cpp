@@ -63,8 +63,9 @@ struct GrassRenderer::Writer
         const float s1 = s0 + picture.width, t1 = t0 + picture.height;
         const float height = size * (picture.height * pageHeight) / (picture.width * pageWidth);
         const auto add = [&](const Math::Vector3f& at, float s, float t) {
-            *next++ = {{ground.x + at.x, ground.y + at.y + cell.slopeX * at.x + cell.slopeZ * at.z, ground.z + at.z},
-                       {s, t}};
+            *next++ = {
+                {ground.x + at.x, ground.y + at.y + cell.slopeX * at.x + cell.slopeZ * at.z, ground.z + at.z},
+                {s, t}};
         };
         for (const GrassTuft::Quad& quad : std::span(tuft.quads).first(size_t(quadCount)))
         {
@@ -87,7 +88,8 @@ struct GrassRenderer::Writer
 };
 
 GrassRenderer::GrassRenderer()
-    : mCoarseness(std::max(CoverSettings::GetTerrainDetail(), 1) - 1), mShader("terraingrass"), mWasReported(256)
+    : mCoarseness(std::max(CoverSettings::GetTerrainDetail(), 1) - 1), mShader("terraingrass"),
+      mWasReported(256)
 {
     if (mCoarseness <= 1 && sp::Device::Instance())
     {
@@ -160,7 +162,8 @@ int GrassRenderer::CountQuads(const GrassCell& cell, int distance) const
 }
 
 /// False when there is no more room.
-bool GrassRenderer::WriteCell(Writer& writer, const GrassCell& cell, const Math::Vector2f& place, int quadCount)
+bool GrassRenderer::WriteCell(Writer& writer, const GrassCell& cell, const Math::Vector2f& place,
+                              int quadCount)
 {
     const auto isFirstFault = [&] { return !mWasReported[cell.type] && (mWasReported[cell.type] = true); };
     const GrassSet& set = writer.grass.GetSet();
@@ -198,7 +201,8 @@ bool GrassRenderer::WriteCell(Writer& writer, const GrassCell& cell, const Math:
             }
             writer.AddTuft(writer.grass.GetTufts().Get(entry.mesh, orientation), quadCount, cell,
                            {place.x, cell.height, place.y},
-                           entry.heights[tuft] * blade->scale * float(cell.density) / 255, blade->places[variant]);
+                           entry.heights[tuft] * blade->scale * float(cell.density) / 255,
+                           blade->places[variant]);
             orientation = (orientation + 1) % GrassTufts::Orientations;
         }
     }
@@ -216,8 +220,8 @@ bool GrassRenderer::Fill(const MathPrim::Camera& camera, const GrassManager& gra
     const int budget = int(std::min(uint32_t(mVertices->GetCapacity()), chunk.grass->vertexCount));
     mVertices->SetVertexCount(budget);
     int stride = 0;
-    auto* const first =
-        static_cast<GrassVertex*>(mVertices->LockArray(sp::ComponentPosition, sp::LockWrite, stride, 0, budget));
+    auto* const first = static_cast<GrassVertex*>(
+        mVertices->LockArray(sp::ComponentPosition, sp::LockWrite, stride, 0, budget));
     Writer writer{grass, GetCameraRow(camera, 3), float(page->GetWidth()), float(page->GetHeight()),
                   first, first + budget};
 
@@ -232,7 +236,8 @@ bool GrassRenderer::Fill(const MathPrim::Camera& camera, const GrassManager& gra
         {
             const int x = spans.looksWest ? from + step : to - step;
             const GrassCell& cell = chunk.grass->cells[size_t((span.row - top) * side + x - left)];
-            const float cells = std::abs(float(span.row) - std::floor(eye.y)) + std::abs(float(x) - std::floor(eye.x));
+            const float cells =
+                std::abs(float(span.row) - std::floor(eye.y)) + std::abs(float(x) - std::floor(eye.x));
             const int quadCount = CountQuads(cell, int(std::min(cells * grass.GetCellSize(), 1e6f)));
             if (quadCount > 0 && cell.type != 0 && cell.density != 0)
             {

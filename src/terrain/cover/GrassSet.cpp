@@ -106,7 +106,8 @@ GrassSet::~GrassSet() = default;
 
 int GrassSet::FindType(std::string_view name) const
 {
-    const auto found = std::ranges::find_if(mTypes, [&](auto& type) { return StrEqualNoCase(type.name, name); });
+    const auto found =
+        std::ranges::find_if(mTypes, [&](auto& type) { return StrEqualNoCase(type.name, name); });
     return found == mTypes.end() ? -1 : int(found - mTypes.begin());
 }
 
@@ -145,9 +146,9 @@ bool GrassSet::AddType(std::string_view name)
     });
     if (mBlades.size() + added.size() > MaxBlades)
     {
-        dbTimeStampedTracefAux(
-            "GRASS -- The grass type '%s' could not be added because there are not enough room for its blades.",
-            name);
+        dbTimeStampedTracefAux("GRASS -- The grass type '%s' could not be added because there are not enough "
+                               "room for its blades.",
+                               name);
         return false;
     }
     mTypes.push_back({std::string(name)});
@@ -261,12 +262,15 @@ GrassBlade::Place GrassSet::PackTexture(const std::string& path, int detail, Sky
     }
     const int width = std::max(texture->GetWidth() >> detail, 1);
     const int height = std::max(texture->GetHeight() >> detail, 1);
-    const auto toBlocks = [](int texels) { return uint32_t((texels + BlockSide - 1) / BlockSide * BlockSide); };
+    const auto toBlocks = [](int texels) {
+        return uint32_t((texels + BlockSide - 1) / BlockSide * BlockSide);
+    };
     uint32_t x = 0, y = 0;
     if (!packer.Allocate(toBlocks(width), toBlocks(height), x, y))
     {
-        dbWarningfAux(ArtChannel, "GRASS -- Blade texture %s (%dx%d) is too large to fit in the texture page!",
-                      path, width, height);
+        dbWarningfAux(ArtChannel,
+                      "GRASS -- Blade texture %s (%dx%d) is too large to fit in the texture page!", path,
+                      width, height);
         return {0, 0, 1, 1};
     }
     // Levels whose place would cut through a block are refused by the page, and stay empty.
@@ -277,7 +281,8 @@ GrassBlade::Place GrassSet::PackTexture(const std::string& path, int detail, Sky
                            std::max(height >> level, 1), level});
     }
     const float pageWidth = float(mPage->GetWidth()), pageHeight = float(mPage->GetHeight());
-    return {float(x) / pageWidth, float(y) / pageHeight, float(width) / pageWidth, float(height) / pageHeight};
+    return {float(x) / pageWidth, float(y) / pageHeight, float(width) / pageWidth,
+            float(height) / pageHeight};
 }
 
 void GrassSet::Reload()
@@ -299,8 +304,8 @@ void GrassSet::Reload()
     {
         for (size_t i = 0; i < blade.places.size(); ++i)
         {
-            blade.places[i] =
-                PackTexture(Folder + ("Blades/Textures/" + blade.name) + variants[i] + "01.dds", detail, packer);
+            blade.places[i] = PackTexture(Folder + ("Blades/Textures/" + blade.name) + variants[i] + "01.dds",
+                                          detail, packer);
         }
     }
 }

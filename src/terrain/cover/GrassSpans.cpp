@@ -20,7 +20,8 @@ void GrassSpanList::Cover(std::span<const Math::Vector2f> corners, int columns, 
             if (row >= std::min(from.y, to.y) && row <= std::max(from.y, to.y))
             {
                 // the other end of a level edge is the start of the next one
-                const float x = from.y == to.y ? from.x : from.x + (to.x - from.x) * (row - from.y) / (to.y - from.y);
+                const float x =
+                    from.y == to.y ? from.x : from.x + (to.x - from.x) * (row - from.y) / (to.y - from.y);
                 left = std::min(left, x - 0.5f);
                 right = std::max(right, x + 0.5f);
             }

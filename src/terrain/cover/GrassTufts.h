@@ -29,7 +29,10 @@ public:
 
     explicit GrassTufts(Random& random);
 
-    const GrassTuft& Get(int mesh, int orientation) const { return mTufts[size_t(mesh)][size_t(orientation)]; }
+    const GrassTuft& Get(int mesh, int orientation) const
+    {
+        return mTufts[size_t(mesh)][size_t(orientation)];
+    }
 
 private:
     std::array<std::array<GrassTuft, Orientations>, Templates> mTufts;

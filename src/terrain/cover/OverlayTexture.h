@@ -21,8 +21,8 @@ public:
     ~OverlayTexture() override;
 
     /// A grey checkerboard until the first Update. All of it is the visible rectangle.
-    void Build(float worldWidth, float worldDepth, float texelsPerUnitX, float texelsPerUnitZ, uint32_t columns,
-               uint32_t rows);
+    void Build(float worldWidth, float worldDepth, float texelsPerUnitX, float texelsPerUnitZ,
+               uint32_t columns, uint32_t rows);
 
     /// The texels that Update fills from its bytes; the others are faintly dark.
     void SetVisibleRect(const MathPrim::Rect2i& rect) { mVisible = rect; }

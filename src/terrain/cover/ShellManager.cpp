@@ -95,8 +95,9 @@ bool ShellManager::Init(bool updateTexture)
 bool ShellManager::CreateMaterialIDTexture()
 {
     const MathPrim::Rect2i cells = mParts.GetPlayableCells();
-    mMaterialIds.reset(TextureBuilder::CreateTexture({.width = uint32_t(cells.xmax - cells.xmin + 2 * mBorder),
-                                                      .height = uint32_t(cells.ymax - cells.ymin + 2 * mBorder)}));
+    mMaterialIds.reset(
+        TextureBuilder::CreateTexture({.width = uint32_t(cells.xmax - cells.xmin + 2 * mBorder),
+                                       .height = uint32_t(cells.ymax - cells.ymin + 2 * mBorder)}));
     if (!mMaterialIds)
     {
         dbTimeStampedTracefAux("SHELLMANAGER -- Failed to create material ID texture.");
@@ -152,8 +153,8 @@ void ShellManager::ReadMappings(LuaConfig& file)
         }
         if (mapping.shell >= TextureCount)
         {
-            dbTimeStampedTracefAux("SHELLMANAGER -- MaterialID mapping %d out of range (%d). Remapping to 0.", i,
-                                   mapping.shell);
+            dbTimeStampedTracefAux("SHELLMANAGER -- MaterialID mapping %d out of range (%d). Remapping to 0.",
+                                   i, mapping.shell);
             mapping.shell = 0;
         }
         mMappings.push_back(std::move(mapping));
@@ -171,8 +172,8 @@ void ShellManager::MapNewMaterials()
         {
             dbTimeStampedTracefAux("SHELLMANAGER -- '%d' is not a valid terrain material!", int(i));
         }
-        const auto found =
-            std::ranges::find_if(mMappings, [&](const Mapping& one) { return dca::GetKey(one.material) == key; });
+        const auto found = std::ranges::find_if(
+            mMappings, [&](const Mapping& one) { return dca::GetKey(one.material) == key; });
         mShellIds.push_back(found == mMappings.end() ? -1 : int(found->shell));
     }
 }
@@ -190,7 +191,8 @@ void ShellManager::CreateLayers()
         if (!layers->Create(list, sp::UsageStatic, LayerCount - dropped) ||
             !layers->WriteArray(ShellLayerComponent, indices + dropped, 0, LayerCount - dropped))
         {
-            dbTimeStampedTracefAux("SHELLMANAGER -- Unable to create the vertex set for per-shell instance data.");
+            dbTimeStampedTracefAux(
+                "SHELLMANAGER -- Unable to create the vertex set for per-shell instance data.");
             layers.reset();
         }
     }
@@ -229,8 +231,8 @@ void ShellManager::UpdateMaterialIDTexture(const MathPrim::Rect2i& cells)
     }
     MapNewMaterials();
     sp::Texture::Locked locked;
-    if (!mMaterialIds->LockRegion({mBorder + left - map.xmin, mBorder + top - map.ymin, right - left, bottom - top},
-                                  1, locked))
+    if (!mMaterialIds->LockRegion(
+            {mBorder + left - map.xmin, mBorder + top - map.ymin, right - left, bottom - top}, 1, locked))
     {
         dbTimeStampedTracefAux("SHELLMANAGER -- Could not lock material ID texture.");
         return;
@@ -274,8 +276,8 @@ void ShellManager::SetShellParameters(LitShader& shader) const
     const Math::Vector2f first = mParts.layout.VertexToWorld(map.xmin - mBorder, map.ymin - mBorder);
     const float width = float(mMaterialIds->GetWidth()), height = float(mMaterialIds->GetHeight());
     const float scaleX = 1 / (width * mParts.layout.spacing), scaleY = 1 / (height * mParts.layout.spacing);
-    shader.Set("shellScaleOffset",
-               Math::Vector4f{scaleX, scaleY, 0.5f / width - first.x * scaleX, 0.5f / height - first.y * scaleY});
+    shader.Set("shellScaleOffset", Math::Vector4f{scaleX, scaleY, 0.5f / width - first.x * scaleX,
+                                                  0.5f / height - first.y * scaleY});
 
     sp::Device& device = *sp::Device::Instance();
     device.SetOption(KeyOf("shells"), KeyOf(mBlendType == 1 ? "modulate" : "lerp"));

@@ -23,8 +23,8 @@ struct DecalRecord : TT::SplatInfo
 
 using DecalHandle = HandleList<Dirt::DecalRecord>::Handle;
 
-/// Pictures that are drawn over the finished ground in each frame, and so follow its shape. Places are x and z
-/// in the world, sizes whole extents. With a dead handle nothing happens, and the answer is false or null.
+/// Pictures that are drawn over the finished ground in each frame, and so follow its shape. Places are x and
+/// z in the world, sizes whole extents. With a dead handle nothing happens, and the answer is false or null.
 class TerrainDecalInterface
 {
 public:
@@ -38,8 +38,9 @@ public:
     virtual bool PrecacheTexture(const char* name) = 0;
 
     /// Null when the texture can't be loaded.
-    virtual DecalHandle CreateDecal(const char* name, const Math::Vector2f& position, const Math::Vector2f& size,
-                                    float angle, bool flipX, bool flipY, MathPrim::PackedColour colour) = 0;
+    virtual DecalHandle CreateDecal(const char* name, const Math::Vector2f& position,
+                                    const Math::Vector2f& size, float angle, bool flipX, bool flipY,
+                                    MathPrim::PackedColour colour) = 0;
     virtual bool DestroyDecal(const DecalHandle& decal) = 0;
     virtual DecalHandle CloneDecal(const DecalHandle& decal) = 0;
 

@@ -63,8 +63,9 @@ const ra::MeshGroup* GetLitterMeshes(const Inv::ResourceRef& resource)
 ra::TriangleMesh* GetLitterMesh(const Inv::ResourceRef& resource)
 {
     const ra::MeshGroup* meshes = GetLitterMeshes(resource);
-    return meshes && meshes->GetSubMeshCount() == 1 ? dynamic_cast<ra::TriangleMesh*>(meshes->GetSubMesh(0).mesh)
-                                                    : nullptr;
+    return meshes && meshes->GetSubMeshCount() == 1
+               ? dynamic_cast<ra::TriangleMesh*>(meshes->GetSubMesh(0).mesh)
+               : nullptr;
 }
 
 float GetDepth(const MathPrim::Camera& camera, const Math::Vector3f& point)
@@ -148,7 +149,8 @@ std::vector<TerrainLitterManager::Mapping> TerrainLitterManager::ReadFile(LuaCon
     for (int i = 0; tables.Enter(i); ++i)
     {
         Mapping mapping;
-        const bool isWhole = file.GetString("1", mapping.material) && LCGetFloat(file, "2", mapping.percent) &&
+        const bool isWhole = file.GetString("1", mapping.material) &&
+                             LCGetFloat(file, "2", mapping.percent) &&
                              LuaReadStringList(file, "3", mapping.models) > 0;
         tables.Leave();
         if (!isWhole)
@@ -174,15 +176,18 @@ int TerrainLitterManager::FindOrLoadModel(const std::string& name, const std::st
         Model model{name};
         if (!meshes || meshes->GetSubMeshCount() == 0)
         {
-            dbWarningfAux(ArtChannel, "ERROR: Material [%s] -- Object couldn't be loaded: %s", material, path);
+            dbWarningfAux(ArtChannel, "ERROR: Material [%s] -- Object couldn't be loaded: %s", material,
+                          path);
         }
         else if (meshes->GetSubMeshCount() > 1)
         {
-            dbWarningfAux(ArtChannel, "ERROR: Material [%s] -- Object has too many meshes: %s", material, path);
+            dbWarningfAux(ArtChannel, "ERROR: Material [%s] -- Object has too many meshes: %s", material,
+                          path);
         }
         else if (!GetLitterMesh(resource))
         {
-            dbWarningfAux(ArtChannel, "ERROR: Material [%s] -- Object has non-TriangleMesh: %s", material, path);
+            dbWarningfAux(ArtChannel, "ERROR: Material [%s] -- Object has non-TriangleMesh: %s", material,
+                          path);
         }
         else
         {
@@ -218,8 +223,8 @@ bool TerrainLitterManager::LoadMaterials(bool generate)
         {
             dbTimeStampedTracefAux("TerrainLitterManager -- '%d' is not a valid terrain material!", int(i));
         }
-        const auto mapping =
-            std::ranges::find_if(mappings, [&](const Mapping& one) { return dca::GetKey(one.material) == key; });
+        const auto mapping = std::ranges::find_if(
+            mappings, [&](const Mapping& one) { return dca::GetKey(one.material) == key; });
         if (mapping == mappings.end())
         {
             continue;
@@ -234,9 +239,10 @@ bool TerrainLitterManager::LoadMaterials(bool generate)
         }
         if (mMaterials[i].models.empty())
         {
-            dbTimeStampedTracefAux("TerrainLitterManager -- Material [%s] don't have litter objects defined, no "
-                                   "objects will be created for it",
-                                   mapping->material);
+            dbTimeStampedTracefAux(
+                "TerrainLitterManager -- Material [%s] don't have litter objects defined, no "
+                "objects will be created for it",
+                mapping->material);
         }
     }
     if (generate && !mMaterials.empty())
@@ -279,8 +285,9 @@ void TerrainLitterManager::GenerateObjects(const MathPrim::Rect2f& rect, uint32_
     }
     if (count == mRequestedCount && mInstances.size() < count)
     {
-        dbTimeStampedTracefAux("Couldn't generate the requested amount of litter objects[%d], limiting it to [%d]",
-                               count, uint32_t(mInstances.size()));
+        dbTimeStampedTracefAux(
+            "Couldn't generate the requested amount of litter objects[%d], limiting it to [%d]", count,
+            uint32_t(mInstances.size()));
         mRequestedCount = uint32_t(mInstances.size());
     }
 }
@@ -325,7 +332,8 @@ void TerrainLitterManager::Seat(LitterInstance& instance) const
     instance.transform = {{right, up, Math::Cross(right, up), place}};
 }
 
-template<class Work> void TerrainLitterManager::ForEachInstanceIn(const MathPrim::Rect2i& cells, const Work& work)
+template<class Work>
+void TerrainLitterManager::ForEachInstanceIn(const MathPrim::Rect2i& cells, const Work& work)
 {
     for (int row = std::max(cells.ymin, 0); row < std::min(cells.ymax, int(mRows.size())); ++row)
     {
@@ -381,8 +389,9 @@ int TerrainLitterManager::FindPicture(const Area& area)
 void TerrainLitterManager::UpdateVisibleCells(const Area& area, const MathPrim::Camera& camera)
 {
     const MathPrim::BoundingBox& box = area.box;
-    const int picture =
-        !mInstances.empty() && GetDepth(camera, (box.min + box.max) / 2) < mMaxDistance ? FindPicture(area) : -1;
+    const int picture = !mInstances.empty() && GetDepth(camera, (box.min + box.max) / 2) < mMaxDistance
+                            ? FindPicture(area)
+                            : -1;
     if (picture < 0)
     {
         return;
@@ -441,20 +450,21 @@ int TerrainLitterManager::FillStream(int model)
         const auto first = sp::VertexComponent(14);
         int stride = 0;
         stream.SetVertexCount(count);
-        std::ranges::copy(vertices,
-                          static_cast<LitterVertex*>(stream.LockArray(first, sp::LockWrite, stride, 0, count)));
+        std::ranges::copy(
+            vertices, static_cast<LitterVertex*>(stream.LockArray(first, sp::LockWrite, stride, 0, count)));
         stream.UnlockArray(first);
     }
     return count;
 }
 
-void TerrainLitterManager::Draw(ra::TriangleMesh& mesh, sp::VertexSet& instances, const MathPrim::Camera& camera,
-                                LightManager::RequirementsHandle lights) const
+void TerrainLitterManager::Draw(ra::TriangleMesh& mesh, sp::VertexSet& instances,
+                                const MathPrim::Camera& camera, LightManager::RequirementsHandle lights) const
 {
     int column, row;
     const Math::Vector4f& eye = camera.transform.row[3];
-    Dirt::ChunkRenderRecord* ground =
-        mParts.layout.WorldToChunk(eye.x, eye.z, column, row) ? mParts.chunkManager->Find(column, row) : nullptr;
+    Dirt::ChunkRenderRecord* ground = mParts.layout.WorldToChunk(eye.x, eye.z, column, row)
+                                          ? mParts.chunkManager->Find(column, row)
+                                          : nullptr;
     ra::Material* material = mesh.GetMaterial(0);
     if (!ground || !ground->mesh || !material)
     {
@@ -473,7 +483,8 @@ void TerrainLitterManager::Draw(ra::TriangleMesh& mesh, sp::VertexSet& instances
                            picture && picture->specular ? picture->specular : mDefaultSpecular.get());
     }
     sp::DrawItem& item = sp::Device::Instance()->AcquireDrawItem();
-    item.Setup(mesh.GetVertexSet(), mesh.GetIndexSet(), &material->GetShader(), values, 0, 0, sp::DrawTriangles);
+    item.Setup(mesh.GetVertexSet(), mesh.GetIndexSet(), &material->GetShader(), values, 0, 0,
+               sp::DrawTriangles);
     item.SetInstanceStream(&instances);
     Dirt::SubmitLit(item, *ground, lights);
 }

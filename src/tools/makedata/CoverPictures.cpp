@@ -34,7 +34,8 @@ struct Plant
 void Bleed(ColourImage& image, const Colour& colour)
 {
     const MathPrim::PackedColour clear = colour.ToPacked() & 0xFFFFFF;
-    std::replace_if(image.data, image.data + image.count, [](uint32_t texel) { return texel >> 24 < 24; }, clear);
+    std::replace_if(
+        image.data, image.data + image.count, [](uint32_t texel) { return texel >> 24 < 24; }, clear);
 }
 
 /// A stalk that narrows to its tip and bends over.
@@ -45,7 +46,8 @@ Path MakeStalk(const Paint::Point& root, const Paint::Point& reach, float thickn
     for (int i = 0; i <= steps; ++i)
     {
         const float t = float(i) / steps, half = thickness / 2 * (1 - 0.85f * t * t);
-        const Paint::Point at{root.x + reach.x * t * (0.3f + 0.7f * t), root.y + reach.y * t * (1.35f - 0.35f * t)};
+        const Paint::Point at{root.x + reach.x * t * (0.3f + 0.7f * t),
+                              root.y + reach.y * t * (1.35f - 0.35f * t)};
         outline[size_t(i)] = {at.x - half, at.y};
         outline[size_t(2 * steps + 1 - i)] = {at.x + half, at.y};
     }
@@ -68,7 +70,9 @@ std::unique_ptr<ColourImage> PaintBlade(const Plant& plant, Variant variant)
         const float tall = (0.66f + 0.22f * spread()) * (1 - 0.45f * aside * aside);
         const float lean = (aside + 0.6f * spread()) * plant.lean + (isCrushed ? tall * 0.7f : 0);
         const Paint::Point reach{std::clamp(lean, 0.06f * width - x, 0.94f * width - x),
-                                 tall * (isBurnt ? 0.4f : isCrushed ? 0.22f : 1)};
+                                 tall * (isBurnt     ? 0.4f
+                                         : isCrushed ? 0.22f
+                                                     : 1)};
         const float light = 1 + 0.22f * spread();
         picture.Fill(MakeStalk({x, 0}, reach, plant.thickness * (isCrushed ? 2 : 1)), [&](float, float y) {
             const Colour colour = Mix(root, tip, std::min(y / reach.y, 1.0f));
@@ -76,8 +80,9 @@ std::unique_ptr<ColourImage> PaintBlade(const Plant& plant, Variant variant)
         });
         if (variant == Variant::Normal && !plant.heads.empty() && i % plant.stalksPerHead == 0)
         {
-            picture.Fill(Path::Disc(0, 0, 1).Scaled(plant.headWidth, plant.headHeight).Moved(x + reach.x, reach.y),
-                         Rgb(plant.heads[size_t(random.GetMax(int(plant.heads.size())))]));
+            picture.Fill(
+                Path::Disc(0, 0, 1).Scaled(plant.headWidth, plant.headHeight).Moved(x + reach.x, reach.y),
+                Rgb(plant.heads[size_t(random.GetMax(int(plant.heads.size())))]));
         }
     }
     std::unique_ptr<ColourImage> image = picture.Finish();
@@ -90,7 +95,18 @@ void SaveBlades()
     const Plant plants[] = {
         {"meadow", 256, 128, 0x364420, 0x647236, 90, 0.034f, 0.4f},
         {"dry", 256, 128, 0x52522E, 0x89824A, 70, 0.03f, 0.45f, {0x9E915A, 0x887848}, 0.014f, 0.06f, 4},
-        {"flowers", 256, 128, 0x364420, 0x5C6E38, 26, 0.026f, 0.3f, {0xE4E0CC, 0xD8B838, 0xB83828}, 0.04f, 0.034f, 3},
+        {"flowers",
+         256,
+         128,
+         0x364420,
+         0x5C6E38,
+         26,
+         0.026f,
+         0.3f,
+         {0xE4E0CC, 0xD8B838, 0xB83828},
+         0.04f,
+         0.034f,
+         3},
         {"reeds", 128, 128, 0x3A4424, 0x7E8648, 28, 0.026f, 0.2f, {0x4A3020}, 0.016f, 0.06f, 5}};
     constexpr const char* variants[] = {"_", "_crushed_", "_burnt_"};
     for (const Plant& plant : plants)
@@ -108,7 +124,8 @@ void SaveBlades()
                 const Image::Level level = levels.GetLevel(i);
                 texture->ReadPixels(int(i), level.bytes, int(level.pitch));
             }
-            if (!Image::Save(path.c_str(), *Image::Convert(levels, IT_DXT3)) || !Image::Load(path.c_str(), IT_DXT3))
+            if (!Image::Save(path.c_str(), *Image::Convert(levels, IT_DXT3)) ||
+                !Image::Load(path.c_str(), IT_DXT3))
             {
                 throw std::runtime_error("can't write " + path);
             }
@@ -164,9 +181,10 @@ void SaveSupplyPoint()
     {
         const float angle = 360.0f * float(i) / stones, size = 0.017f + 0.007f * random.GetUnitInclusive();
         const float radius = 0.375f + 0.012f * random.GetUnitInclusive();
-        picture.Emboss(Path::Disc(0, 0, size).Scaled(0.8f, 1.15f).Moved(radius, 0).Turned(angle).Moved(0.5f, 0.5f),
-                       Mix(Rgb(0xA8A292), Rgb(0xD8D4C4), random.GetUnitInclusive()),
-                       {0.008f, 0.002f, 0.006f, Rgb(0x2A251C), 0.4f});
+        picture.Emboss(
+            Path::Disc(0, 0, size).Scaled(0.8f, 1.15f).Moved(radius, 0).Turned(angle).Moved(0.5f, 0.5f),
+            Mix(Rgb(0xA8A292), Rgb(0xD8D4C4), random.GetUnitInclusive()),
+            {0.008f, 0.002f, 0.006f, Rgb(0x2A251C), 0.4f});
     }
     const std::unique_ptr<ColourImage> image = picture.Finish();
     Bleed(*image, Rgb(0x685E4A));

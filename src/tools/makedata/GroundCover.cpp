@@ -31,7 +31,8 @@ Growth ChooseGrowth(const MapRecipe& map, float x, float z, float chance)
     const float patches = Paint::Noise(x * 0.13f, z * 0.13f, map.seed + 71, 3);
     if (aboveWater < 0.6f)
     {
-        const bool hasReeds = aboveWater > -0.15f && patches > 0.56f && std::abs(map.GetRoadDistance(x, z)) > 9;
+        const bool hasReeds =
+            aboveWater > -0.15f && patches > 0.56f && std::abs(map.GetRoadDistance(x, z)) > 9;
         return hasReeds ? Growth{"reeds", 0.7f + 0.3f * chance} : Growth{};
     }
     // of the kinds of ground the last two are meadows, and the others lie over them

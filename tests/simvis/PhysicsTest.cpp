@@ -397,6 +397,32 @@ TEST_F(VisualPhysics, TheGroundHasTheSlopeAndTheGripOfTheTerrain)
     }
 }
 
+TEST_F(VisualPhysics, ACraterWakesWhatSleepsAboveIt)
+{
+    struct Pit final : SimDeformationBrush
+    {
+        uint32_t GetWidth() const override { return 4; }
+        uint32_t GetHeight() const override { return 4; }
+        uint32_t GetPassCount() const override { return 1; }
+        bool IsClamped() const override { return false; }
+        bool Marks(uint32_t, uint32_t) const override { return false; }
+        float NewHeight(uint32_t, uint32_t, uint32_t, float current, float, float, float) const override
+        {
+            return current - 1;
+        }
+    };
+    AnimatorVisual &above = MakeScenery({-8, -2, 30}), &beside = MakeScenery({8, -2, 30});
+    Do(above, "physics_rig_transition", {"Panel_001"});
+    Do(beside, "physics_rig_transition", {"Panel_001"});
+    Run(3);
+    ASSERT_FALSE(HavokPhy::Entity::GetBody(*Body(above, "pelvis")).IsActive());
+
+    delete terrain->GetDeformationInterface()->Deform({-8, 30}, {6, 6}, 0, Pit(), false);
+    EXPECT_FALSE(HavokPhy::Entity::GetBody(*Body(beside, "pelvis")).IsActive());
+    Run(2);
+    EXPECT_NEAR(Body(above, "pelvis")->GetPosition().y, -2.5f, 0.05f);
+}
+
 TEST_F(VisualPhysics, FiftyMatchesLeaveNothingBehind)
 {
     std::vector<std::uint32_t> bytes;

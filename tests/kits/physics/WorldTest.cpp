@@ -299,6 +299,44 @@ TEST_F(KitWorld, JointsHoldWithinTheirLimits)
     }
 }
 
+TEST_F(KitWorld, EachKindOfJointLeavesItsOwnWaysFree)
+{
+    // The x axis of these frames points down. The body gets a push of 1 m/s along z.
+    const Math::Quaternionf down = Quaternion::FromAxisAngle({0, 0, 1}, -Math::HalfPi);
+    const Pose top{down, {0, 30, 0}}, middle{down, {0, 0, 0}}, level{{0, 0, 0, 1}, {0, 30, 0}};
+    const struct
+    {
+        ConstraintSetup setup;
+        float y, z, spin;
+    } cases[] = {
+        {{.type = CONSTRAINT_TYPE_POINTTOPATH, .frameA = top, .frameB = middle}, 10.4f, 0, 0},
+        {{.type = CONSTRAINT_TYPE_POINTTOPLANE, .frameA = top, .frameB = middle}, 30, 2, 0},
+        {{.type = CONSTRAINT_TYPE_PRISMATIC, .frameA = top, .frameB = middle, .maxLimit = 3}, 27, 0, 0},
+        {{.type = CONSTRAINT_TYPE_STIFFSPRING, .frameA = top, .frameB = middle, .length = 0.5f}, 29.5f, 0, 0},
+        {{.type = CONSTRAINT_TYPE_WHEEL, .frameA = level, .frameB = {}, .minLimit = -1}, 29, 0, 0},
+        {{.type = CONSTRAINT_TYPE_POWEREDHINGE,
+          .frameA = level,
+          .frameB = {},
+          .motorSpeed = 2,
+          .motorForce = 100},
+         30,
+         0,
+         2}};
+    for (const auto& [setup, y, z, spin] : cases)
+    {
+        SCOPED_TRACE(setup.type);
+        const Ref<hkRigidBody> body = Add(MakeCube(), {0, 30, 0});
+        body->SetDeactivator(nullptr);
+        body->SetLinearVelocity({0, 0, 1});
+        Join(world->GetFixedBody(), body.Get(), setup);
+        Run(2);
+        EXPECT_NEAR(At(body).y, y, 0.25f);
+        EXPECT_NEAR(At(body).z, z, 0.1f);
+        EXPECT_NEAR(body->GetMotion().angularVelocity.x, spin, 0.1f);
+        world->RemoveBody(body.Get());
+    }
+}
+
 TEST_F(KitWorld, APhantomFindsTheNearestPointOfEachBodyInIt)
 {
     struct Collector final : hkCdPointCollector

@@ -11,6 +11,8 @@
 #include "physics/world/KitSystem.h"
 #include "physics/world/TerrainInit.h"
 #include "physics/world/WorldImp.h"
+#include "terrain/Terrain.h"
+#include "terrain/ground/HeightManager.h"
 #include "tests/kits/core/TempFolder.h"
 #include "tests/physics/world/TestBluePrints.h"
 
@@ -257,6 +259,21 @@ TEST_F(PhyWorld, WhatFallsOffTheWorldLosesItsBody)
     Run(6);
     EXPECT_FALSE(body.HasBody());
     EXPECT_TRUE(log.Contains("Rigid body [top] has fallen outside of the broadphase. [Physics BP: tower]"));
+}
+
+TEST_F(PhyWorld, GroundThatIsAskedPlaceByPlaceCarriesToo)
+{
+    const std::unique_ptr<Dirt::Terrain> terrain = Dirt::Terrain::Create(65, 65, 2, 2, 2);
+    for (int i = 0; i < 65 * 65; ++i)
+    {
+        terrain->GetParts().heightManager->grid.SetHeightAt(i % 65, i / 65, i % 65 > 32 ? 3.0f : 1.0f);
+    }
+    world->RemoveEntityNow(*world->ground);
+    world->ground = HavokPhy::TerrainInitImp(*terrain, nullptr).CreateBody(*world);
+    const Phy::Entity *low = Find(Make(top, {-3, 4, 50}), "top"), *high = Find(Make(top, {5, 4, -50}), "top");
+    Run(4);
+    EXPECT_NEAR(low->GetPosition().y, 1.5f, 0.03f);
+    EXPECT_NEAR(high->GetPosition().y, 3.5f, 0.03f);
 }
 
 TEST_F(PhyWorld, WorkersChangeNothingAndContactsAreToldOnTheCallersThread)

@@ -156,6 +156,28 @@ TEST_F(VisualPhysics, KeyframedBodiesFollowTheModelSeenOrNot)
     }
 }
 
+TEST_F(VisualPhysics, KeyframedBodiesKeepPaceThroughUnevenFramesAndPauses)
+{
+    constexpr float speed = 5;
+    const std::vector<float> rhythms[] = {{0.004f, 0.06f}, {0.0167f, 0}, {0.002f, 0.03f, 0.011f, 0.065f}};
+    for (const std::vector<float>& frames : rhythms)
+    {
+        AnimatorVisual& visual = MakeScenery({-5, 0, 30});
+        Run(0.2f);
+        float x = -5, furthestAhead = 0, furthestBehind = 0;
+        for (std::size_t frame = 0; x < 5; ++frame)
+        {
+            const float seconds = frames[frame % frames.size()];
+            visual.SetTransform(At({x += speed * seconds, 0, 30}));
+            Show(1, seconds);
+            furthestAhead = std::max(furthestAhead, Body(visual, "pelvis")->GetPosition().x - x);
+            furthestBehind = std::max(furthestBehind, x - Body(visual, "pelvis")->GetPosition().x);
+        }
+        EXPECT_LT(furthestAhead, 0.001f) << frames[0];
+        EXPECT_LT(furthestBehind, speed * 0.15f) << frames[0];
+    }
+}
+
 TEST_F(VisualPhysics, ADollDrivesItsBonesAndIsHeardToLand)
 {
     AnimatorVisual& visual = MakeScenery({0, 0, 20});

@@ -119,6 +119,19 @@ void BodyData::LimitSpeed()
     body.setLinearVelocity(LimitLength(body.getLinearVelocity(), setup.maxSpeed));
     body.setAngularVelocity(LimitLength(body.getAngularVelocity(), setup.maxSpin));
 }
+
+/// Before a step. The target was set for the length of the last frame, and this one may be longer: going on,
+/// the body would overshoot, and swing wider with each correction.
+void BodyData::StopAtTarget(float seconds)
+{
+    if (secondsToTarget)
+    {
+        const float share = std::clamp(*secondsToTarget / seconds, 0.0f, 1.0f);
+        body.setLinearVelocity(body.getLinearVelocity() * share);
+        body.setAngularVelocity(body.getAngularVelocity() * share);
+        *secondsToTarget -= seconds;
+    }
+}
 }
 
 bool hkSpatialRigidBodyDeactivator::MaySleep(hkRigidBody& body, bool highFrequency)
@@ -212,6 +225,7 @@ void hkRigidBody::SetLinearVelocity(const Math::Vector3f& velocity)
     if (PhysKit::AreFinite(velocity) && GetMotionType() != PhysKit::MOTION_FIXED)
     {
         mData->body.setLinearVelocity(ToBullet(velocity));
+        mData->secondsToTarget.reset();
     }
 }
 
@@ -220,6 +234,7 @@ void hkRigidBody::SetAngularVelocity(const Math::Vector3f& velocity)
     if (PhysKit::AreFinite(velocity) && GetMotionType() != PhysKit::MOTION_FIXED)
     {
         mData->body.setAngularVelocity(ToBullet(velocity));
+        mData->secondsToTarget.reset();
     }
 }
 
@@ -232,6 +247,7 @@ void hkRigidBody::DriveTo(const PhysKit::Pose& target, float seconds)
     const btTransform to = ToBullet(target), &from = mData->body.getWorldTransform();
     SetLinearVelocity(FromBullet((to * mData->solid->centre - from.getOrigin()) / seconds));
     SetAngularVelocity(FromBullet(PhysKit::GetTurn(from, to) / seconds));
+    mData->secondsToTarget = seconds;
     Activate();
 }
 

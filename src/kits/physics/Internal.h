@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -113,13 +114,15 @@ struct BodyData
     void RestartSleepQuestions();
     void UpdateSleep(float seconds);
     void LimitSpeed();
+    void StopAtTarget(float seconds);
 
     hkRigidBody& owner;
     BodySetup setup;
     const std::shared_ptr<const Solid> solid;
     btRigidBody body;
     Ref<hkSpatialRigidBodyDeactivator> deactivator;
-    SleepQuestion questions[2]; // low frequency, high frequency
+    SleepQuestion questions[2];           // low frequency, high frequency
+    std::optional<float> secondsToTarget; // while its velocities are those of DriveTo
     bool wasAsleep = true, hasLeftWorldBox = false;
     std::size_t place = 0; // in its world's list
     std::vector<hkConstraintInstance*> constraints;

@@ -72,9 +72,12 @@ void WorldData::Insert(BodyData& body, bool activate)
 
 namespace
 {
-void MoveKeyframed(btRigidBody& body, float seconds)
+void MoveKeyframed(BodyData& data, float seconds)
 {
+    data.StopAtTarget(seconds);
+
     // Bullet's own integration cuts turns off at an eighth of a circle.
+    btRigidBody& body = data.body;
     btTransform place = body.getWorldTransform();
     place.getOrigin() += body.getLinearVelocity() * seconds;
     if (const float spin = body.getAngularVelocity().length(); spin > 1e-6f)
@@ -377,7 +380,7 @@ void hkWorld::TakeStep(float seconds)
         if (BodyData& data = held->GetData(); data.body.isActive())
         {
             isAnyAwake = true;
-            data.body.isKinematicObject() ? PhysKit::MoveKeyframed(data.body, seconds) : data.LimitSpeed();
+            data.body.isKinematicObject() ? PhysKit::MoveKeyframed(data, seconds) : data.LimitSpeed();
         }
     }
     if (!isAnyAwake)

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+
+#include "kits/online/Message.h"
+
+namespace OnlineKit
+{
+
+/// The payload of a datagram between two games, or a game and the service. The game's transport puts its own
+/// header before it: "QNA", a length, and a URL of that length.
+struct Probe
+{
+    enum Kind : std::uint8_t
+    {
+        Ping = 1,
+        Pong = 2,
+        WhatIsMyAddress = 3,
+        YourAddress = 4
+    };
+
+    Kind kind;
+    std::uint32_t serial;   // an answer repeats it
+    std::uint32_t ip = 0;   // YourAddress only; network order
+    std::uint16_t port = 0; // likewise; host order
+
+    void AppendTo(Message& datagram) const;
+    static std::optional<Probe> Parse(std::span<const std::uint8_t> payload);
+};
+
+}

@@ -9,6 +9,7 @@
 #include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Utf.h"
+#include "net/core/MatchTypeName.h"
 #include "world/WorldManager.h"
 
 namespace

@@ -49,9 +49,6 @@ enum : std::uint8_t
 std::uint8_t OfCategory(std::int32_t category);
 }
 
-/// For the log. Empty when the number is no type.
-const char16_t* MatchTypeName(int type);
-
 /// The host's rules for a match. They travel as one line of text in its description and its advertisement.
 struct MatchSettings
 {

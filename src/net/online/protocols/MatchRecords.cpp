@@ -1,0 +1,56 @@
+#include "net/online/protocols/MatchRecords.h"
+
+#include "kits/fault/Utf.h"
+#include "net/core/MatchTypeName.h"
+#include "net/features/MatchInfo.h"
+
+namespace Net
+{
+
+std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, bool withSlotsText)
+{
+    constexpr std::uint32_t matchGameFlag = 0x10;
+    constexpr std::uint16_t none = 0xFFFF;
+
+    auto game = std::make_unique<Quazal::OstraMatchGame>();
+    game->ID = match.matchId == MatchInfo::NoMatch ? 0 : std::uint32_t(match.matchId);
+    game->Description = match.name;
+    game->MinParticipants = 1;
+    game->MaxParticipants = game->SlotCount = std::uint16_t(match.slots.size());
+    game->Flags |= matchGameFlag;
+
+    game->MapName = match.text;
+    game->MatchText = Fault::ToWide(match.key);
+    game->MatchFlag = match.hasPassword;
+    game->Password = match.password;
+    game->SlotValue2 = 1;
+    if (withSlotsText)
+        game->SlotsText = Fault::ToWide(WriteSlotText(match.slots));
+
+    const ModInfo& mod = match.modInfo;
+    game->modName = Fault::ToWide(mod.modName);
+    game->modVersion = Fault::ToWide(mod.modVersion);
+    game->modDllFile = Fault::ToWide(mod.modDllFile);
+    game->dataCRC = mod.dataCRC;
+    game->appBinaryCRC = mod.appBinaryCRC;
+    game->modDllCRC = mod.modDllCRC;
+    game->isDevMode = mod.isDevMode != 0;
+
+    game->MatchTypeID = std::uint16_t(match.matchType);
+    game->AutomatchValue1 = game->AutomatchValue2 = none;
+    return game;
+}
+
+Quazal::GatheringHolder& BuildRankingHolder(Quazal::GatheringHolder& holder, std::uint16_t matchTypeID)
+{
+    auto* ranking = new Quazal::Ranking;
+    holder.Set(ranking);
+    ranking->Description = std::u16string(u"Competition_") + MatchTypeName(matchTypeID);
+    ranking->Flags |= 0x1;
+    ranking->CompetitionType = u"RankingRandomTeam";
+    ranking->ParticipationPolicy = 2;
+    ranking->PolicyArgument = 32;
+    return holder;
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "kits/online/OstraRecords.h"
+
+namespace Net
+{
+
+struct MatchInfo;
+
+/// The match as the service lists it.
+std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, bool withSlotsText);
+
+/// The competition that a match of that type counts for.
+Quazal::GatheringHolder& BuildRankingHolder(Quazal::GatheringHolder& holder, std::uint16_t matchTypeID);
+
+}

@@ -4,7 +4,7 @@
 packages=(
     g++ cmake ninja-build ccache mold pkg-config clang-format
     libsdl2-dev libepoxy-dev libopenal-dev libsndfile1-dev libfreetype-dev libfontconfig-dev
-    zlib1g-dev liblua5.1-0-dev libjpeg62-turbo-dev libssl-dev libbullet-dev
+    zlib1g-dev liblua5.1-0-dev libjpeg62-turbo-dev libssl-dev libbullet-dev libsqlite3-dev
     libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev
     libgtest-dev libbenchmark-dev
     fonts-bebas-neue fonts-dejavu-core fonts-dejavu-extra libgl1-mesa-dri libegl1

@@ -1,0 +1,144 @@
+// A thousand players who call the online service 5,000 times a second, while others log in beside them.
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <random>
+
+#include "kits/fault/Utf.h"
+#include "kits/host/Sockets.h"
+#include "tools/service/Service.h"
+
+namespace
+{
+using namespace Ostra;
+using OnlineKit::Message;
+using Clock = std::chrono::steady_clock;
+
+constexpr int Players = 1000, CallsPerSecond = 5000, Seconds = 5;
+const String Digest = u"1234567890123456";
+
+struct Caller
+{
+    template<class Method> void Send(const auto&... parameters)
+    {
+        Message request = Message::Request();
+        WriteAll(request, std::uint8_t(Method::ProtocolId | OnlineKit::RequestBit), 1u, Method::Id,
+                 parameters...);
+        sentAt.push_back(Clock::now());
+        sock::Send(socket, request.Seal().data(), int(request.GetBytes().size()));
+    }
+
+    void LogIn(const String& user, const String& password)
+    {
+        Send<Methods::SessionLogin>(String(OnlineKit::AccessKey), user, password, OnlineKit::WireVersion);
+    }
+
+    void CreateAccount(const String& user)
+    {
+        Send<Methods::CreateAccount>(user, Digest, String(u"a@b"), Strings(), 1u, String(), String(),
+                                     String(), String(), String(), false);
+    }
+
+    sock::Socket socket = sock::Create(true);
+    OnlineKit::FrameReader received;
+    std::deque<Clock::time_point> sentAt;
+};
+
+String NameOf(int player)
+{
+    return Fault::ToWide("player" + std::to_string(player));
+}
+
+void SendMixedCall(Caller& caller, std::mt19937& random)
+{
+    const Id other = 1 + random() % Players;
+    switch (random() % 6)
+    {
+    case 0:
+        return caller.Send<Methods::QueryStatus>(Ids{other, other + 1});
+    case 1:
+        return caller.Send<Methods::QueryMatch>(0u);
+    case 2:
+        return caller.Send<Methods::DeliverMessage>(1u, other, String(u"TextMessage"), String(),
+                                                    String(u"hello"));
+    case 3:
+        return caller.Send<Methods::RequestFriendship>(NameOf(other - 1));
+    case 4:
+        return caller.Send<Methods::ListRelationships>(std::uint8_t(2));
+    default:
+        return caller.Send<Methods::GetPlayerStats>(1u, other, std::uint8_t(1));
+    }
+}
+
+void ThousandPlayers(benchmark::State& state)
+{
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &limit);
+    std::string folder = std::filesystem::temp_directory_path() / "service-XXXXXX";
+    Service service(
+        {mkdtemp(folder.data()), "127.0.0.1", 0, 10'000}); // fewer rounds, or setting up takes minutes
+    std::jthread serving([&](std::stop_token stop) {
+        while (!stop.stop_requested())
+            service.Run(10);
+    });
+
+    Poller poller;
+    std::vector<Caller> callers(Players + 1);
+    Caller& newcomer = callers.back();
+    std::vector<double> delays;
+    for (Caller& caller : callers)
+    {
+        sock::Connect(caller.socket, {0x0100007F, service.GetPort()});
+        poller.Add(caller.socket, [&] {
+            std::uint8_t bytes[65536];
+            caller.received.Add(
+                {bytes, std::size_t(std::max(0, sock::Receive(caller.socket, bytes, sizeof bytes)))});
+            for (Message frame; caller.received.Take(frame);)
+            {
+                if (frame.GetBytes()[0] == OnlineKit::Push)
+                    continue;
+                if (&caller != &newcomer)
+                    delays.push_back(
+                        std::chrono::duration<double, std::milli>(Clock::now() - caller.sentAt.front())
+                            .count());
+                caller.sentAt.pop_front();
+            }
+        });
+        const String name = NameOf(int(&caller - callers.data()));
+        caller.LogIn(OnlineKit::GuestName, Fault::ToWide(OnlineKit::GuestPassword));
+        caller.CreateAccount(name);
+        caller.LogIn(name, Digest);
+    }
+    while (delays.size() < 3 * Players)
+        poller.Wait(10);
+
+    std::mt19937 random;
+    int accounts = 0;
+    for (auto _ : state)
+    {
+        delays.clear();
+        const Clock::time_point start = Clock::now();
+        for (int sent = 0; delays.size() < CallsPerSecond * Seconds; poller.Wait(1))
+        {
+            const double due = std::chrono::duration<double>(Clock::now() - start).count() * CallsPerSecond;
+            for (; sent < std::min<double>(due, CallsPerSecond * Seconds); ++sent)
+                SendMixedCall(callers[random() % Players], random);
+            if (newcomer.sentAt.empty())
+            {
+                newcomer.CreateAccount(NameOf(Players + ++accounts));
+                newcomer.LogIn(NameOf(Players + accounts), Digest);
+            }
+        }
+    }
+    std::ranges::sort(delays);
+    state.counters["median_ms"] = delays[delays.size() / 2];
+    state.counters["p99_ms"] = delays[delays.size() * 99 / 100];
+    state.counters["logins"] = accounts;
+    serving = {};
+    std::filesystem::remove_all(folder);
+}
+BENCHMARK(ThousandPlayers)->Iterations(1)->Unit(benchmark::kSecond);
+}

@@ -1,0 +1,256 @@
+#include "tools/service/Automatcher.h"
+
+#include <algorithm>
+
+#include "kits/fault/Rand.h"
+#include "kits/fault/Utf.h"
+#include "tools/service/Content.h"
+#include "tools/service/Matches.h"
+#include "tools/service/Parties.h"
+#include "tools/service/Ratings.h"
+
+namespace Ostra
+{
+
+namespace
+{
+constexpr std::uint32_t AnyRace = 255;
+constexpr std::int64_t PollPatienceMs = 60'000; // programs poll every 21 seconds
+constexpr std::uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNotice + 1,
+                        SearchStarted = AutomatchNotice + 11, SearchFailed = AutomatchNotice + 12,
+                        SearchStopped = AutomatchNotice + 13;
+
+/// Those who differ in this can't play together.
+auto GetPoolKey(const Quazal::OstraMatchGame& game)
+{
+    return std::tuple(game.MatchTypeID, game.modName.GetText(), game.modVersion.GetText(), game.dataCRC,
+                      game.appBinaryCRC, game.modDllCRC, game.isDevMode);
+}
+}
+
+Automatcher::Automatcher(Shared& shared, Matches& matches, Parties& parties, Ratings& ratings)
+    : mShared(shared), mMatches(matches), mParties(parties), mRatings(ratings)
+{
+    shared.calls.Serve<Methods::GetAutomatchMaps>(
+        [this](Session&, auto& maps) { maps = mShared.content.maps; });
+    shared.calls.Serve<Methods::CreateAutoMatch>(this, &Automatcher::Create);
+    shared.calls.Serve<Methods::PollAutoMatch>(this, &Automatcher::Poll);
+    shared.calls.Serve<Methods::AutomatchUpdateStatus>(this, &Automatcher::UpdateStatus);
+    shared.calls.Serve<Methods::StopPolling>(this, &Automatcher::Stop);
+    shared.sessions.OnLogOut([this](const User& user) { End(FindSearchOf(user.id), user.id, SearchFailed); });
+    parties.onChanged = [this](Id leader) { End(FindSearchOf(leader), 0, SearchFailed); };
+    matches.onLaunched = std::bind_front(&Automatcher::OnLaunched, this);
+    matches.onStarted = std::bind_front(&Automatcher::OnStarted, this);
+}
+
+std::vector<const Quazal::AutoMatchMap*> Automatcher::GetMaps(std::uint32_t matchType) const
+{
+    std::vector<const Quazal::AutoMatchMap*> maps;
+    for (const Quazal::AutoMatchMap& map : mShared.content.maps)
+    {
+        if (map.TeamSize == GetPlayersPerTeam(matchType) && maps.size() < 64)
+            maps.push_back(&map);
+    }
+    return maps;
+}
+
+Id Automatcher::FindSearchOf(Id player) const
+{
+    const auto found = mSearchOf.find(player);
+    return found == mSearchOf.end() ? 0 : found->second;
+}
+
+void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRaceSel>& races,
+                         const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&,
+                         Id& id, Id& match, std::uint32_t& waiting, std::uint32_t& matched, Pools& pools,
+                         bool& isKnown)
+{
+    const Ids party = mParties.GetMembers(session.id);
+    Search search{Matches::TakeGame(game), {}, {party.size(), {}, 0}, Now()};
+    const std::uint32_t type = search.game.MatchTypeID;
+    Require(party.front() == session.id, Result::AccessDenied);
+    Require(IsForArrangedTeams(type) ? party.size() == GetPlayersPerTeam(type)
+                                     : party.size() <= GetPlayersPerTeam(type),
+            Result::InvalidArgument);
+
+    for (const Id member : party)
+    {
+        const auto chosen = std::ranges::find(races, member, &Quazal::AutoMatchRaceSel::SelectionID);
+        const std::uint32_t race = chosen == races.end() ? AnyRace : chosen->SelectionValue2;
+        search.members.push_back({member, race});
+        if (race == AnyRace)
+            continue;
+        const int side = race % 2;
+        Require(race < Ratings::FirstSide && search.group.side.value_or(side) == side,
+                Result::InvalidArgument);
+        search.group.side = side;
+    }
+    const std::vector<const Quazal::AutoMatchMap*> maps = GetMaps(type);
+    for (std::size_t i = 0; i < maps.size(); ++i)
+    {
+        if (maps[i]->MapName != search.game.AutomatchText1 && maps[i]->MapName != search.game.AutomatchText2)
+            search.group.maps |= std::uint64_t(1) << i;
+    }
+    Require(search.group.maps != 0, Result::InvalidArgument); // it would wait for ever
+
+    End(FindSearchOf(session.id), session.id, SearchStopped);
+    id = ++mShared.lastGathering;
+    mSearches.emplace(id, std::move(search));
+    for (const Id member : party)
+    {
+        mSearchOf[member] = id;
+        if (member != session.id)
+            mShared.sessions.Notify(member,
+                                    {session.id, SearchStarted, 0, id, Fault::ToWide(std::to_string(type))});
+    }
+    Poll(session, id, match, waiting, matched, pools, isKnown);
+}
+
+void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waiting, std::uint32_t& matched,
+                       Pools& pools, bool& isKnown)
+{
+    isKnown = id != 0 && FindSearchOf(session.id) == id;
+    if (!isKnown)
+        return;
+    Search& own = mSearches.at(id);
+    own.lastPoll = Now();
+    if (const Matches::Match* found = mMatches.Find(own.match); found && found->isReachable)
+        match = own.match;
+
+    std::map<std::pair<std::uint16_t, std::uint16_t>, std::uint16_t> counts;
+    for (const auto& [otherId, search] : mSearches)
+    {
+        (search.match == 0 ? waiting : matched) += std::uint32_t(search.members.size());
+        for (const Search::Member& member : search.members)
+            counts[{search.game.MatchTypeID, member.wantedRace}] += search.match == 0;
+    }
+    for (const auto& [key, count] : counts)
+    {
+        Quazal::AutoMatchStats& pool = pools.emplace_back();
+        std::tie(pool.matchType, pool.race) = key;
+        pool.count = count;
+    }
+}
+
+void Automatcher::UpdateStatus(Session& session, Id id, Id, std::uint32_t hasSucceeded, Id& match,
+                               std::uint32_t& waiting, std::uint32_t& matched, Pools& pools, bool& isKnown)
+{
+    if (!hasSucceeded && FindSearchOf(session.id) == id)
+        End(id, session.id, SearchFailed);
+    Poll(session, id, match, waiting, matched, pools, isKnown);
+}
+
+void Automatcher::Stop(Session& session, Id id)
+{
+    if (FindSearchOf(session.id) == id)
+        End(id, session.id, SearchStopped);
+}
+
+void Automatcher::End(Id id, Id cause, std::uint32_t notice)
+{
+    const auto ended = mSearches.extract(id);
+    if (!ended)
+        return;
+    for (const Search::Member& member : ended.mapped().members)
+    {
+        mSearchOf.erase(member.id);
+        if (member.id != cause)
+            mShared.sessions.Notify(member.id, {cause, notice, 0, id});
+    }
+    if (const Id match = ended.mapped().match; match != 0)
+    {
+        mMatches.Close(match);
+        for (auto& [otherId, search] : mSearches)
+            search.match = search.match == match ? 0 : search.match;
+    }
+}
+
+void Automatcher::Update()
+{
+    Ids silent;
+    for (auto& [id, search] : mSearches)
+    {
+        // A host who has left his own lobby has failed too.
+        if (Now() - search.lastPoll > PollPatienceMs || (search.match == id && !mMatches.Find(id)))
+            silent.push_back(id);
+    }
+    for (const Id id : silent)
+        End(id, 0, SearchFailed);
+
+    std::map<decltype(GetPoolKey({})), Ids> pools;
+    for (const auto& [id, search] : mSearches)
+    {
+        if (search.match == 0)
+            pools[GetPoolKey(search.game)].push_back(id);
+    }
+    for (const auto& [key, ids] : pools)
+    {
+        std::vector<Group> groups;
+        for (const Id id : ids)
+            groups.push_back(mSearches.at(id).group);
+        for (const Pairing& pairing : FindPairings(groups, GetPlayersPerTeam(std::get<0>(key))))
+            Arrange(pairing, ids);
+    }
+}
+
+void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
+{
+    const Id match = searches[pairing.seats.front().group];
+    const Search& hosting = mSearches.at(match);
+    const std::uint32_t type = hosting.game.MatchTypeID;
+
+    std::vector<Results::Player> players;
+    for (const Pairing::Seat& seat : pairing.seats)
+    {
+        const Search& search = mSearches.at(searches[seat.group]);
+        const Id team =
+            IsForArrangedTeams(type) ? mRatings.GetTeamId(mParties.GetMembers(search.members[0].id)) : 0;
+        for (const Search::Member& member : search.members)
+            players.push_back({member.id, team});
+    }
+    mMatches.Open(match, hosting.game, players);
+
+    Strings allowed;
+    const std::vector<const Quazal::AutoMatchMap*> maps = GetMaps(type);
+    for (std::size_t i = 0; i < maps.size(); ++i)
+    {
+        if (pairing.maps >> i & 1)
+            allowed.push_back(maps[i]->MapName);
+    }
+    const String& map = allowed[Crt::RandStrong() % allowed.size()];
+
+    for (const Pairing::Seat& seat : pairing.seats)
+    {
+        Search& search = mSearches.at(searches[seat.group]);
+        search.match = match;
+        for (Search::Member& member : search.members)
+        {
+            member.race = member.wantedRace == AnyRace ? seat.side : member.wantedRace;
+            if (member.id == players.front().id)
+                mShared.sessions.Notify(member.id, {member.id, TellToHost, match, member.race, map});
+            else
+                mShared.sessions.Notify(member.id, {0, TellToJoin, 0, member.race});
+        }
+    }
+}
+
+void Automatcher::OnLaunched(Id match, const Quazal::StationURL& url)
+{
+    const Id host = url.GetPrincipalId();
+    for (const auto& [id, search] : mSearches)
+    {
+        for (const Search::Member& member : search.members)
+        {
+            if (search.match == match && member.id != host)
+                mShared.sessions.Notify(member.id, {host, TellToJoin, match, member.race, url.GetText()});
+        }
+    }
+}
+
+void Automatcher::OnStarted(Id match)
+{
+    std::erase_if(mSearchOf, [&](const auto& entry) { return mSearches.at(entry.second).match == match; });
+    std::erase_if(mSearches, [&](const auto& entry) { return entry.second.match == match; });
+}
+
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "tools/service/Pairing.h"
+#include "tools/service/Shared.h"
+
+namespace Ostra
+{
+
+class Matches;
+class Parties;
+class Ratings;
+
+/// Brings searching players together. The leader of the oldest group is told to host, under the id of his
+/// search; when he has launched the session the others are told to join. The searches end when the match
+/// starts. When one of them fails before that, the others wait again.
+class Automatcher
+{
+public:
+    Automatcher(Shared& shared, Matches& matches, Parties& parties, Ratings& ratings);
+
+    /// Once a second.
+    void Update();
+
+private:
+    using Pools = std::vector<Quazal::AutoMatchStats>;
+
+    struct Search
+    {
+        struct Member
+        {
+            Id id;
+            std::uint32_t wantedRace, race = 0;
+        };
+
+        Quazal::OstraMatchGame game;
+        std::vector<Member> members; // the leader first
+        Group group;
+        std::int64_t lastPoll;
+        Id match = 0; // 0 while it waits
+    };
+
+    std::vector<const Quazal::AutoMatchMap*> GetMaps(std::uint32_t matchType) const;
+    Id FindSearchOf(Id player) const;
+    void Arrange(const Pairing& pairing, const Ids& searches);
+    void OnLaunched(Id match, const Quazal::StationURL& url);
+    void OnStarted(Id match);
+    /// The group's other members get `notice`.
+    void End(Id id, Id cause, std::uint32_t notice);
+
+    void Create(Session&, const std::vector<Quazal::AutoMatchRaceSel>& races,
+                const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&, Id& id,
+                Id& match, std::uint32_t& waiting, std::uint32_t& matched, Pools& pools, bool& isKnown);
+    void Poll(Session&, Id id, Id& match, std::uint32_t& waiting, std::uint32_t& matched, Pools& pools,
+              bool& isKnown);
+    void UpdateStatus(Session&, Id id, Id, std::uint32_t hasSucceeded, Id& match, std::uint32_t& waiting,
+                      std::uint32_t& matched, Pools& pools, bool& isKnown);
+    void Stop(Session&, Id id);
+
+    Shared& mShared;
+    Matches& mMatches;
+    Parties& mParties;
+    Ratings& mRatings;
+    std::map<Id, Search> mSearches; // the oldest first
+    std::map<Id, Id> mSearchOf;     // by member
+};
+
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <filesystem>
+
+#include "kits/online/OstraRecords.h"
+
+namespace Ostra
+{
+
+/// What the service's owner writes: text files in its folder, read at the start. A line is an entry, tabs
+/// part its fields, "\n" is a line break, "#" begins a comment. Files that are missing are written with
+/// examples.
+struct Content
+{
+    /// Throws a std::runtime_error that names the file and the line.
+    explicit Content(const std::filesystem::path& folder);
+
+    Quazal::String terms;
+    std::vector<Quazal::String> questions; // their ids count from 1
+    std::vector<Quazal::String> channels, tips;
+    std::vector<Quazal::OstraNewsItem> news;
+    std::vector<Quazal::AutoMatchMap> maps;
+
+    std::uint32_t versionMajor = 600, versionMinor = 0;
+    Quazal::String patchName = u""; // for programs of another version
+    std::uint32_t patchSize = 0, patchChecksum = 0;
+};
+
+}

@@ -1,0 +1,307 @@
+#include "tools/service/Matches.h"
+
+#include <algorithm>
+
+#include "kits/fault/Format.h"
+#include "kits/fault/Utf.h"
+
+namespace Ostra
+{
+
+using Quazal::MatchMakingClient;
+
+namespace
+{
+constexpr std::size_t MaxGameSize = 32 << 10, MaxSeats = 64, MaxUrls = 8, MaxUrlSize = 255,
+                      MaxRowsAtOnce = 50;
+
+Quazal::MatchAdvertisement Advertise(const Quazal::OstraMatchGame& game)
+{
+    Quazal::MatchAdvertisement row;
+    row.GatheringID = game.ID;
+    row.AdvertisedID = game.Host;
+    row.Name = game.Description;
+    row.AdvertisedCount = game.SlotCount;
+    row.MatchFlag = game.Password != u"";
+    row.modName = game.modName;
+    row.modVersion = game.modVersion;
+    row.modDllFile = game.modDllFile;
+    row.dataCRC = game.dataCRC;
+    row.appBinaryCRC = game.appBinaryCRC;
+    row.modDllCRC = game.modDllCRC;
+    row.SlotsText = game.SlotsText;
+    row.MatchText = game.MatchText;
+    row.isDevMode = game.isDevMode;
+    return row;
+}
+
+Quazal::StationURL StampUrl(Quazal::StationURL url, const Session& session)
+{
+    Require(url.GetText().GetText().size() <= MaxUrlSize && url.GetPort() != 0, Result::InvalidArgument);
+    url.SetPrincipalId(session.id);
+    return url;
+}
+}
+
+Matches::Matches(Shared& shared, Results& results) : mShared(shared), mResults(results)
+{
+    CallTable& calls = shared.calls;
+    calls.Serve<Methods::CreateMatch>(this, &Matches::Create);
+    calls.Serve<Methods::UpdateGathering>(this, &Matches::Update);
+    calls.Serve<Methods::SetGatheringState>(this, &Matches::SetState);
+    calls.Serve<Methods::RegisterLocalURLs>(this, &Matches::RegisterUrls);
+    calls.Serve<Methods::UpdateSessionURL>(this, &Matches::UpdateSessionUrl);
+    calls.Serve<Methods::LaunchSession>(this, &Matches::Launch);
+    calls.Serve<Methods::QueryMatch>(this, &Matches::Query);
+    calls.Serve<Methods::JoinMatch>(this, &Matches::Join);
+    calls.Serve<Methods::LeaveMatch>(this, &Matches::Leave);
+    calls.Serve<Methods::QueryPrincipalsURLs>(this, &Matches::QueryUrls);
+    calls.Serve<Methods::ReportPings>(this, &Matches::ReportPings);
+    shared.sessions.OnLogOut([this](const User& user) { Remove(user); });
+    results.onReported = [this](Id player, Id match) { Leave(*mShared.sessions.Find(player), match, 0, {}); };
+}
+
+const Matches::Match* Matches::Find(Id id) const
+{
+    const auto found = mMatches.find(id);
+    return found == mMatches.end() ? nullptr : &found->second;
+}
+
+Matches::Match& Matches::Get(Id id)
+{
+    Require(mMatches.contains(id), Result::InvalidGID);
+    return mMatches[id];
+}
+
+Matches::Match& Matches::GetOwn(const Session& session, Id id)
+{
+    Match& match = Get(id);
+    Require(match.game.Owner == session.id, Result::AccessDenied);
+    return match;
+}
+
+bool Matches::IsListed(const Match& match)
+{
+    return match.game.State == MatchMakingClient::NotStarted && match.isReachable && match.admitted.empty();
+}
+
+std::uint32_t Matches::CountListed() const
+{
+    return std::uint32_t(
+        std::ranges::count_if(mMatches, [](const auto& entry) { return IsListed(entry.second); }));
+}
+
+Quazal::OstraMatchGame Matches::TakeGame(const Quazal::GatheringHolder& holder)
+{
+    const auto* sent = dynamic_cast<const Quazal::OstraMatchGame*>(holder.Get());
+    Require(sent != nullptr, Result::InvalidArgument);
+    OnlineKit::Message bytes;
+    sent->Write(bytes);
+    Require(bytes.GetBytes().size() <= MaxGameSize && sent->MaxParticipants <= MaxSeats,
+            Result::InvalidArgument);
+    Quazal::OstraMatchGame game = *sent;
+    game.State = MatchMakingClient::NotStarted;
+    return game;
+}
+
+void Matches::Enter(Match& match, const Session& session)
+{
+    match.participants.push_back(session.id);
+    match.game.Owner = match.game.Host = match.participants.front();
+    mMatchOf[session.id] = match.game.ID;
+}
+
+void Matches::Remove(const User& user, const Ids& unreachable)
+{
+    const auto place = mMatchOf.extract(user.id);
+    if (!place)
+        return;
+    Match& match = mMatches.at(place.mapped());
+    std::erase(match.participants, user.id);
+    if (match.participants.empty())
+        return Close(place.mapped());
+    match.game.Owner = match.game.Host = match.participants.front();
+
+    Quazal::NotificationEvent event{user.id, MatchNotice + 6, match.game.ID, 0};
+    std::u16string text = user.name;
+    for (const Id other : match.participants)
+    {
+        const Session* session = mShared.sessions.Find(other);
+        if (!Contains(unreachable, other))
+            continue;
+        ++event.parameter2;
+        text += Fault::ToWide(Fault::Format(" %u %S", other, session->name));
+    }
+    event.text = text;
+    for (const Id other : match.participants)
+        mShared.sessions.Notify(other, event);
+}
+
+void Matches::Open(Id id, const Quazal::OstraMatchGame& game, std::vector<Results::Player> admitted)
+{
+    const Session& host = *mShared.sessions.Find(admitted.front().id);
+    Remove(host);
+    Match& match = mMatches[id] = {game, {}, false, std::move(admitted)};
+    match.game.ID = id;
+    match.game.MaxParticipants = std::uint16_t(match.admitted.size());
+    Enter(match, host);
+}
+
+void Matches::Close(Id id)
+{
+    if (const auto match = mMatches.extract(id))
+    {
+        for (const Id participant : match.mapped().participants)
+            mMatchOf.erase(participant);
+    }
+}
+
+// Hosting ---------------------------------------------------------------------------------------------------
+
+void Matches::Create(Session& session, const Quazal::GatheringHolder& sent, const String&,
+                     const Quazal::GatheringHolder&, const String& password, Id& id)
+{
+    Quazal::OstraMatchGame game = TakeGame(sent);
+    Require(password.GetText().size() <= 256, Result::InvalidArgument);
+    game.Password = password;
+    game.ID = id = ++mShared.lastGathering;
+    Remove(session);
+    Enter(mMatches[id] = {game, {}}, session);
+}
+
+void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
+{
+    Quazal::OstraMatchGame game = TakeGame(sent);
+    Match& match = GetOwn(session, game.ID);
+    Require(match.admitted.empty(), Result::AccessDenied);
+    game.Owner = game.Host = session.id;
+    game.State = match.game.State;
+    match.game = game;
+}
+
+void Matches::SetState(Session& session, Id id, std::uint32_t state)
+{
+    Match& match = GetOwn(session, id);
+    Require(state == MatchMakingClient::NotStarted || state == MatchMakingClient::Started,
+            Result::InvalidArgument);
+    if (std::exchange(match.game.State, state) == state || state != MatchMakingClient::Started)
+        return;
+
+    // Only the automatcher makes matches that count for its boards, whatever a host calls his.
+    const bool isAutomatch = !match.admitted.empty();
+    const std::uint32_t type = match.game.MatchTypeID;
+    std::vector<Results::Player> players;
+    for (const Id participant : match.participants)
+    {
+        const auto admitted = std::ranges::find(match.admitted, participant, &Results::Player::id);
+        players.push_back(isAutomatch ? *admitted : Results::Player{participant, 0});
+    }
+    mResults.OnStart(id, isAutomatch || (GetPlayersPerTeam(type) == 0 && type < 32) ? type : 0,
+                     std::move(players));
+    onStarted(id);
+}
+
+void Matches::RegisterUrls(Session& session, Id, const std::vector<Quazal::StationURL>& urls)
+{
+    Require(urls.size() <= MaxUrls, Result::InvalidArgument);
+    std::vector<Quazal::StationURL> stamped;
+    for (const Quazal::StationURL& url : urls)
+        stamped.push_back(StampUrl(url, session));
+    session.urls = std::move(stamped);
+}
+
+void Matches::UpdateSessionUrl(Session& session, Id id)
+{
+    Match& match = GetOwn(session, id);
+    Require(!session.urls.empty(), Result::InvalidArgument);
+    match.isReachable = true;
+}
+
+void Matches::Launch(Session& session, Id id, Quazal::StationURL url)
+{
+    url = StampUrl(url, session);
+    UpdateSessionUrl(session, id);
+    onLaunched(id, url);
+}
+
+// Joining ---------------------------------------------------------------------------------------------------
+
+/// The rows go round: a program that always asks on from its last one sees every match again and again.
+void Matches::Query(Session&, Id first, Ids& ids, Strings& maps,
+                    std::vector<Quazal::MatchAdvertisement>& rows)
+{
+    for (const auto& [id, match] : mMatches)
+    {
+        if (IsListed(match))
+            ids.push_back(id);
+    }
+    const std::size_t start = std::ranges::lower_bound(ids, first) - ids.begin();
+    for (std::size_t i = 0; i < std::min(ids.size(), MaxRowsAtOnce); ++i)
+    {
+        const Quazal::OstraMatchGame& game = mMatches.at(ids[(start + i) % ids.size()]).game;
+        rows.push_back(Advertise(game));
+        rows.back().MapIndex = std::uint16_t(std::ranges::find(maps, game.MapName) - maps.begin());
+        if (rows.back().MapIndex == maps.size())
+            maps.push_back(game.MapName);
+    }
+}
+
+void Matches::AddUrls(Id user, Strings& urls) const
+{
+    if (const Session* session = mShared.sessions.Find(user))
+    {
+        for (const Quazal::StationURL& url : session->urls)
+            urls.push_back(url.GetText());
+    }
+}
+
+void Matches::Join(Session& session, Id id, const String& password, Strings& urls)
+{
+    Match& match = Get(id);
+    if (!Contains(match.participants, session.id))
+    {
+        const bool isAdmitted = std::ranges::count(match.admitted, session.id, &Results::Player::id) > 0;
+        Require(isAdmitted || match.admitted.empty(), Result::AccessDenied);
+        Require(isAdmitted || match.game.Password == u"" ||
+                    AreSecretsEqual(Fault::ToNarrow(password.GetText()),
+                                    Fault::ToNarrow(match.game.Password.GetText())),
+                Result::InvalidPassword);
+        Require(match.isReachable && match.game.State == MatchMakingClient::NotStarted &&
+                    match.participants.size() < match.game.MaxParticipants,
+                Result::AccessDenied);
+        Remove(session);
+        Enter(match, session);
+    }
+    for (const Id participant : match.participants)
+    {
+        if (participant != session.id)
+            AddUrls(participant, urls);
+    }
+    AddUrls(session.id, urls);
+}
+
+void Matches::Leave(Session& session, Id id, std::uint32_t, const Ids& unreachable)
+{
+    if (const auto place = mMatchOf.find(session.id); place != mMatchOf.end() && place->second == id)
+        Remove(session, unreachable);
+}
+
+void Matches::QueryUrls(Session&, const Ids& users, Strings& urls)
+{
+    Require(users.size() <= MaxQueries, Result::InvalidArgument);
+    for (const Id user : users)
+        AddUrls(user, urls);
+}
+
+void Matches::ReportPings(Session& session, const Ids& users, const Numbers& pings)
+{
+    Require(users.size() == pings.size() && users.size() <= MaxQueries, Result::InvalidArgument);
+    std::set<Id> told;
+    for (std::size_t i = 0; i < users.size(); ++i)
+    {
+        if (told.insert(users[i]).second)
+            mShared.sessions.Notify(users[i], {session.id, MatchNotice + 7, pings[i], 0, session.name});
+    }
+}
+
+}

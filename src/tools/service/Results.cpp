@@ -1,0 +1,239 @@
+#include "tools/service/Results.h"
+
+#include <algorithm>
+#include <fstream>
+
+#include "kits/fault/Format.h"
+#include "kits/fault/Utf.h"
+#include "tools/service/Ratings.h"
+
+namespace Ostra
+{
+
+namespace
+{
+constexpr std::int64_t ReportPatienceMs = 30'000;     // from the first report that names a winner
+constexpr std::int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what there is
+constexpr std::size_t MaxOpenGamesOfPlayer = 16;
+constexpr Id NoStatistics = ~0u, ArchiveSize = 1000;
+}
+
+Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive)
+    : mShared(shared), mDatabase(shared.database), mRatings(ratings), mArchive(std::move(archive))
+{
+    shared.calls.Serve<Methods::ReportGameStats>(this, &Results::Report);
+    shared.calls.Serve<Methods::GetSimulationStatsID>(this, &Results::FindStatistics);
+    shared.calls.Serve<Methods::PostSimulationStats>(this, &Results::PostStatistics);
+    shared.calls.Serve<Methods::PostSimulationData>(this, &Results::PostData);
+}
+
+void Results::OnStart(Id match, std::uint32_t matchType, std::vector<Player> players)
+{
+    // Starting matches without ever reporting them must not fill the memory.
+    std::size_t open = 0;
+    for (auto game = mGames.rbegin(); game != mGames.rend(); ++game)
+    {
+        if (game->second.players.front().id == players.front().id && ++open >= MaxOpenGamesOfPlayer)
+            game->second.deadline = 0;
+    }
+    mGames.insert_or_assign(match, Game{matchType, std::move(players), Now() + LongestGameMs});
+}
+
+void Results::Report(Session& session, Id match, const std::vector<Quazal::GatheringStats>& lines)
+{
+    constexpr std::uint32_t droppedFlags = 3;
+    constexpr float won = 5;
+    enum
+    {
+        ResultValue = 2,
+        SideValue,
+        RaceValue
+    };
+
+    const auto found = mGames.find(match);
+    Require(found != mGames.end(), Result::InvalidGID);
+    Game& game = found->second;
+    const auto hasPlayed = [&](Id id) { return std::ranges::count(game.players, id, &Player::id) > 0; };
+    Require(hasPlayed(session.id), Result::AccessDenied);
+
+    std::map<Id, Verdict>& report = game.reports[session.id];
+    for (const Quazal::GatheringStats& line : lines)
+    {
+        const std::vector<float>& values = line.Values;
+        const auto isSmall = [&](int i) { return values[i] >= 0 && values[i] < Ratings::FirstSide; };
+        if (line.Flags == droppedFlags && line.PID == session.id)
+            game.dropped.insert(session.id);
+        else if (hasPlayed(line.PID) && values.size() > RaceValue && isSmall(SideValue) && isSmall(RaceValue))
+            report[line.PID] = {values[ResultValue] == won, Id(values[SideValue]), Id(values[RaceValue])};
+    }
+
+    // Who quits or is beaten reports at once, while the others may play on for an hour.
+    if (std::ranges::any_of(report, [](const auto& line) { return line.second.hasWon; }))
+        game.deadline = std::min(game.deadline, Now() + ReportPatienceMs);
+    onReported(session.id, match);
+    if (game.reports.size() < game.players.size())
+        return;
+    Count(match, game);
+    mDatabase.Commit();
+    mGames.erase(found);
+}
+
+void Results::Update()
+{
+    const std::int64_t now = Now();
+    std::erase_if(mGames, [&](const auto& entry) {
+        if (now < entry.second.deadline)
+            return false;
+        Count(entry.first, entry.second);
+        mDatabase.Commit();
+        return true;
+    });
+}
+
+/// None without a report, and when the reports contradict each other evenly.
+std::optional<Results::Verdict> Results::Decide(const Game& game, Id player)
+{
+    std::map<Verdict, std::size_t> votes;
+    std::size_t voters = 0;
+    for (const auto& [reporter, report] : game.reports)
+    {
+        if (const auto line = report.find(player); line != report.end())
+            ++votes[line->second], ++voters;
+    }
+    const auto majority =
+        std::ranges::find_if(votes, [&](const auto& vote) { return 2 * vote.second > voters; });
+    return majority == votes.end() ? std::optional<Verdict>() : majority->first;
+}
+
+void Results::Count(Id match, const Game& game)
+{
+    struct Rated
+    {
+        Player player;
+        Verdict verdict;
+        Ratings::Line line;
+        int rating;
+    };
+    std::vector<Rated> rated;
+    for (const Player& player : game.players)
+    {
+        const std::optional<Verdict> verdict = Decide(game, player.id);
+        const bool isTeam = IsForArrangedTeams(game.matchType);
+        if (!verdict || mShared.GetProfileName(player.id).empty() || (isTeam && player.team == 0))
+            continue;
+        const Ratings::Line line{isTeam ? Ratings::Team : Ratings::Player, isTeam ? player.team : player.id,
+                                 game.matchType,
+                                 isTeam ? Ratings::FirstSide + verdict->race % 2 : verdict->race};
+        rated.push_back({player, *verdict, line, mRatings.GetRating(line)});
+    }
+    if (rated.empty())
+        return;
+    mDatabase.Execute("UPDATE counters SET value = value + 1 WHERE name = 'matches'");
+
+    const auto winner = std::ranges::find_if(rated, [](const Rated& each) { return each.verdict.hasWon; });
+    std::set<Id> counted; // a team counts once
+    for (const auto& [player, verdict, line, rating] : rated)
+    {
+        int sum = 0, opponents = 0;
+        for (const Rated& other : rated)
+        {
+            if (other.verdict.hasWon != verdict.hasWon)
+                sum += other.rating, ++opponents;
+        }
+        const Ratings::Outcome outcome{verdict.hasWon, !verdict.hasWon, game.dropped.contains(player.id),
+                                       opponents > 0 ? std::optional(sum / opponents) : std::nullopt};
+        if (counted.insert(line.id).second)
+        {
+            mRatings.Record(line, outcome);
+            if (line.race < Ratings::FirstSide)
+                mRatings.Record({line.kind, line.id, line.matchType, Ratings::FirstSide + line.race % 2},
+                                outcome);
+        }
+
+        // A program takes equal sides for a win.
+        const bool isOtherSideKnown = winner != rated.end() && winner->verdict.side != verdict.side;
+        const Id winningSide = verdict.hasWon     ? verdict.side
+                               : isOtherSideKnown ? winner->verdict.side
+                                                  : verdict.side ^ 1;
+        const std::string text = Fault::Format(
+            "%u %u %u %u %lld", winningSide, verdict.side, Ratings::GetLevel(rating),
+            Ratings::GetLevel(mRatings.GetRating(line)), player.team != 0 ? std::int64_t(player.team) : -1);
+        mShared.sessions.Notify(player.id,
+                                {0, MatchNotice + 2, game.matchType, line.race, Fault::ToWide(text)});
+    }
+
+    bool isAsked = false;
+    for (const Player& player : game.players)
+    {
+        const bool asks = game.reports.contains(player.id) && !game.dropped.contains(player.id) &&
+                          mShared.sessions.Find(player.id) && !std::exchange(isAsked, true);
+        mShared.sessions.Notify(player.id, {0, MatchNotice + 8, asks, match});
+    }
+}
+
+std::uint32_t Results::CountPlayed() const
+{
+    return *mDatabase.QueryOne<std::uint32_t>("SELECT value FROM counters WHERE name = 'matches'");
+}
+
+std::array<std::uint32_t, 6> Results::CountRunning() const
+{
+    std::array<std::uint32_t, 6> counts{};
+    for (const auto& [id, game] : mGames)
+    {
+        const auto isPlaying = [&](const Player& player) {
+            return !game.reports.contains(player.id) && mShared.sessions.Find(player.id);
+        };
+        if (std::ranges::any_of(game.players, isPlaying))
+            ++counts[game.matchType <= 7 ? GetPlayersPerTeam(game.matchType) : counts.size() - 1];
+    }
+    return counts;
+}
+
+// The simulation's statistics -------------------------------------------------------------------------------
+
+void Results::Store(Id statistics, const char* extension, const Methods::Bytes& block) const
+{
+    create_directories(mArchive);
+    const std::filesystem::path file = mArchive / (std::to_string(statistics) + extension);
+    if (!std::ofstream(file, std::ios::binary)
+             .write(reinterpret_cast<const char*>(block.data()), std::ssize(block))
+             .flush())
+        throw std::runtime_error(file.string() + " can't be written");
+}
+
+void Results::FindStatistics(Session&, const String& key, std::uint32_t, std::uint32_t, Id& statistics)
+{
+    statistics = mDatabase.QueryOne<Id>("SELECT id FROM simulations WHERE key = ?", key.GetText())
+                     .value_or(NoStatistics);
+}
+
+void Results::PostStatistics(Session& session, const String& key, std::uint32_t, std::uint32_t,
+                             const Methods::Bytes& block, Id& statistics)
+{
+    Require(key.GetText().size() <= 256, Result::InvalidArgument);
+    FindStatistics(session, key, 0, 0, statistics);
+    if (statistics != NoStatistics)
+        return;
+    statistics =
+        mDatabase.Insert("INSERT INTO simulations (key, sender) VALUES (?, ?)", key.GetText(), session.id);
+    Store(statistics, ".stats", block);
+    if (const Id oldest = statistics - ArchiveSize;
+        mDatabase.Execute("DELETE FROM simulations WHERE id = ?", oldest))
+    {
+        for (const char* extension : {".stats", ".data"})
+            remove(mArchive / (std::to_string(oldest) + extension));
+    }
+}
+
+/// Whoever finds the first block stored sends the second all the same. Only that of the first one's sender is
+/// kept.
+void Results::PostData(Session& session, Id statistics, const Methods::Bytes& block)
+{
+    const auto sender = mDatabase.QueryOne<Id>("SELECT sender FROM simulations WHERE id = ?", statistics);
+    Require(sender.has_value(), Result::InvalidArgument);
+    if (sender == session.id)
+        Store(statistics, ".data", block);
+}
+
+}

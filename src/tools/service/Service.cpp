@@ -1,0 +1,136 @@
+#include "tools/service/Service.h"
+
+#include <cstdio>
+
+#include "kits/host/Time.h"
+
+namespace Ostra
+{
+
+namespace
+{
+constexpr Sql Schema = R"(
+    CREATE TABLE IF NOT EXISTS accounts (
+        id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL UNIQUE COLLATE NOCASE,
+        digest TEXT NOT NULL DEFAULT '', email TEXT NOT NULL, question INTEGER NOT NULL, answer TEXT NOT NULL,
+        wrong_answers INTEGER NOT NULL DEFAULT 0, locked_until INTEGER NOT NULL DEFAULT 0,
+        has_agreed INTEGER NOT NULL DEFAULT 1);
+
+    CREATE TABLE IF NOT EXISTS profiles (
+        id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+        name TEXT NOT NULL UNIQUE COLLATE NOCASE);
+    CREATE INDEX IF NOT EXISTS profiles_by_account ON profiles (account);
+
+    CREATE TABLE IF NOT EXISTS relations (
+        owner INTEGER REFERENCES profiles ON DELETE CASCADE, other INTEGER REFERENCES profiles ON DELETE CASCADE,
+        kind INTEGER NOT NULL, PRIMARY KEY (owner, other)) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS relations_by_other ON relations (other);
+
+    CREATE TABLE IF NOT EXISTS teams (id INTEGER PRIMARY KEY AUTOINCREMENT, members TEXT NOT NULL UNIQUE);
+    CREATE TABLE IF NOT EXISTS team_members (
+        team INTEGER REFERENCES teams ON DELETE CASCADE, player INTEGER REFERENCES profiles ON DELETE CASCADE,
+        PRIMARY KEY (team, player)) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS teams_by_player ON team_members (player);
+
+    CREATE TABLE IF NOT EXISTS ratings (
+        kind INTEGER, id INTEGER, type INTEGER, race INTEGER,
+        wins INTEGER DEFAULT 0, losses INTEGER DEFAULT 0, streak INTEGER DEFAULT 0, drops INTEGER DEFAULT 0,
+        games INTEGER DEFAULT 0, rating INTEGER DEFAULT 0, PRIMARY KEY (kind, id, type, race)) WITHOUT ROWID;
+    CREATE INDEX IF NOT EXISTS boards ON ratings (kind, type, race, rating, id);
+
+    CREATE TABLE IF NOT EXISTS simulations (
+        id INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE, sender INTEGER NOT NULL);
+
+    CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
+    INSERT OR IGNORE INTO counters VALUES ('matches', 0);
+)";
+
+const Quazal::OstraMatchGame MatchGamePrototype;
+
+/// A new folder is its owner's alone: it will hold addresses and hashes.
+const std::filesystem::path& MakeFolder(const std::filesystem::path& folder)
+{
+    if (create_directories(folder))
+        permissions(folder, std::filesystem::perms::owner_all);
+    return folder;
+}
+}
+
+Service::Service(const Settings& settings)
+    : mContent(MakeFolder(settings.folder)), mDatabase(settings.folder / "service.db", Schema),
+      mSecrets(mPoller, settings.hashRounds), mResults(mShared, mRatings, settings.folder / "simulations"),
+      mServer(mPoller, mDatabase, mSessions, mCalls, settings.address, settings.port),
+      mPatches(mPoller, settings.folder / "patches", settings.address, settings.port ? settings.port + 1 : 0),
+      mStartSeconds(Plat::Time::GetSeconds())
+{
+    OnlineKit::RegisterPrototype(&MatchGamePrototype);
+    ServeContent();
+}
+
+void Service::ServeContent()
+{
+    using Text = const String&;
+    using Number = std::uint32_t;
+    mCalls.Serve<Methods::GetTermsAndConditions>(
+        [this](Session&, Text, String& terms) { terms = mContent.terms; });
+    mCalls.Serve<Methods::GetTips>([this](Session&, Text, Strings& tips) { tips = mContent.tips; });
+    mCalls.Serve<Methods::GetOnlineStats>(this, &Service::GetOnlineStats);
+
+    mCalls.Serve<Methods::GetSecretQuestionList>([this](Session&, Text, Strings& questions, Ids& ids) {
+        questions = mContent.questions;
+        while (ids.size() < questions.size())
+            ids.push_back(Id(ids.size() + 1));
+    });
+    mCalls.Serve<Methods::GetNewsItems>([this](Session&, Text, Number first, Number count, auto& items) {
+        for (std::size_t i = first; i < mContent.news.size() && items.size() < count; ++i)
+            items.push_back(mContent.news[i]);
+    });
+    mCalls.Serve<Methods::GetCurrentVersion>([this](Session&, Text, Text, Number& major, Number& minor) {
+        major = mContent.versionMajor;
+        minor = mContent.versionMinor;
+    });
+    mCalls.Serve<Methods::GetNextPatch>([this](Session&, Text, Text, Number major, Number minor, String& name,
+                                               Number& size, Number& checksum) {
+        name = u"";
+        if (std::tie(major, minor) < std::tie(mContent.versionMajor, mContent.versionMinor))
+            std::tie(name, size, checksum) =
+                std::tie(mContent.patchName, mContent.patchSize, mContent.patchChecksum);
+    });
+}
+
+void Service::GetOnlineStats(Session&, Quazal::OstraOnlineStats& stats)
+{
+    stats.Value1 = std::uint32_t(mSessions.GetAll().size());
+    stats.Value2 = *mDatabase.QueryOne<std::uint32_t>("SELECT count(*) FROM accounts");
+    stats.Value3 = mMatches.CountListed();
+    stats.Value4 = mResults.CountPlayed();
+    stats.Value5 = std::uint32_t(mStartSeconds);
+    std::tie(stats.Value6, stats.Value7, stats.Value8, stats.Value9, stats.Value10, stats.Value11) =
+        std::tuple_cat(mResults.CountRunning());
+}
+
+void Service::Run(int milliseconds)
+{
+    constexpr std::int64_t updateIntervalMs = 1000;
+    mPoller.Wait(int(std::clamp<std::int64_t>(mNextUpdate - Now(), 0, milliseconds)));
+    if (Now() >= mNextUpdate)
+    {
+        mNextUpdate = Now() + updateIntervalMs;
+        mServer.Sweep();
+        mPatches.Sweep();
+        try
+        {
+            mAutomatcher.Update();
+            mDatabase.Commit();
+            mResults.Update();
+        }
+        catch (const DatabaseError& error)
+        {
+            std::fprintf(stderr, "The database failed: %s\n", error.what());
+            mDatabase.RollBack();
+        }
+    }
+    mServer.Flush();
+}
+
+}

@@ -1,0 +1,225 @@
+#include "tools/service/base/CallServer.h"
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+#include <cstdio>
+
+#include "kits/online/Probe.h"
+
+namespace Ostra
+{
+
+using OnlineKit::Message;
+
+namespace
+{
+constexpr std::size_t MaxGuestFrame = 64 << 10;
+constexpr std::size_t MaxBacklogOfCaller = 1 << 20; // a caller that doesn't read its answers gets no more
+constexpr std::size_t MaxHeldInAll = 256 << 20;
+constexpr std::int64_t LoginPatienceMs = 30'000;
+
+bool IsBusyError()
+{
+    return errno == EAGAIN || errno == EINTR;
+}
+}
+
+bool CallServer::Connection::TakesCalls() const
+{
+    return !postponed && unsent.size() <= MaxBacklogOfCaller;
+}
+
+CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls,
+                       const std::string& address, std::uint16_t port)
+    : mPoller(poller), mDatabase(database), mSessions(sessions), mCalls(calls), mPort(port),
+      mListener(OpenPort(address, mPort, true)), mProbes(OpenPort(address, mPort, false))
+{
+    mPoller.Add(mListener.Get(), [this] { Accept(); });
+    mPoller.Add(mProbes.Get(), [this] { AnswerProbes(); });
+}
+
+void CallServer::Accept()
+{
+    while (Descriptor socket = AcceptFrom(mListener))
+    {
+        if (mConnections.size() >= MaxConnections)
+            continue;
+        Connection& connection = mConnections[socket.Get()];
+        connection.socket = std::move(socket);
+        connection.memo->onReady = [this, &connection] {
+            RunCall(connection, *std::exchange(connection.postponed, {}));
+            Serve(connection);
+        };
+        mPoller.Add(connection.socket.Get(), [this, &connection] { OnReady(connection); });
+    }
+    if (errno == EMFILE || errno == ENFILE) // else the waiting connection would be reported without end
+        mPoller.Want(mListener.Get(), false, false);
+}
+
+void CallServer::AnswerProbes()
+{
+    constexpr std::uint8_t header[] = {'Q', 'N', 'A', 0};
+    std::uint8_t bytes[512];
+    sockaddr_in sender{};
+    socklen_t senderSize = sizeof sender;
+    auto* generic = reinterpret_cast<sockaddr*>(&sender);
+    const ssize_t size = recvfrom(mProbes.Get(), bytes, sizeof bytes, 0, generic, &senderSize);
+    if (size < ssize_t(sizeof header) || !std::equal(header, header + 3, bytes) ||
+        size < ssize_t(sizeof header + bytes[3]))
+        return;
+    const auto probe = OnlineKit::Probe::Parse({bytes + sizeof header + bytes[3], bytes + size});
+    if (!probe || probe->kind != OnlineKit::Probe::WhatIsMyAddress)
+        return;
+    Message answer = Message::FromBytes(header, sizeof header);
+    OnlineKit::Probe{OnlineKit::Probe::YourAddress, probe->serial, sender.sin_addr.s_addr,
+                     ntohs(sender.sin_port)}
+        .AppendTo(answer);
+    sendto(mProbes.Get(), answer.GetBytes().data(), answer.GetBytes().size(), 0, generic, senderSize);
+}
+
+void CallServer::OnReady(Connection& connection)
+{
+    // While it takes no calls this only looks whether the peer is still there.
+    std::uint8_t bytes[16384];
+    const bool takesCalls = connection.TakesCalls();
+    const ssize_t size = recv(connection.socket.Get(), bytes, sizeof bytes, takesCalls ? 0 : MSG_PEEK);
+    int error = 0;
+    socklen_t errorSize = sizeof error;
+    if (!takesCalls)
+        getsockopt(connection.socket.Get(), SOL_SOCKET, SO_ERROR, &error, &errorSize);
+    if (size == 0 || (size < 0 && !IsBusyError()) || error != 0)
+        return Close(connection);
+    if (takesCalls && size > 0)
+        connection.received.Add({bytes, std::size_t(size)});
+    Serve(connection);
+}
+
+void CallServer::Serve(Connection& connection)
+{
+    do
+    {
+        Message frame;
+        connection.received.limit = connection.account != 0 ? OnlineKit::MaxFrameSize : MaxGuestFrame;
+        if (!connection.TakesCalls() && !SendUnsent(connection))
+            return Close(connection);
+        if (!connection.TakesCalls() || !connection.received.Take(frame))
+            break;
+        RunCall(connection, frame);
+    } while (true);
+    if (connection.received.IsBroken() || !SendUnsent(connection))
+        Close(connection);
+}
+
+void CallServer::RunCall(Connection& connection, const Message& frame)
+{
+    Message request = frame, results;
+    std::uint8_t protocol = 0;
+    std::uint32_t callId = 0, method = 0;
+    ReadAll(request, protocol, callId, method);
+    if (request.HasError() || !(protocol & OnlineKit::RequestBit))
+        return;
+    protocol &= ~OnlineKit::RequestBit;
+
+    OnlineKit::ResultCode code = Result::Success;
+    try
+    {
+        mCalls.Run(connection, protocol, method, request, results);
+        mDatabase.Commit();
+    }
+    catch (const Postponed&)
+    {
+        connection.postponed = frame;
+    }
+    catch (const Refusal& refusal)
+    {
+        code = refusal.code;
+    }
+    catch (const std::runtime_error& error)
+    {
+        std::fprintf(stderr, "Call %d.%u failed: %s\n", protocol, method, error.what());
+        code = Result::InternalError;
+    }
+    mDatabase.RollBack();
+    if (connection.postponed)
+        return;
+    Secrets::EndCall(*connection.memo);
+
+    if (results.GetBytes().size() > OnlineKit::MaxFrameSize - 16) // the caller would hang up
+        code = Result::InvalidArgument;
+    Message answer = Message::Request();
+    WriteAll(answer, protocol, callId, code);
+    if (code == Result::Success)
+    {
+        Write(answer, method | OnlineKit::AnswerBit);
+        answer.Append(results.GetBytes().data(), results.GetBytes().size());
+    }
+    mSessions.Send(connection, answer);
+}
+
+bool CallServer::SendUnsent(Connection& connection)
+{
+    std::vector<std::uint8_t>& unsent = connection.unsent;
+    if (!unsent.empty())
+    {
+        const ssize_t sent = send(connection.socket.Get(), unsent.data(), unsent.size(), MSG_NOSIGNAL);
+        if (sent < 0 && !IsBusyError())
+            return false;
+        unsent = std::vector(unsent.begin() + std::max<ssize_t>(sent, 0), unsent.end());
+    }
+    mPoller.Want(connection.socket.Get(), connection.TakesCalls(), !unsent.empty());
+    return true;
+}
+
+void CallServer::Flush()
+{
+    // Serving one may write to others, and closing one tells its friends.
+    for (std::set<Session*> written; !(written = mSessions.TakeWritten()).empty();)
+    {
+        for (Session* session : written)
+        {
+            if (!session->unsent.empty())
+                Serve(static_cast<Connection&>(*session));
+        }
+    }
+}
+
+void CallServer::Close(Connection& connection)
+{
+    try
+    {
+        mSessions.LogOut(connection);
+        mDatabase.Commit();
+    }
+    catch (const DatabaseError& error)
+    {
+        std::fprintf(stderr, "A logout failed: %s\n", error.what());
+        mDatabase.RollBack();
+    }
+    mSessions.Forget(connection);
+    mPoller.Remove(connection.socket.Get());
+    mConnections.erase(connection.socket.Get());
+}
+
+void CallServer::Sweep()
+{
+    mPoller.Want(mListener.Get(), true, false);
+    std::vector<Connection*> all;
+    for (auto& [socket, connection] : mConnections)
+        all.push_back(&connection);
+    std::ranges::sort(all, {}, &Connection::CountHeldBytes);
+
+    const std::int64_t now = Now();
+    std::size_t held = 0;
+    for (Connection* connection : all)
+    {
+        if (connection->id != 0 || connection->postponed)
+            connection->lastLoggedIn = now;
+        held += connection->CountHeldBytes();
+        if (held > MaxHeldInAll || now - connection->lastLoggedIn > LoginPatienceMs)
+            Close(*connection);
+    }
+}
+
+}

@@ -1,0 +1,148 @@
+#include "tools/service/base/PatchServer.h"
+
+#include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+#include <vector>
+
+#include "kits/fault/Format.h"
+
+namespace Ostra
+{
+
+namespace
+{
+constexpr std::size_t MaxTransfers = 256, MaxRequestSize = 8192;
+constexpr std::int64_t TransferPatienceMs = 30'000;
+
+/// Empty unless the request asks for a plain name, which can't leave the folder.
+std::string FindFileName(std::string_view request)
+{
+    constexpr std::string_view start = "GET /patches/";
+    if (!request.starts_with(start))
+        return {};
+    const std::string_view name =
+        request.substr(start.size(), request.find(' ', start.size()) - start.size());
+    const bool isPlain = std::ranges::all_of(
+        name, [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; });
+    return std::string(isPlain && !name.starts_with('.') ? name : "");
+}
+}
+
+PatchServer::PatchServer(Poller& poller, std::filesystem::path folder, const std::string& address,
+                         std::uint16_t port)
+    : mPoller(poller), mFolder(std::move(folder)), mPort(port), mListener(OpenPort(address, mPort, true))
+{
+    mPoller.Add(mListener.Get(), [this] { Accept(); });
+}
+
+void PatchServer::Accept()
+{
+    while (Descriptor socket = AcceptFrom(mListener))
+    {
+        if (mTransfers.size() >= MaxTransfers)
+            continue;
+        Transfer& transfer = mTransfers[socket.Get()];
+        transfer.socket = std::move(socket);
+        transfer.deadline = Now() + TransferPatienceMs;
+        mPoller.Add(transfer.socket.Get(), [this, &transfer] {
+            if (!(transfer.isAnswering ? Answer(transfer) : Listen(transfer)))
+                Close(transfer.socket.Get());
+        });
+    }
+    if (errno == EMFILE || errno == ENFILE)
+        mPoller.Want(mListener.Get(), false, false);
+}
+
+bool PatchServer::Listen(Transfer& transfer)
+{
+    char bytes[1024];
+    const ssize_t size = recv(transfer.socket.Get(), bytes, sizeof bytes, 0);
+    if (size <= 0)
+        return size < 0 && errno == EAGAIN;
+    transfer.request.append(bytes, size);
+    std::erase(transfer.request, '\r'); // the game ends its lines with a line feed alone
+    if (transfer.request.find("\n\n") == std::string::npos)
+        return transfer.request.size() < MaxRequestSize;
+
+    const std::string status = Prepare(transfer);
+    transfer.head = Fault::Format("HTTP/1.0 %s\r\nContent-Length: %lld\r\n\r\n", status,
+                                  transfer.end - transfer.position);
+    transfer.isAnswering = true;
+    mPoller.Want(transfer.socket.Get(), false, true);
+    return true;
+}
+
+std::string PatchServer::Prepare(Transfer& transfer) const
+{
+    const std::string name = FindFileName(transfer.request);
+    struct stat facts = {};
+    transfer.file =
+        Descriptor(name.empty() ? -1 : open((mFolder / name).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    if (!transfer.file || fstat(transfer.file.Get(), &facts) != 0 || !S_ISREG(facts.st_mode))
+        return "404 Not Found";
+
+    constexpr std::string_view rangeLine = "\nrange: bytes=";
+    const char* range = strcasestr(transfer.request.c_str(), rangeLine.data());
+    if (!range)
+    {
+        transfer.end = facts.st_size;
+        return "200 OK";
+    }
+    const char* const end = transfer.request.data() + transfer.request.size();
+    std::int64_t first = -1, last = facts.st_size;
+    if (const char* dash = std::from_chars(range + rangeLine.size(), end, first).ptr; *dash == '-')
+        std::from_chars(dash + 1, end, last);
+    last = std::min<std::int64_t>(last, facts.st_size - 1);
+    if (first < 0 || first > last)
+        return "416 Range Not Satisfiable";
+    transfer.position = first;
+    transfer.end = last + 1;
+    return Fault::Format("206 Partial Content\r\nContent-Range: bytes %lld-%lld/%lld", first, last,
+                         facts.st_size);
+}
+
+bool PatchServer::Answer(Transfer& transfer)
+{
+    char bytes[65536];
+    const bool isHead = !transfer.head.empty();
+    const ssize_t size = isHead
+                             ? ssize_t(transfer.head.copy(bytes, sizeof bytes))
+                             : pread(transfer.file.Get(), bytes,
+                                     std::min<std::int64_t>(sizeof bytes, transfer.end - transfer.position),
+                                     transfer.position);
+    if (size <= 0)
+        return false;
+    const ssize_t sent = send(transfer.socket.Get(), bytes, size, MSG_NOSIGNAL);
+    if (sent < 0)
+        return errno == EAGAIN;
+    if (isHead)
+        transfer.head.erase(0, sent);
+    else
+        transfer.position += sent;
+    transfer.deadline = Now() + TransferPatienceMs;
+    return !transfer.head.empty() || transfer.position < transfer.end;
+}
+
+void PatchServer::Close(int socket)
+{
+    mPoller.Remove(socket);
+    mTransfers.erase(socket);
+}
+
+void PatchServer::Sweep()
+{
+    mPoller.Want(mListener.Get(), true, false);
+    for (auto next = mTransfers.begin(); next != mTransfers.end();)
+    {
+        if (const auto& [socket, transfer] = *next++; Now() > transfer.deadline)
+            Close(socket);
+    }
+}
+
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "tools/service/base/Poller.h"
+
+namespace Ostra
+{
+
+/// Thrown out of a call that needs a slow hash. The call is undone and made again when the hash is there, so
+/// it must change nothing outside the database before its last use of `Secrets`.
+struct Postponed
+{};
+
+/// Salted, slow hashes of digests and secret answers, computed beside the serving thread.
+class Secrets
+{
+public:
+    /// The hashes that were computed for one connection, under fast hashes of what they were computed from.
+    struct Memo
+    {
+        std::map<std::string, std::string> hashes;
+        std::function<void()> onReady; // on the serving thread
+    };
+
+    Secrets(Poller& poller, int rounds);
+    ~Secrets();
+
+    /// What is to be stored: "rounds:salt:key".
+    std::string Hash(const std::shared_ptr<Memo>& memo, const std::string& secret);
+    /// False too for an empty or damaged `stored`.
+    bool Matches(const std::shared_ptr<Memo>& memo, const std::string& secret, const std::string& stored);
+
+    /// After a call that was not postponed: a salt serves once, and few hashes are worth keeping.
+    static void EndCall(Memo& memo);
+
+private:
+    struct Job
+    {
+        std::weak_ptr<Memo> memo;
+        std::string name, secret, salt;
+        int rounds;
+        std::string result = {};
+    };
+
+    const std::string& Recall(Job job);
+    void Work(std::stop_token stop);
+    void HandOut();
+
+    Poller& mPoller;
+    const int mRounds;
+    Descriptor mSignal;
+    std::mutex mMutex;
+    std::condition_variable_any mHasWork;
+    std::deque<Job> mWaiting, mDone;
+    std::vector<std::jthread> mWorkers;
+};
+
+/// In a time that doesn't tell where they differ.
+bool AreSecretsEqual(std::string_view first, std::string_view second);
+
+}

@@ -1,0 +1,288 @@
+#include "ServiceTest.h"
+
+namespace
+{
+constexpr float Won = 5, Lost = 2;
+
+struct Matches : ServiceTest
+{
+    OnlineKit::ResultCode Join(Program& program, Id match, const String& password = u"",
+                               Strings* urls = nullptr)
+    {
+        return Call(CallJoinMatch, program.matches, match, password, urls);
+    }
+
+    std::vector<MatchAdvertisement> Query(Id first = 0)
+    {
+        return Ask<std::vector<MatchAdvertisement>>(CallQueryMatch, dora->matches, first, nullptr, nullptr);
+    }
+
+    void Start(Program& host, Id match) { Do(&MatchMakingClient::SetGatheringState, host.lobby, match, 2); }
+
+    /// Players 1 and 2 are on side 0, the others on side 1.
+    OnlineKit::ResultCode Report(Program& reporter, Id match, std::map<Id, float> results)
+    {
+        std::vector<GatheringStats> lines;
+        for (const auto& [id, result] : results)
+            lines.push_back({id, 1, {float(match), 600, result, float(id > 2), float(id > 2), 0}});
+        return Call(CallReportGameStats, reporter.matches, match, lines);
+    }
+
+    /// "names wins:losses rating"
+    Lines Board(const char16_t* type, const char16_t* race, const char16_t* column = u"rating")
+    {
+        Lines lines;
+        for (const auto& row :
+             Ask<std::vector<LeaderboardEntry>>(CallGetLeaderboard, dora->stats, 0, 10, u"race", race,
+                                                u"gametype", type, column, true, nullptr))
+        {
+            std::string line;
+            for (const StatsUser& user : row.Users)
+                line += Fault::Format("%S ", user.UserName.GetText());
+            lines.push_back(line + Fault::Format("%u:%u %u", row.MatchStats.Value3, row.MatchStats.Value4,
+                                                 row.MatchStats.Value7));
+        }
+        return lines;
+    }
+
+    Id Party(Program& leader, Program& member)
+    {
+        const Id party = Ask<Id>(CallCreateParty, leader.matches, GatheringHolder(new Gathering));
+        EXPECT_TRUE(Ask<bool>(CallExtendInvitation, leader.matches, member.name, party, u""));
+        EXPECT_TRUE(Ask<bool>(CallReplyToInvitation, member.matches, leader.name, party, 1, u""));
+        return party;
+    }
+
+    /// 0 when it is refused.
+    Id Search(Program& leader, std::uint16_t type, std::uint16_t race = 255, const String& veto = u"")
+    {
+        std::vector<AutoMatchRaceSel> races(1);
+        races[0].SelectionID = leader.id;
+        races[0].SelectionValue2 = race;
+        Id search = 0;
+        Call(CallCreateAutoMatch, leader.matches, races, Game(0, type, 0, veto), u"", GatheringHolder(),
+             &search, nullptr, nullptr, nullptr, nullptr, nullptr);
+        return search;
+    }
+
+    bool Poll(Program& program, Id search, Id* match = nullptr)
+    {
+        return Ask<bool>(CallPollAutoMatch, program.matches, search, match, nullptr, nullptr, nullptr);
+    }
+
+    void ForgetNotices()
+    {
+        for (Program* program : {anna.get(), bert.get(), carl.get(), dora.get()})
+            Heard(*program);
+    }
+
+    ProgramPtr anna = Player(u"anna"), bert = Player(u"bert"), carl = Player(u"carl"), dora = Player(u"dora");
+};
+
+TEST_F(Matches, ALobbyIsListedJoinedAndHandedOn)
+{
+    const Id match = Host(*anna, 3, u"pw");
+    ASSERT_EQ(Query().size(), 1u);
+    EXPECT_TRUE(Query()[0].MatchFlag && Query()[0].AdvertisedID == anna->id);
+
+    Strings urls;
+    EXPECT_EQ(Join(*bert, match + 1), Result::InvalidGID);
+    EXPECT_EQ(Join(*bert, match, u"pW"), Result::InvalidPassword);
+    EXPECT_EQ(Join(*carl, match, u"pw"), Result::Success);
+    EXPECT_EQ(Join(*bert, match, u"pw", &urls), Result::Success);
+    EXPECT_EQ(urls, (Strings{UrlOf(*anna), UrlOf(*carl), UrlOf(*bert)}));
+    EXPECT_EQ(Join(*dora, match, u"pw"), Result::AccessDenied);
+    EXPECT_EQ(Call(&MatchMakingClient::UpdateGathering, carl->lobby, Game(8, 0, match)),
+              Result::AccessDenied);
+    EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, carl->lobby, match, 2), Result::AccessDenied);
+
+    Do(CallLeaveMatch, bert->matches, match, 1, Ids{anna->id, 77});
+    Kill(anna);
+    EXPECT_EQ(Heard(*carl), (Lines{"1000/6 2 4 1 bert 1 anna", "1000/6 1 4 0 anna"}));
+    Do(&MatchMakingClient::UpdateGathering, carl->lobby, Game(8, 0, match));
+    EXPECT_TRUE(Query()[0].AdvertisedID == carl->id && Query()[0].AdvertisedCount == 8);
+
+    Start(*carl, match);
+    EXPECT_TRUE(Query().empty());
+    EXPECT_EQ(Join(*dora, match), Result::AccessDenied);
+}
+
+TEST_F(Matches, TheListGoesRound)
+{
+    const Id first = Host(*anna), second = Host(*bert);
+    Ask<Id>(CallCreateMatch, carl->matches, Game(2), u"", GatheringHolder(), u""); // not reachable yet
+    ASSERT_EQ(Query(second).size(), 2u);
+    EXPECT_EQ(Query(second).back().GatheringID, first);
+    EXPECT_EQ(Query(second + 5).front().GatheringID, first);
+}
+
+TEST_F(Matches, TheMajorityDecidesAndAHostCannotPickHisBoard)
+{
+    const Id match = Host(*anna, 4, u"", 1);
+    Join(*bert, match), Join(*carl, match);
+    EXPECT_EQ(Report(*anna, match, {{1, Won}}), Result::InvalidGID);
+    Start(*anna, match);
+    EXPECT_EQ(Report(*dora, match, {{3, Won}}), Result::AccessDenied);
+    for (int i = 0; i < 3; ++i)
+        Report(*carl, match, {{1, Lost}, {2, Lost}, {3, Won}, {4, Won}});
+    Report(*anna, match, {{1, Won}, {2, Won}, {3, Lost}});
+    ForgetNotices();
+    Report(*bert, match, {{1, Won}, {2, Won}, {3, Lost}});
+
+    EXPECT_EQ(Heard(*anna), (Lines{"1000/2 0 0 0 0 0 1 1 -1", "1000/8 0 1 4 "}));
+    EXPECT_EQ(Heard(*carl), (Lines{"1000/2 0 0 1 0 1 1 1 -1", "1000/8 0 0 4 "}));
+    EXPECT_EQ(Board(u"0", u"0"), (Lines{"anna 1:0 1016", "bert 1:0 1016"}));
+    EXPECT_EQ(Board(u"0", u"101"), Lines{"carl 0:1 984"});
+    EXPECT_EQ(Board(u"1", u"0"), Lines{});
+    EXPECT_EQ(Report(*bert, match, {{2, Won}}), Result::InvalidGID);
+}
+
+TEST_F(Matches, WhoQuitsEarlyDoesNotEndTheCount)
+{
+    const Id match = Host(*anna);
+    Join(*bert, match), Join(*carl, match);
+    Start(*anna, match);
+    Do(CallReportGameStats, carl->matches, match,
+       std::vector<GatheringStats>{{carl->id, 3, {4}}, {anna->id, 3, {4}}});
+    Pass(3600);
+    EXPECT_EQ(Report(*anna, match, {{1, Won}, {2, Won}, {3, Lost}}), Result::Success);
+    Pass(29);
+    EXPECT_EQ(Board(u"0", u"0"), Lines{});
+    Pass(1);
+
+    std::vector<HVN_StatsRequest> requests(3);
+    requests[0].ID = carl->id, requests[0].Detail = 1, requests[1].ID = anna->id, requests[2].ID = 99;
+    const auto players = Ask<std::vector<HVN_PlayerStats>>(CallGetPlayerStats, dora->stats, requests);
+    ASSERT_EQ(players.size(), 2u);
+    ASSERT_EQ(players[0].MatchStats.size(), 2u);
+    ASSERT_EQ(players[1].MatchStats.size(), 1u);
+    EXPECT_EQ(HVN_MatchStats::Fields(players[0].MatchStats[0]),
+              std::tuple(0u, 1u, 0u, 1u, ~0u, 1u, 984u, 0u, 1u, 1u));
+    EXPECT_EQ(HVN_MatchStats::Fields(players[1].MatchStats[0]),
+              std::tuple(0u, 0u, 1u, 0u, 1u, 0u, 1016u, 0u, 1u, 1u));
+    EXPECT_EQ(
+        Ask<std::vector<LeaderboardEntry>>(CallGetLeaderboardForUsers, Guest()->stats, Ids{2}, 0, 0, u"wins")
+            .at(0)
+            .EntryValue,
+        1u);
+}
+
+TEST_F(Matches, OnlyTheInvitedJoinAPartyAndOnlyItsLeaderRulesIt)
+{
+    const Id party = Party(*anna, *bert);
+    EXPECT_EQ(Heard(*bert), (Lines{"1004/3 1 4 0 ", "1004/8 2 1 4 1 anna 2 bert"}));
+    EXPECT_FALSE(Ask<bool>(CallReplyToInvitation, carl->matches, u"anna", party, 1, u""));
+    EXPECT_EQ(Call(CallExtendInvitation, bert->matches, u"carl", party, u"", nullptr), Result::AccessDenied);
+    EXPECT_EQ(Call(CallDestroyParty, bert->matches, party), Result::AccessDenied);
+    EXPECT_EQ(Call(CallRemovePartyMember, carl->matches, party, bert->id, 1, 0), Result::AccessDenied);
+    EXPECT_EQ(Search(*bert, 2), 0u);
+
+    Ask<bool>(CallExtendInvitation, anna->matches, u"carl", party, u"");
+    EXPECT_TRUE(Ask<bool>(CallCancelInvitation, anna->matches, u"carl", party));
+    EXPECT_FALSE(Ask<bool>(CallReplyToInvitation, carl->matches, u"anna", party, 1, u""));
+
+    const Id search = Search(*anna, 2);
+    Do(CallRemovePartyMember, anna->matches, party, bert->id, 1, 0);
+    EXPECT_EQ(Heard(*bert), (Lines{"1004/11 1 0 5 2", "1004/12 0 0 5 ", "1004/9 2 0 4 2 1"}));
+    EXPECT_FALSE(Poll(*anna, search));
+}
+
+TEST_F(Matches, TwoTeamsAreMatchedPlayAndClimbTheBoard)
+{
+    const ProgramPtr stranger = Player(u"emil");
+    Party(*anna, *bert), Party(*carl, *dora);
+    const Id match = Search(*anna, 5), other = Search(*carl, 5, 1);
+    ForgetNotices();
+    Pass(1);
+    EXPECT_EQ(Heard(*anna), Lines{"1004/0 1 6 0 4p_demo"});
+    EXPECT_EQ(Heard(*dora), Lines{"1004/1 0 0 1 "});
+
+    Id told = 0;
+    EXPECT_TRUE(Poll(*dora, other, &told) && told == 0);
+    Do(&MatchMakingClient::LaunchSession, anna->lobby, match, StationURL(u"udp:/port=1"));
+    EXPECT_EQ(Heard(*dora), Lines{"1004/1 1 6 1 udp:/port=1;PID=1"});
+    EXPECT_TRUE(Poll(*dora, other, &told) && told == match);
+    EXPECT_TRUE(Query().empty());
+    EXPECT_EQ(Join(*stranger, match), Result::AccessDenied);
+    EXPECT_FALSE(Poll(*stranger, other));
+
+    for (Program* guest : {bert.get(), carl.get(), dora.get()})
+        EXPECT_EQ(Join(*guest, match), Result::Success);
+    Start(*anna, match);
+    Pass(600);
+    for (Program* player : {anna.get(), bert.get(), carl.get(), dora.get()})
+        EXPECT_EQ(Report(*player, match, {{1, Lost}, {2, Lost}, {3, Won}, {4, Won}}), Result::Success);
+
+    EXPECT_EQ(Board(u"5", u"101"), Lines{"carl dora 1:0 1016"});
+    EXPECT_EQ(Board(u"5", u"100"), Lines{"anna bert 0:1 984"});
+    EXPECT_EQ(Ask<std::vector<Stats>>(CallGetStatsByUserID, anna->stats, dora->id).size(), 1u);
+    EXPECT_EQ(Ask<OstraOnlineStats>(CallGetOnlineStats, anna->news).Value4, 1u);
+}
+
+TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)
+{
+    const std::function<void(Id)> failures[] = {
+        [&](Id id) { Do(CallStopPolling, anna->matches, id); },
+        [&](Id id) {
+            Ask<bool>(CallAutomatchUpdateStatus, anna->matches, id, id, 0, nullptr, nullptr, nullptr,
+                      nullptr);
+        },
+        [&](Id id) { Do(CallLeaveMatch, anna->matches, id, 1, Ids()); },
+        [&](Id id) { Pass(40), Poll(*bert, id + 1), Poll(*carl, id + 2), Pass(21); },
+        [&](Id) { Kill(anna); }};
+    for (const auto& fail : failures)
+    {
+        const Id first = Search(*anna, 1, 0), second = Search(*bert, 1, 1), third = Search(*carl, 1, 0);
+        Pass(1);
+        ForgetNotices();
+        fail(first);
+        Pass(1);
+        EXPECT_EQ(Heard(*bert), Lines{Fault::Format("1004/0 2 %u 1 2p_demo", second)});
+        Do(CallStopPolling, bert->matches, second);
+        Do(CallStopPolling, carl->matches, third);
+    }
+}
+
+TEST_F(Matches, ASearchThatCanNeverEndIsRefused)
+{
+    EXPECT_EQ(Search(*anna, 0), 0u);
+    EXPECT_EQ(Search(*anna, 5), 0u);
+    EXPECT_EQ(Search(*anna, 1, 0, u"2p_demo"), 0u);
+    EXPECT_NE(Search(*anna, 1, 0, u"4p_demo"), 0u);
+}
+
+TEST_F(Matches, TheSimulationsStatisticsAreStoredOnce)
+{
+    using Bytes = std::vector<std::uint8_t>;
+    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, anna->simulations, u"../key", 0, 0), ~0u);
+    const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"../key", 0, 0, Bytes(3 << 20));
+    Do(CallPostSimulationData, anna->simulations, id, Bytes(2));
+    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, bert->simulations, u"../key", 0, 0), id);
+    Do(CallPostSimulationData, bert->simulations, id, Bytes(5));
+    EXPECT_EQ(file_size(folder / "simulations/1.stats"), 3u << 20);
+    EXPECT_EQ(file_size(folder / "simulations/1.data"), 2u);
+}
+
+TEST(Pairing, SidesMapsAndAgeDecide)
+{
+    constexpr std::optional<int> any;
+    const std::tuple<std::size_t, std::vector<Ostra::Group>, std::string> cases[] = {
+        {1, {{1, 0, 1}, {1, 0, 1}}, ""},
+        {1, {{1, any, 1}, {1, 0, 1}}, "0:1 1:0 | "},
+        {1, {{1, 0, 1}, {1, 0, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}}, "0:0 2:1 | 1:0 3:1 | "},
+        {1, {{1, 0, 0b01}, {1, 1, 0b10}, {1, 0, 0b11}}, "1:1 2:0 | "},
+        {2, {{1, 0, 1}, {2, 0, 1}, {1, any, 1}, {1, 1, 1}}, "1:0 2:1 3:1 | "},
+        {3, {{2, any, 1}, {2, any, 1}, {2, any, 1}, {1, 1, 1}, {1, any, 1}}, "0:0 1:1 3:1 4:0 | "}};
+    for (const auto& [perSide, groups, expected] : cases)
+    {
+        std::string found;
+        for (const Ostra::Pairing& pairing : Ostra::FindPairings(groups, perSide))
+        {
+            for (const auto& [group, side] : pairing.seats)
+                found += Fault::Format("%zu:%d ", group, side);
+            found += "| ";
+        }
+        EXPECT_EQ(found, expected);
+    }
+}
+}

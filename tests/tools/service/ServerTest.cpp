@@ -1,0 +1,195 @@
+#include <random>
+
+#include "kits/host/System.h"
+
+#include "../../kits/online/ScriptedService.h"
+#include "ServiceTest.h"
+
+namespace
+{
+/// A caller that keeps to no rules.
+struct RawCaller
+{
+    RawCaller(Ostra::Service& running, std::uint16_t port, bool isTcp = true)
+        : service(running), socket(sock::Create(isTcp))
+    {
+        sock::Address address;
+        sock::ParseAddress("127.0.0.1:" + std::to_string(port), address);
+        sock::Connect(socket, address);
+        sock::SetNonBlocking(socket);
+    }
+    ~RawCaller() { sock::Close(socket); }
+
+    void Send(const Bytes& bytes) { sock::Send(socket, bytes.data(), int(bytes.size())); }
+    void SendFrame(const Bytes& bytes) { Send(BytesOf(std::uint32_t(bytes.size())) + bytes); }
+
+    /// Fewer when the service hangs up.
+    Bytes Receive(std::size_t count)
+    {
+        Bytes bytes(count);
+        std::size_t size = 0;
+        for (int tries = 0, got = -1; tries < 20'000 && size < count && got != 0; ++tries)
+        {
+            service.Run(1);
+            got = sock::Receive(socket, &bytes[size], int(count - size));
+            size += std::max(got, 0);
+        }
+        bytes.resize(size);
+        return bytes;
+    }
+
+    void LogIn(const String& name, const String& password)
+    {
+        SendFrame(Hex("81 01000000 01000000") + BytesOf(String(OnlineKit::AccessKey), name, password, 1u));
+        EXPECT_EQ(Receive(25).size(), 25u);
+    }
+
+    Ostra::Service& service;
+    sock::Socket socket;
+};
+
+struct Server : ServiceTest
+{
+    std::string Fetch(const std::string& request)
+    {
+        RawCaller caller(*service, service->GetPatchPort());
+        caller.Send({request.begin(), request.end()});
+        const Bytes answer = caller.Receive(1 << 20);
+        return {answer.begin(), answer.end()};
+    }
+};
+
+TEST_F(Server, AnswersHaveTheirBytesAndKeepTheirOrder)
+{
+    CreateAccount(*Guest(), u"anna");
+    RawCaller caller(*service, service->GetPort());
+    caller.LogIn(OnlineKit::GuestName, Fault::ToWide(OnlineKit::GuestPassword));
+
+    // The first waits for its hash; the others would be quick.
+    caller.SendFrame(Hex("e8 07000000 0a000000") + BytesOf(String(u"anna"), String(Digest)) +
+                     Hex("58020000 00000000 0000 0000"));
+    caller.SendFrame(Hex("ee 08000000 01000000 0000 0000"));
+    caller.SendFrame(Hex("ee 09000000 01000000 0000"));
+    caller.SendFrame(Hex("ee 0a000000 63000000"));
+    const Bytes expected =
+        Hex("25000000 68 07000000 01000100 0a800000 00000000 02000000 00000000 01000000 00000000 00000000"
+            "15000000 6e 08000000 01000100 01800000 58020000 00000000"
+            "09000000 6e 09000000 0a000180"
+            "09000000 6e 0a000000 02000180");
+    EXPECT_EQ(caller.Receive(expected.size()), expected);
+}
+
+TEST_F(Server, StrangersHoldNeitherMemoryNorConnections)
+{
+    const ProgramPtr guest = Guest();
+    RawCaller silent(*service, service->GetPort()), large(*service, service->GetPort());
+    large.Send(Hex("01000100"));
+    EXPECT_EQ(large.Receive(1), Bytes());
+    EXPECT_EQ(service->CountConnections(), 2u);
+    Pass(31);
+    EXPECT_EQ(service->CountConnections(), 1u);
+}
+
+TEST_F(Server, ACallerThatNeverReadsIsNotServedOnAndNotFloodedOff)
+{
+    const ProgramPtr anna = Player(u"anna");
+    CreateAccount(*anna, u"bert");
+    RawCaller deaf(*service, service->GetPort());
+    deaf.LogIn(u"bert", Digest);
+
+    OnlineKit::ResultCode code = Result::Success;
+    for (int i = 0; i < 2000 && code == Result::Success; ++i)
+    {
+        auto* message = new TextMessage;
+        message->body = std::u16string(16000, u'x');
+        code = Call(&MessagingClient::Deliver, anna->messaging, MessageRecipient{1, 2},
+                    CustomDataHolder<UserMessage>(message));
+    }
+    EXPECT_EQ(code, Result::InvalidPID);
+    EXPECT_EQ(Ask<Numbers>(CallQueryStatus, anna->profiles, Ids{2}), Numbers{0});
+}
+
+TEST_F(Server, RandomCallsOfSeveralPlayersHarmNobody)
+{
+    const char16_t* const names[] = {u"anna", u"bert", u"carl"};
+    std::vector<std::unique_ptr<RawCaller>> callers;
+    for (const char16_t* name : names)
+    {
+        CreateAccount(*Guest(), name);
+        callers.push_back(std::make_unique<RawCaller>(*service, service->GetPort()));
+        callers.back()->LogIn(name, Digest);
+    }
+    std::mt19937 random(5);
+    Id gathering = 3;
+    for (int i = 0; i < 20'000; ++i)
+    {
+        // Parameters of the right types in a random order: enough of them fit.
+        constexpr std::uint8_t protocols[] = {2, 2, 3, 4, 5, 107, 107, 107, 107, 111, 115};
+        const std::uint8_t protocol = protocols[random() % std::size(protocols)];
+        const std::uint32_t method = 1 + random() % (protocol == 107 ? 21 : 7);
+        Bytes frame = BytesOf(std::uint8_t(protocol | 0x80), 1u, method);
+        gathering += i % 100 == 0;
+        const Bytes pieces[] = {BytesOf(Id(random() % 4)),
+                                BytesOf(Id(gathering - random() % 4)),
+                                BytesOf(String(names[random() % 3])),
+                                BytesOf(Game(4, random() % 3)),
+                                BytesOf(Game(4, 1), String(), GatheringHolder()),
+                                BytesOf(std::vector{StationURL(u"udp:/port=1")}),
+                                BytesOf(Id(random()))};
+        for (int piece = 0; piece < 5; ++piece)
+            frame = frame + pieces[random() % std::size(pieces)];
+        const std::size_t who = random() % 3;
+        callers[who]->SendFrame(frame);
+        Pass(i % 50 == 0);
+        std::uint8_t answers[65536];
+        sock::Receive(callers[who]->socket, answers, sizeof answers);
+        if (i % 500 == 0)
+        {
+            callers[who] = std::make_unique<RawCaller>(*service, service->GetPort());
+            callers[who]->LogIn(names[who], Digest);
+        }
+    }
+    EXPECT_EQ(Ask<OstraOnlineStats>(CallGetOnlineStats, Player(u"dora")->news).Value1, 4u);
+}
+
+TEST_F(Server, AGameLearnsItsAddress)
+{
+    RawCaller game(*service, service->GetPort(), false);
+    sock::Address own;
+    sock::GetLocal(game.socket, own);
+    game.Send(Hex("514e41 ff 484e5431 03000000 01000000 00000000"));
+    game.Send(Hex("514e41 01 78 484e5431 03000000 2a000000 00000000"));
+    EXPECT_EQ(game.Receive(26), (Hex("514e41 00 484e5431 04000000 2a000000 00000000 7f000001") +
+                                 Bytes{std::uint8_t(own.port >> 8), std::uint8_t(own.port)}));
+}
+
+TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
+{
+    const std::string patch = std::string(131072, 'a') + "0123456789";
+    create_directory(folder / "patches");
+    std::ofstream(folder / "patches/p.bin") << patch;
+    std::ofstream(folder / "settings.txt") << "major\t601\npatch\tp.bin\n";
+    Restart();
+
+    String name;
+    std::uint32_t size = 0, checksum = 0, first = 0;
+    Do(CallGetNextPatch, Guest()->version, u"", u"", 600, 0, &name, &size, &checksum);
+    std::memcpy(&first, Plat::Md5(patch.data(), 131072).data(), 4);
+    EXPECT_TRUE(name == u"p.bin" && size == patch.size());
+    EXPECT_EQ(checksum, first ^ 0x245e1e78); // the digest of the ten digits begins 78 1e 5e 24
+
+    EXPECT_TRUE(Fetch("GET /patches/p.bin HTTP/1.0\nHost:\n\n") ==
+                "HTTP/1.0 200 OK\r\nContent-Length: 131082\r\n\r\n" + patch);
+    EXPECT_EQ(Fetch("GET /patches/p.bin HTTP/1.0\r\nRange: bytes=131079-\r\n\r\n"),
+              "HTTP/1.0 206 Partial Content\r\nContent-Range: bytes 131079-131081/131082\r\nContent-Length: "
+              "3\r\n\r\n789");
+    EXPECT_TRUE(Fetch("GET /patches/p.bin HTTP/1.0\nRange: bytes=131082-\n\n").starts_with("HTTP/1.0 416"));
+    for (const std::string path :
+         {"/patches/../service.db", "/patches/..", "/service.db", "/patches/", "/patches//etc/passwd"})
+        EXPECT_EQ(Fetch("GET " + path + " HTTP/1.0\n\n"),
+                  "HTTP/1.0 404 Not Found\r\nContent-Length: 0\r\n\r\n");
+
+    std::ofstream(folder / "settings.txt") << "major\tsix\n";
+    EXPECT_THROW(Restart(), std::runtime_error);
+}
+}

@@ -68,7 +68,9 @@ void FrameOfFiftyStreams(benchmark::State& state)
     factories.Register(std::make_unique<NIS::CameraStreamFactory>());
     NIS::Player player(factories);
     player.SetExecutor(NIS::CameraStreamInfo::Kind(), std::make_unique<Evaluator>());
-    player.GetCamera().onChange = [](const MathPrim::Camera& camera) { benchmark::DoNotOptimize(camera.fov); };
+    player.GetCamera().onChange = [](const MathPrim::Camera& camera) {
+        benchmark::DoNotOptimize(camera.fov);
+    };
     player.SetCinematic(cinematic);
     for (auto _ : state)
     {

@@ -107,7 +107,7 @@ TEST(MatchFunctions, SteerTheMatch)
 TEST(MatchFunctions, ChangeThePictureOfACampaign)
 {
     MatchRun run;
-    ASSERT_TRUE(run.StartMission("m1"));
+    ASSERT_TRUE(run.StartMission("m2"));
     const std::pair<const char*, const char*> answers[] = {
         {"Misc_ScreenFadeStart('art\\\\ui\\\\missing', 0, 1, 2)", "0"},
         {"Misc_ScreenFadeStart('art\\\\ui\\\\missingui', 0, 1, 2)", "1"},
@@ -174,7 +174,7 @@ TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
 TEST(MissionScripts, WaitForAFade)
 {
     MatchRun run;
-    ASSERT_TRUE(run.StartMission("m1"));
+    ASSERT_TRUE(run.StartMission("m2"));
     LuaConfig& state = run.GetMissionScript();
     run.Run("Vesk_DoString([[Event_Start(function() local start = World_GetGameTime() "
             "Game_ScreenFade(0, 0, 0, 1, 2) waited = World_GetGameTime() - start end)]])");

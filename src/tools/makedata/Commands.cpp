@@ -14,6 +14,7 @@ std::span<const Command> GetCommands()
         {"effects", "NAME...: effect files from their texts in Art/FX", MakeEffects},
         {"maps", "the scenarios", MakeMaps},
         {"actions", "NAME...: what objects do, from the texts in Art/actions", MakeActions},
+        {"cinematics", "NAME...: cinematics, from the texts in Art/Cinematics", MakeCinematics},
         {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},
         {"physics", "RECIPE...: bodies, joints and rigs from Art/Physics", MakePhysics},
         {"sheet", "RECIPE [MERGED...]: draws the model's views and animations into Sheets", DrawSheet},

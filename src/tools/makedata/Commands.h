@@ -31,6 +31,7 @@ void MakeEffectPictures(Arguments);
 void MakeEffects(Arguments);
 void MakeMaps(Arguments);
 void MakeActions(Arguments);
+void MakeCinematics(Arguments names);
 void MakeModels(Arguments names);
 void MakePhysics(Arguments names);
 void DrawSheet(Arguments names);

@@ -420,6 +420,51 @@ void MakeFanfare()
     music.Save("Data:Sound/wav/fanfare.ogg", 2);
 }
 
+/// To the first mission's cinematic, and changing with its cuts: morning, the shelling, a march, the horns.
+void MakeIntroMusic()
+{
+    Tape music(26, false);
+    std::uint32_t seed = 800;
+    const auto chord = [&](float at, float seconds, float brightness,
+                           std::initializer_list<const char*> notes) {
+        music.Add(PlayBass(GetPitch(*notes.begin()) / 2, seconds), at, 0.3f + 0.3f * brightness);
+        for (const char* note : notes)
+        {
+            ++seed;
+            music.Add(PlayStrings(GetPitch(note), seconds, brightness, seed), at, 0.14f + 0.16f * brightness,
+                      seed % 2 ? 0.4f : -0.4f);
+        }
+    };
+    chord(0.2f, 3.6f, 0.2f, {"D3", "A3", "F4"});
+    chord(3.7f, 3.4f, 0.3f, {"Bb2", "F3", "D4"});
+    chord(7, 3.3f, 0.6f, {"G2", "D3", "Bb3"});
+    chord(10.2f, 3.4f, 0.7f, {"A2", "E3", "Bb3", "C#4"});
+    chord(19, 2, 0.8f, {"Bb2", "F3", "D4", "F4"});
+    chord(21, 3, 0.8f, {"D3", "A3", "D4", "F#4"});
+    ReadMelody("D4:0.7 F4:0.7 A4:0.7 E5:1.4 D5:0.7 Bb4:0.7 F4:1",
+               [&](std::string_view note, float start, float) {
+                   music.Add(PlayHarp(GetPitch(note), ++seed), 0.9f + start, 0.3f, 0.3f);
+               });
+    constexpr float marchStart = 13.5f, step = 5.5f / 16;
+    for (int i = 0; i < 16; ++i)
+    {
+        const float at = marchStart + float(i) * step, strength = 0.4f + 0.03f * float(i);
+        music.Add(PlayStaccato(GetPitch(i % 4 == 3 ? "A2" : "D3"), ++seed), at, strength, -0.3f);
+        music.Add(BeatSnare(i % 2 ? 0.5f : 1, ++seed), at, 0.4f * strength, 0.2f);
+    }
+    for (const float at : {7.0f, marchStart, 19.0f, 21.0f})
+    {
+        music.Add(BeatKettledrum(GetPitch("D2"), ++seed), at, 0.7f, 0.2f);
+    }
+    ReadMelody("D4:1.4 A4:1.35 G4:0.7 A4:0.7 C5:1.35 Bb4:1.3 C5:0.7 D5:2.8", [&](std::string_view note,
+                                                                                 float start, float length) {
+        music.Add(PlayHorn(GetPitch(note), length * 0.95f, 0.7f, ++seed), marchStart + start, 0.45f, -0.15f);
+    });
+    music.AddHall(1.8f, 0.45f);
+    music.Finish(0.8f, 0.3f);
+    music.Save("Data:Sound/wav/intro.ogg", 2);
+}
+
 /// Each description must find its files and be understood.
 void ReadBack()
 {
@@ -444,5 +489,6 @@ void MakeSounds(Arguments)
     MakeMenuMusic();
     MakeLoadingMusic();
     MakeFanfare();
+    MakeIntroMusic();
     ReadBack();
 }

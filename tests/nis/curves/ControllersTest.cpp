@@ -16,7 +16,8 @@ protected:
     {
         for (auto& stream : streams)
         {
-            stream = ControllerTable::ConvertController(*ControllerTable::NewPRSController(), ControllerKind::Link);
+            stream = ControllerTable::ConvertController(*ControllerTable::NewPRSController(),
+                                                        ControllerKind::Link);
         }
         ControllerTable::SetStreams(this);
     }

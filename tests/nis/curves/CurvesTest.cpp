@@ -13,9 +13,10 @@ TEST(Curve, RunsBetweenItsKeysAsTheirModesSay)
     {
         std::uint32_t mode;
         float time, value;
-    } cases[] = {{EventCurveKey::Linear, 1.5f, 2.5f}, {EventCurveKey::Free, 2, 5},      {EventCurveKey::Free, 1.5f, 1.5625f},
-                 {EventCurveKey::Zero, 2.9f, 0},      {EventCurveKey::Zero, 3, 9},      {EventCurveKey::Linear, -5, 0},
-                 {EventCurveKey::Linear, 50, 9},      {EventCurveKey::Linear, NAN, 0}};
+    } cases[] = {{EventCurveKey::Linear, 1.5f, 2.5f},  {EventCurveKey::Free, 2, 5},
+                 {EventCurveKey::Free, 1.5f, 1.5625f}, {EventCurveKey::Zero, 2.9f, 0},
+                 {EventCurveKey::Zero, 3, 9},          {EventCurveKey::Linear, -5, 0},
+                 {EventCurveKey::Linear, 50, 9},       {EventCurveKey::Linear, NAN, 0}};
     for (const auto& [mode, time, value] : cases)
     {
         CurveChannel curve(-1, 9);
@@ -120,8 +121,9 @@ TEST(Channel, TakesNoKeysOfAnotherKindFromAFile)
 TEST(Events, ComeBackFromTheirChunksAndFromCopies)
 {
     const Fault::TestLog log;
-    const CommandList commands = {{3, "a", "b", {{"r", FloatProperty, 2.5f}, {"s", SecondStringProperty, std::string("x")}}},
-                                  {1, "", "", {{"ball", SphereProperty, MathPrim::Spheref{{1, 2, 3}, 4}}, {"odd", 9, {}}}}};
+    const CommandList commands = {
+        {3, "a", "b", {{"r", FloatProperty, 2.5f}, {"s", SecondStringProperty, std::string("x")}}},
+        {1, "", "", {{"ball", SphereProperty, MathPrim::Spheref{{1, 2, 3}, 4}}, {"odd", 9, {}}}}};
     std::vector<std::unique_ptr<Event>> events;
     const auto add = [&]<class T>(std::unique_ptr<T> event) -> T& {
         return static_cast<T&>(*events.emplace_back(std::move(event)));

@@ -49,4 +49,4 @@ inline void WriteFloats(Chunky& out, std::uint32_t version, std::initializer_lis
     out.PopChunk();
 }
 
-#define EXPECT_PLACE(place, ...) EXPECT_LT(Math::Length((place) - Math::Vector3f{__VA_ARGS__}), 1e-3f)
+#define EXPECT_PLACE(place, ...) EXPECT_LT(Math::Length((place)-Math::Vector3f{__VA_ARGS__}), 1e-3f)

@@ -23,7 +23,8 @@ struct CutLog final : StreamExecutor, EnvironmentSnapshot, RemainHandler
     void Note(StreamInstance& instance, float from, float to)
     {
         instance.GetStream().GetInfo().ForEventsInWindow<EventCameraCut>(
-            0, from, to, instance.GetPlayer().GetFrameRate(), [&](const Event& cut) { times.push_back(cut.time); });
+            0, from, to, instance.GetPlayer().GetFrameRate(),
+            [&](const Event& cut) { times.push_back(cut.time); });
     }
     void SetTime(float time, StreamInstance& instance) override { Note(instance, -1, time); }
     void SkipToEnd(float from, float to, StreamInstance& instance) override { Note(instance, from, to); }
@@ -173,7 +174,8 @@ TEST_F(Cameras, NoEventIsLostOrPlayedTwice)
                 for (int i = 0; i < skipAfter && player.Update(1 / rate) == Player::Playing; ++i)
                 {}
                 player.Skip();
-                EXPECT_EQ(noted.times, all) << start << ", " << rate << " a second, skipped after " << skipAfter;
+                EXPECT_EQ(noted.times, all)
+                    << start << ", " << rate << " a second, skipped after " << skipAfter;
             }
         }
     }
@@ -204,7 +206,8 @@ TEST_F(Cameras, CardsFadeAndTheLaterOneOfAPictureWins)
     for (const float time : {1.0f, 4.0f})
     {
         auto event = EventCameraCard::Make(time);
-        event->cards = {{.texture = time > 1 ? "TITLE" : "title", .startAlpha = 0, .endAlpha = time / 4, .fadeTime = 2}};
+        event->cards = {
+            {.texture = time > 1 ? "TITLE" : "title", .startAlpha = 0, .endAlpha = time / 4, .fadeTime = 2}};
         fades->GetSlot(1)->GetChannel()->AddKey(std::move(event));
     }
     EXPECT_TRUE(fades->CollectCards(1).empty());

@@ -24,6 +24,7 @@
 #include "script/LuaGameMisc.h"
 #include "terrain/Terrain.h"
 #include "ui/CursorManager.h"
+#include "world/GEWorld.h"
 
 namespace
 {
@@ -80,8 +81,8 @@ void LoadAtmosphere(GameObj& match, const char* file, float seconds)
     {
         LuaBinding::RaiseError("Game_LoadAtmosphere: file not found: %s", file);
     }
-    GameView* view = match.GetVis() ? match.GetVis()->GetView() : nullptr;
-    ra::Atmosphere* atmosphere = view ? view->GetAtmosphere() : nullptr;
+    // From the world: a mission's OnInit runs before there is a view.
+    ra::Atmosphere* atmosphere = match.GetGameWorld() ? match.GetGameWorld()->GetAtmosphere() : nullptr;
     if (atmosphere && !atmosphere->Load(file, seconds))
     {
         luax_print(LuaBinding::GetContext(), "Game_LoadAtmosphere: the file has errors: %s", file);

@@ -1,15 +1,15 @@
 -- Moonlight, bright enough to play by.
 timeOfDay = 23
 sunlightColour = 0xFF8FAEF0
-sunlightIntensity = 0.5
+sunlightIntensity = 0.8
 sunInclination = 52
 sunDeclination = 230
 shadowIntensity = 0.75
 desaturation = 0.3
-ambient = { { 0.42, 0.56, 1 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 } }
+ambient = { { 0.7, 0.92, 1.6 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 }, { 0, 0, 0 } }
 exposureBlurThreshold = 0.6
 soldierColour = 0xFFB8C8F0
-soldierIntensity = 0.25
+soldierIntensity = 0.4
 soldierDirection = 250
 
 fogTowardsStart = 50

@@ -66,10 +66,11 @@ public:
     }
 
     /// Against a computer player; on larger maps two teams.
-    bool StartSkirmish(const char* map = "2p_demo")
+    bool StartSkirmish(const char* map = "2p_demo", std::uint32_t human = 0)
     {
         GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc(map, true, -1));
         GetSetup().gameType = GameInfo::Skirmish;
+        std::swap(GetSetup().GetPlayer(0), GetSetup().GetPlayer(human));
         for (std::uint32_t i = 0; i < GetSetup().GetPlayerCount(); ++i)
         {
             GetSetup().GetPlayer(i).raceName = i % 2 ? "axis" : "allies";

@@ -2,6 +2,9 @@
 
 #include "MatchRun.h"
 
+#include "scene/weather/Atmosphere.h"
+#include "world/GEWorld.h"
+
 #include <gtest/gtest.h>
 
 namespace
@@ -110,6 +113,28 @@ TEST(Mission, ThePerformanceTestEndsByItself)
     ASSERT_TRUE(run.StartScenario("PerformanceT"));
     EXPECT_TRUE(run.PlayToTheEnd(45 * World::FramesPerSecond));
     EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
+TEST(Mission, TheNightRaidBeginsInTheDark)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("k1"));
+    run.Play(2);
+    EXPECT_EQ(run.GetMatch().GetGameWorld()->GetAtmosphere()->timeOfDay, 23);
+}
+
+TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
+{
+    for (const std::uint32_t human : {0u, 1u})
+    {
+        MatchRun run;
+        ASSERT_TRUE(run.StartSkirmish("4p_wall", human));
+        double bank = 0;
+        run.GetMissionScript().GetNumber("bank", bank);
+        EXPECT_EQ(bank, human + 1);
+        run.Play(100 * World::FramesPerSecond); // the first wave
+        EXPECT_FALSE(run->log.Contains(".vesk:"));
+    }
 }
 
 TEST(Mission, EveryMapForSeveralPlayersIsPlayedToItsEnd)

@@ -5,6 +5,7 @@
 #include "mods/halvorn/ComputerPlayer.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchPlayer.h"
+#include "mods/halvorn/Simulation.h"
 #include "mods/halvorn/VictoryRules.h"
 
 namespace Halvorn
@@ -29,6 +30,10 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
         return player && World::Current() ? CountSupplyPoints(*World::Current(), player->GetTeam()) : 0;
     });
     bind("Player_GetRace", [](Player* player) { return player ? player->GetRace() : 0; });
+    bind("Player_IsHuman", [this](Player* player) {
+        const ModSetup::Player* setup = player ? mSimulation.FindSetup(player->GetID()) : nullptr;
+        return setup && setup->isHuman;
+    });
     bind("Mission_SetGoal", [this](int text, float number) {
         mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0};
     });

@@ -10,6 +10,7 @@ namespace Halvorn
 {
 class ComputerPlayer;
 class Hud;
+class Simulation;
 
 struct Direction
 {
@@ -30,6 +31,7 @@ struct Direction
 ///   Player_GetSupplies(p)            Player_GetVictoryPoints(p)
 ///   Player_CountSupplyPoints(p)      of his side
 ///   Entity_GetOwner(e)               Player_GetRace(p), counted as in the module file from 0
+///   Player_IsHuman(p)                as the match was set up, whoever has left since
 ///   Mission_SetGoal(text, number)    stays on the screen
 ///   Mission_RestComputer(p, on)      his squads do what the script says and no more
 ///
@@ -37,10 +39,11 @@ struct Direction
 class MissionLibrary final : public LuaLibrary
 {
 public:
-    explicit MissionLibrary(Direction& direction) : mDirection(direction) {}
+    MissionLibrary(const Simulation& simulation, Direction& direction) : mSimulation(simulation), mDirection(direction) {}
     bool RegisterFunctions(LuaConfig&) override;
 
 private:
+    const Simulation& mSimulation;
     Direction& mDirection;
 };
 

@@ -72,6 +72,6 @@ private:
     StayingActors mStayingActors;
     CinematicCommands mCinematicCommands;
     Direction mDirection;
-    MissionLibrary mMissionLibrary{mDirection};
+    MissionLibrary mMissionLibrary{*this, mDirection};
 };
 }

@@ -99,6 +99,7 @@ void GameSetupForm::OnActivate(UI::Screen*, bool isActive)
 void GameSetupForm::Open()
 {
     mWasHost = mIsStarting = false;
+    mFarewellText = 0;
     mArmyRequest.reset();
     mArbitrator.reset(); // first: the two would share one channel
     mArbitrator = std::make_unique<MatchSetupHelpers::SetupArbitrator>(
@@ -230,6 +231,10 @@ bool GameSetupForm::UpdateLeaving()
     else
     {
         frontEnd.ShowRootForm("OnlineSelectGame");
+    }
+    if (mFarewellText != 0)
+    {
+        FEHelpers::ShowMessage(LeavingTitle, std::exchange(mFarewellText, 0));
     }
     return true;
 }

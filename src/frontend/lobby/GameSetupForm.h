@@ -164,6 +164,7 @@ private:
     int mUnplayableBox = MessageBoxManager::NoBox;
     int mSwapBox = MessageBoxManager::NoBox;
     Net::SwapRequest mSwapRequest; // which that box asks about
+    int mFarewellText = 0;         // why the player has to go, told in the browser; 0: he wanted to
 
     /// The army that was asked for last, and the description that gave the reason: one answer is enough.
     std::optional<std::pair<std::uint8_t, std::uint32_t>> mArmyRequest;

@@ -35,11 +35,19 @@ LocString GetDepartureNotice(const Net::RemovedPlayerInfo& player)
         return {};
     }
 }
+
+/// For the player who is gone; 0 when nobody has sent him away.
+int GetDismissalText(Net::RemovedPlayerInfo::Reason reason)
+{
+    constexpr int kicked = 6214, noSeat = 6215;
+    using enum Net::RemovedPlayerInfo::Reason;
+    return reason == Kicked ? kicked : reason == NoFreeSlot ? noSeat : 0;
+}
 }
 
 void GameSetupForm::OnMatchEvent(const Net::MatchEvent& event)
 {
-    constexpr int joined = 555120;
+    constexpr int joined = 555120, hostHasLeft = 6213;
     if (!IsActive() || mIsStarting)
     {
         return;
@@ -52,6 +60,10 @@ void GameSetupForm::OnMatchEvent(const Net::MatchEvent& event)
     else if (const auto* removed = event.As<Net::RemovePlayerEvent>())
     {
         OnPlayerCameOrWent(GetDepartureNotice(removed->player));
+        if (removed->player.user == Lobby::GetLocalUser().id && mFarewellText == 0)
+        {
+            mFarewellText = GetDismissalText(removed->player.reason);
+        }
     }
     else if (const auto* swap = event.As<Net::SwapSlotRequestEvent>())
     {
@@ -63,6 +75,7 @@ void GameSetupForm::OnMatchEvent(const Net::MatchEvent& event)
     }
     else if (event.As<Net::HostMigrationEvent>())
     {
+        mFarewellText = hostHasLeft;
         Lobby::GetMatch().Disconnect();
     }
     else if (event.As<Net::MatchInfoAckEvent>())

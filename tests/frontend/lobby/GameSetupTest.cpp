@@ -224,14 +224,27 @@ TEST_F(GameSetup, AsksBeforeASeatIsGivenAwayAndOnlyOnceAtATime)
 
 TEST_F(GameSetup, AGuestGoesBackToTheBrowserWhenTheHostLeavesOrSendsHimAway)
 {
-    for (const bool isKicked : {true, false})
+    const std::pair<std::function<void(StationId)>, int> ends[] = {
+        {[&](StationId guest) { lan->Lobby(1).KickStation(guest, 0, ""); }, 6214},
+        {[&](StationId) { lan->Lobby(1).SetMaxPlayers(1); }, 6215},
+        {[&](StationId) { lan->Lobby(1).Disconnect(); }, 6213},
+        {[&](StationId) { Click(Setup, "BackButton"); }, 0}};
+    for (const auto& [end, reason] : ends)
     {
+        SCOPED_TRACE(reason);
         JoinThere();
-        const StationId station = Lobby::GetLocalStation().id;
-        isKicked ? lan->Lobby(1).KickStation(station, 0, "") : lan->Lobby(1).Disconnect();
+        end(Lobby::GetLocalStation().id);
         Run(10);
-        EXPECT_TRUE(IsShown(Browser) && !IsShown(Setup) && !IsShown(Box));
+        EXPECT_TRUE(IsShown(Browser) && !IsShown(Setup));
         EXPECT_TRUE(lan->Lobby(0).IsIdle());
+        ASSERT_EQ(IsShown(Box), reason != 0);
+        if (reason != 0)
+        {
+            EXPECT_EQ(GetText(Box, "txtMsg"), Text(reason));
+            Click(Box, "btnAccept");
+        }
+        lan->Lobby(1).Disconnect();
+        Run(15); // until the game is off the list
     }
 }
 

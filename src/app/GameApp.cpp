@@ -132,7 +132,7 @@ void GameApp::StopDevices()
 
 bool GameApp::StartFrontEnd()
 {
-    const bool isScripted = Plat::Options::Exist("Init");
+    const bool isScripted = Plat::Options::Exist("Init") && !mIsScriptDone;
     if (isScripted && !mScriptedFrontEnd)
     {
         dbTimeStampedTracefAux("APP -- this build runs no scripts in place of the menus");
@@ -184,6 +184,13 @@ void GameApp::RequestRestart(int mode)
     mData->keepRunning = false;
     mData->restartRequested = true;
     mData->restartMode = mode;
+}
+
+void GameApp::RestartWithMenus()
+{
+    constexpr int withoutMovies = 3;
+    mIsScriptDone = true;
+    RequestRestart(withoutMovies);
 }
 
 bool GameApp::SleepWhenInactive()

@@ -64,6 +64,9 @@ public:
     /// of other settings, 3 without movies.
     void RequestRestart(int mode) override;
 
+    /// The script of the option "Init" is done: the next run, and all after it, have the menus.
+    void RestartWithMenus();
+
     // Between menus and matches. See AppServices::Transition.
 
     void Quit(int exitCode) override;
@@ -187,5 +190,6 @@ private:
     std::unique_ptr<FrontEndFactory> mMenus, mScriptedFrontEnd;
     Plat::Timer mSinceStart;
     bool mIsFirstFrame = true;
+    bool mIsScriptDone = false;
     bool mIsDeviceResetPending = false;
 };

@@ -113,6 +113,12 @@ void ScriptedFrontEnd2::Update(bool, float)
     {
         UpdateLobby();
     }
+    else if (mPhase == Phase::After && !Plat::Options::Exist("noappwindow"))
+    {
+        // Somebody sits before the window, and nothing would ever be drawn in it again.
+        dbTimeStampedTracefAux("SFE -- the match is over, going on with the menus");
+        GameApp::Get()->RestartWithMenus();
+    }
 }
 
 void ScriptedFrontEnd2::UpdateLobby()

@@ -55,9 +55,28 @@ TEST(ScriptedFrontEnd, SetsUpTheDemoMatchAndAsksForIt)
     EXPECT_TRUE(app.frontEnd->Begin(FrontEnd::AfterMatch, nullptr));
     EXPECT_EQ(dynamic_cast<ScriptedFrontEnd2&>(*app.frontEnd).GetPhase(), ScriptedFrontEnd2::Phase::After);
     run->app->RequestTransition(GameApp::NoTransition); // it is over already
+    EXPECT_TRUE(run->RunFrame()) << "without a window it waits for the console";
     app.frontEnd->Quit();
     EXPECT_EQ(app.exitCode, 0);
     EXPECT_FALSE(run->RunFrame());
+}
+
+TEST(ScriptedFrontEnd, GivesWayToTheMenusAfterAMatchInAWindow)
+{
+    MenusRun run({"window", "nulldevice"});
+    Plat::Options::Set("Init", "demo_skirmish.lua");
+    ASSERT_TRUE(run->Start());
+    FrontEnd& script = *GameAppData::Get()->frontEnd;
+    script.End(true);
+    script.Begin(FrontEnd::AfterMatch, nullptr);
+    run->app->RequestTransition(GameApp::NoTransition);
+
+    run->RunFrame();
+    ASSERT_TRUE(run->app->IsRestartRequested());
+    run->app->StopRun();
+    run->app->ClearRestart();
+    ASSERT_EQ(run->app->StartRun(), 0);
+    EXPECT_TRUE(run.RunUntilShown("FE_mm_01"));
 }
 
 TEST(ScriptedFrontEnd, TellsByItsExitCodeWhatWentWrong)

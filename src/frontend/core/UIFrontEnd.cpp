@@ -78,7 +78,7 @@ UIFrontEnd* UIFrontEnd::Get()
 
 bool UIFrontEnd::Begin(int startType, const void* data)
 {
-    constexpr int modSetupFailed = -24;
+    constexpr int screensFailed = -22, modSetupFailed = -24; // exit codes
     if (startType == NextMission)
     {
         const auto* mission = static_cast<const CampaignDesc::Mission*>(data);
@@ -92,7 +92,12 @@ bool UIFrontEnd::Begin(int startType, const void* data)
     }
     dbTimeStampedTracefAux("GAME -- Beginning FE");
     BlockDownloads(false);
-    LoadFrontEnd();
+    if (!LoadFrontEnd())
+    {
+        dbTimeStampedTracefAux("FE -- failed to load UI screens");
+        GameApp::Get()->Quit(screensFailed);
+        return true;
+    }
 
     // After a start the loading screen does it, when the mod is there; after a match the request does.
     const bool beginsModSetup =
@@ -195,7 +200,8 @@ void UIFrontEnd::Update(bool isActive, float)
     mListener.Flush(*this);
 }
 
-void UIFrontEnd::LoadFrontEnd()
+/// Any screen may be missing but the main menu: without it a player could not even quit.
+bool UIFrontEnd::LoadFrontEnd()
 {
     dbTimeStampedTracefAux("UIFrontEnd - Loading Front End");
     AppInit::InitSound();
@@ -203,6 +209,7 @@ void UIFrontEnd::LoadFrontEnd()
     InitForms();
     UI::ScreenManager::i()->Flush();
     mIsLoaded = true;
+    return HasScreenFile("FE_mm_01");
 }
 
 void UIFrontEnd::UnloadFrontEnd()

@@ -209,7 +209,8 @@ public:
     static UI::Screen* LoadScreen(const char* name);
 
 private:
-    void LoadFrontEnd();
+    bool LoadFrontEnd();
+    static bool HasScreenFile(const char* name);
     void UnloadFrontEnd();
     void InitForms();
     void DestroyForms();

@@ -68,11 +68,15 @@ template<class Dialog> std::unique_ptr<Dialog> MakeDialog(UIFrontEnd& frontEnd)
 }
 }
 
+bool UIFrontEnd::HasScreenFile(const char* name)
+{
+    return FilePath::GetFileType(Fault::Format("Data:UI/%s.lua", name)) == FilePlain;
+}
+
 UI::Screen* UIFrontEnd::LoadScreen(const char* name)
 {
     UI::ScreenManager& screens = *UI::ScreenManager::i();
-    const bool hasFile = FilePath::GetFileType(Fault::Format("Data:UI/%s.lua", name)) == FilePlain;
-    UI::Screen* screen = hasFile ? screens.LoadScreen(name) : nullptr;
+    UI::Screen* screen = HasScreenFile(name) ? screens.LoadScreen(name) : nullptr;
     if (!screen)
     {
         screen = screens.LoadNewScreen();
@@ -293,6 +297,7 @@ void UIFrontEnd::UpdateTabBar()
     screens.DeactivateScreen("ScreenTipPopup");
     if (!mTabBar)
     {
+        dbTimeStampedTracefAux("UIFrontEnd - Trying to show tabs with NULL tab panel!");
         return;
     }
     if (mIsTabMode)
@@ -405,6 +410,10 @@ bool UIFrontEnd::AnyTabFormShowsChat() const
 
 bool UIFrontEnd::SelectTab(int tab)
 {
+    if (!mTabBar)
+    {
+        dbTimeStampedTracefAux("UIFrontEnd - Trying to select tab with NULL tab panel!");
+    }
     if (!CanSelectTab(tab))
     {
         return false;

@@ -1,5 +1,7 @@
 #include "frontend/core/FrameRateMeter.h"
 
+#include "match/GameObj.h"
+
 void FrameRateMeter::Start()
 {
     mMinimum = mMaximum = 0;
@@ -23,7 +25,9 @@ void FrameRateMeter::Render(const StatGraph::Channel* first, const StatGraph::Ch
 {
     const auto rate =
         std::find_if(first, end, [](const StatGraph::Channel& channel) { return channel.name == "fps"; });
-    if (rate == end || rate->value <= 0)
+    const GameObj* match = GameObj::Get();
+    const bool isPlayed = match && match->IsRunning() && !match->IsLoading(); // loading screens are far faster
+    if (!isPlayed || rate == end || rate->value <= 0)
     {
         return;
     }

@@ -3,7 +3,7 @@
 #include "kits/core/StatGraph.h"
 
 /// Frames per second of a match, for the performance test: the slowest, the fastest and the average of all
-/// frames since it was started.
+/// frames played since it was started.
 class FrameRateMeter final : public StatGraph::Sink
 {
 public:

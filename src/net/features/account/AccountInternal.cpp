@@ -452,7 +452,7 @@ bool AccountInternal::GetLocalUser(int controller, UserInfo& user)
     {
         return false;
     }
-    user = {mProfile->user, mProfile->name, true, mLogin->account.isOffline, controller, {}};
+    user = {mProfile->user, mProfile->name, true, false, controller, {}};
     if (LeaderboardInterface* leaderboards = NetworkManager::Get()->GetLeaderboardInterface())
     {
         leaderboards->GetUserStats(user.id, true, user.stats);

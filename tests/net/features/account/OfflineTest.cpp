@@ -54,7 +54,7 @@ TEST_F(Offline, OnlyKnownAccountsAndProfilesAreAccepted)
     UserInfo user;
     EXPECT_FALSE(account.GetLocalUser(1, user) || account.IsLoggedIn(1) || account.HasSelectedProfile(1));
     ASSERT_TRUE(account.GetLocalUser(LocalController, user));
-    EXPECT_TRUE(user.isOffline && user.stats.kind == StatsKind::Full);
+    EXPECT_TRUE(user.isLocal && user.stats.kind == StatsKind::Full);
 
     account.Logout(LocalController);
     EXPECT_FALSE(account.IsLoggedIn(LocalController) || IsLocalUserID(user.id) ||

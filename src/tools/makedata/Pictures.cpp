@@ -151,6 +151,16 @@ void MakeBackgrounds()
     }
 }
 
+/// They stand in for four of the backgrounds where the edition with all campaigns is installed.
+void MakeAmberBackgrounds()
+{
+    for (uint32_t variant = 0; const char* army : {"", "_brit", "_german", "_us"})
+    {
+        SaveTexture(std::string("textures/textures_fe/bkg_app_loading_wide_2134x1200") + army + "_AMBER",
+                    KeyArt(KeyArt::Dusk, SceneWidth, SceneHeight, ++variant).Draw());
+    }
+}
+
 void MakeOtherViews()
 {
     const auto card = [](const KeyArt::Light& light, uint32_t variant) {
@@ -169,7 +179,7 @@ void MakePictures(Arguments)
 {
     std::vector<std::future<void>> parts;
     for (const auto make :
-         {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds, MakeOtherViews})
+         {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds, MakeAmberBackgrounds, MakeOtherViews})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

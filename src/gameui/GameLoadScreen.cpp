@@ -99,9 +99,10 @@ void GameLoadScreen::OnActivate(bool isActive)
 void GameLoadScreen::ShowScenario()
 {
     ScenarioDesc scenario = mMatch.GetInfo().scenario;
-    if (mMatch.IsCampaign())
+    if (ScenarioDesc mission; mMatch.IsCampaign())
     {
-        CampaignServices::Get().GetCurrentScenario(scenario);
+        CampaignServices::Get().GetCurrentScenario(mission);
+        scenario = mission.IsNull() ? scenario : mission; // the tutorial belongs to no campaign
     }
     const std::string picture = scenario.path + ".tga";
     if (FilePath::GetFileType(picture) == FilePlain)

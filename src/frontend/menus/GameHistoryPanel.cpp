@@ -8,6 +8,7 @@
 #include "frontend/menus/KeptCampaign.h"
 #include "frontend/panels/MapInfoPanel.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Time.h"
 #include "kits/vault/FilePath.h"
 #include "match/AppData.h"
 #include "match/campaign/CampaignManager.h"
@@ -55,6 +56,7 @@ void GameHistoryPanel::Update(float, bool, bool)
 
 void GameHistoryPanel::Refresh(GameHistoryMode mode)
 {
+    const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
     mMode = mode;
     mRecords.clear();
     switch (mode)
@@ -72,6 +74,11 @@ void GameHistoryPanel::Refresh(GameHistoryMode mode)
         break;
     }
     FillList();
+    if (mode != GameHistoryMode::Nothing)
+    {
+        dbTimeStampedTracefAux("GameHistory - %u files listed in %u ms", mRecords.size(),
+                               Plat::Time::GetTimeMilliseconds() - start);
+    }
 }
 
 void GameHistoryPanel::ReadCampaignSaves()

@@ -315,6 +315,9 @@ bool Hud::PressKey(const Plat::InputEvent& event)
         if (const auto place = mAlerts.GetLatest())
             LookAt(*place);
         return true;
+    case Plat::Key_F10: // which also closes it
+        ShowMenu();
+        return true;
     case Plat::Key_Enter:
         mChat.StartWriting(IsShiftHeld(event));
         return true;

@@ -39,7 +39,9 @@ struct Direction
 class MissionLibrary final : public LuaLibrary
 {
 public:
-    MissionLibrary(const Simulation& simulation, Direction& direction) : mSimulation(simulation), mDirection(direction) {}
+    MissionLibrary(const Simulation& simulation, Direction& direction)
+        : mSimulation(simulation), mDirection(direction)
+    {}
     bool RegisterFunctions(LuaConfig&) override;
 
 private:

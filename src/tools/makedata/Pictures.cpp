@@ -178,8 +178,8 @@ void MakeOtherViews()
 void MakePictures(Arguments)
 {
     std::vector<std::future<void>> parts;
-    for (const auto make :
-         {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds, MakeAmberBackgrounds, MakeOtherViews})
+    for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds,
+                            MakeAmberBackgrounds, MakeOtherViews})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

@@ -177,28 +177,39 @@ vec3 throughHaze(vec3 colour, vec3 place)
 
 //@group shadows
 //@param engine shadow ShadowTexture = clamp
+//@param engine shadow NearShadowTexture = clamp
 //@option shadow pcf
 
 #ifdef USE_SHADOWS
-uniform mat4 ShadowMatrix; // from the world to texture and depth
+uniform mat4 ShadowMatrix, NearShadowMatrix; // from the world to texture and depth
 uniform float g_shadow_intensity;
+
+bool isInShadowMap(vec3 at) { return all(lessThanEqual(abs(at - 0.5), vec3(0.5))); }
+
+float sunlightIn(sampler2DShadow map, vec3 at, int samples)
+{
+    vec2 texel = 1.0 / vec2(textureSize(map, 0));
+    float lit = 0.0;
+    for (int i = 0; i < samples; ++i)
+        lit += texture(map, vec3(at.xy + (vec2(i & 1, i >> 1) - 0.5) * texel, at.z));
+    return mix(1.0 - g_shadow_intensity, 1.0, lit / float(samples));
+}
 
 // What is left of the sun's light, for lightOn. The place lies a little outside of the surface, or that would shade
 // itself. One sample gives a harder edge than four.
 float sunlightFrom(vec3 place, int samples)
 {
+#ifdef SHADOW_DUAL
+    vec3 close = (NearShadowMatrix * vec4(place, 1.0)).xyz;
+    if (isInShadowMap(close))
+        return sunlightIn(NearShadowTexture, close, samples);
+#endif
 #if defined(SHADOW_SINGLE) || defined(SHADOW_DUAL)
     vec3 at = (ShadowMatrix * vec4(place, 1.0)).xyz;
-    if (any(greaterThan(abs(at - 0.5), vec3(0.5))))
-        return 1.0;
-    vec2 texel = 1.0 / vec2(textureSize(ShadowTexture, 0));
-    float lit = 0.0;
-    for (int i = 0; i < samples; ++i)
-        lit += texture(ShadowTexture, vec3(at.xy + (vec2(i & 1, i >> 1) - 0.5) * texel, at.z));
-    return mix(1.0 - g_shadow_intensity, 1.0, lit / float(samples));
-#else
-    return 1.0;
+    if (isInShadowMap(at))
+        return sunlightIn(ShadowTexture, at, samples);
 #endif
+    return 1.0;
 }
 
 #ifdef PCF_POINT

@@ -51,6 +51,7 @@ vec4 fragment()
 #else
 uniform vec4 exposure_control; // what becomes black and what white
 uniform vec4 g_desaturation;
+uniform float postprocess_sepia;
 
 vec4 fragment()
 {
@@ -59,7 +60,8 @@ vec4 fragment()
     colour += shine * (1.0 - colour);
     colour = (colour - exposure_control.x) / max(exposure_control.y - exposure_control.x, 0.01);
     float grey = dot(colour, vec3(0.299, 0.587, 0.114));
-    return vec4(mix(colour, vec3(grey), g_desaturation.x), 1.0);
+    colour = mix(colour, vec3(grey), g_desaturation.x);
+    return vec4(mix(colour, grey * vec3(1.2, 0.98, 0.72), postprocess_sepia), 1.0);
 }
 #endif
 #endif

@@ -72,7 +72,8 @@ void PostProcessScene::Render()
     }
     const ra::Atmosphere::Settings& s = atmosphere->current;
     const bool glows = s.exposureBlurThreshold < 1;
-    if (!glows && s.exposureLow == 0 && s.exposureHigh == 1 && s.desaturation == 0)
+    if (!glows && s.exposureLow == 0 && s.exposureHigh == 1 && s.desaturation == 0 &&
+        device->GetGlobalFloat(KeyOf("postprocess_sepia")) == 0)
     {
         return;
     }

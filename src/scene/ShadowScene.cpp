@@ -18,7 +18,7 @@ using Math::Vector3f;
 
 namespace
 {
-constexpr float NearRange = 100, FarRange = 180; // units from the eye
+constexpr float FarRange = 180; // units from the eye
 constexpr float TallestCaster = 25;
 constexpr float TallestShaded = 8; // of what should show shadows while its foot is out of sight
 constexpr float Margin = 1;        // around what is in sight, for soft edges
@@ -56,9 +56,10 @@ int ShadowScene::GetQuality()
     return value == SystemConfig::NoValue ? 1 : int(std::min(value, 3u));
 }
 
-ShadowScene::ShadowScene(GameView& owner)
-    : Scene("ShadowScene"), shadowRange{NearRange, FarRange}, mOwner(owner), mView(Viz::View::Shadow)
-{}
+ShadowScene::ShadowScene(GameView& owner) : Scene("ShadowScene"), mOwner(owner)
+{
+    mNear.view.SetActive(false);
+}
 
 ShadowScene::~ShadowScene()
 {
@@ -66,32 +67,39 @@ ShadowScene::~ShadowScene()
     {
         device->ClearOption(KeyOf("shadow"));
         device->SetGlobalTexture(KeyOf("ShadowTexture"), nullptr);
+        device->SetGlobalTexture(KeyOf("NearShadowTexture"), nullptr);
     }
 }
 
-bool ShadowScene::MakeTexture()
+bool ShadowScene::MakeTexture(Map& map)
 {
-    sp::Device* device = sp::Device::Instance();
     const uint32_t side = GetTextureSide();
-    if (device && (!mTexture || uint32_t(mTexture->GetWidth()) != side))
+    if (!map.texture || uint32_t(map.texture->GetWidth()) != side)
     {
-        mTexture.reset(device->CreateTexture());
-        mTexture->SetName("Shadows of the sun");
-        if (!mTexture->Create(
+        map.texture.reset(sp::Device::Instance()->CreateTexture());
+        map.texture->SetName("Shadows of the sun");
+        if (!map.texture->Create(
                 {.width = side, .height = side, .format = sp::Texture::FormatDepth, .renderTarget = true}))
         {
-            mTexture.reset();
+            map.texture.reset();
         }
     }
-    return mTexture != nullptr;
+    return map.texture != nullptr;
 }
 
-bool ShadowScene::FindSight(const Math::Matrix3f& axes, MathPrim::BoundingBox& sight) const
+bool ShadowScene::FindSight(const Math::Matrix3f& axes, float start, float end,
+                            MathPrim::BoundingBox& sight) const
 {
-    const ShadowSettings::Range& wanted = ShadowSettings::Get().farMap;
-    const float range = wanted.override ? wanted.end : shadowRange[1];
     MathPrim::Camera camera = *mOwner.currentCamera;
-    camera.SetFarPlane(std::min(std::max(range, camera.nearDistance + 1), camera.farDistance));
+    camera.SetFarPlane(std::min(std::max(end, camera.nearDistance + 1), camera.farDistance));
+    const float cut = std::clamp(start / camera.farDistance, 0.0f, 1.0f);
+    Vector3f corners[8]; // of the far end, then of the near one
+    for (int i = 0; i < 4; ++i)
+    {
+        const Vector3f& eye = camera.frustum.world[4];
+        corners[i] = camera.frustum.world[i];
+        corners[i + 4] = eye + (corners[i] - eye) * cut;
+    }
 
     SimTerrainBounds land{};
     if (const SimTerrain* terrain = mOwner.GetTerrain())
@@ -105,10 +113,10 @@ bool ShadowScene::FindSight(const Math::Matrix3f& axes, MathPrim::BoundingBox& s
 
     // What is left of a pyramid between two heights has all its corners on the pyramid's edges.
     sight = MathPrim::BoundingBox::Empty();
-    static constexpr int edges[][2] = {{4, 0}, {4, 1}, {4, 2}, {4, 3}, {0, 1}, {1, 2}, {2, 3}, {3, 0}};
+    static constexpr int edges[][2] = {{4, 0}, {5, 1}, {6, 2}, {7, 3}, {0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}};
     for (const auto& edge : edges)
     {
-        Vector3f low = camera.frustum.world[edge[0]], high = camera.frustum.world[edge[1]];
+        Vector3f low = corners[edge[0]], high = corners[edge[1]];
         if (low.y > high.y)
         {
             std::swap(low, high);
@@ -131,87 +139,114 @@ bool ShadowScene::FindSight(const Math::Matrix3f& axes, MathPrim::BoundingBox& s
     return sight.min.x <= sight.max.x;
 }
 
-void ShadowScene::Prepare(float)
+void ShadowScene::Aim(Map& map, const Math::Matrix3f& axes, float start, float end) const
 {
-    const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
-    mView.SetActive(false);
-    if (!atmosphere || !mOwner.currentCamera || GetQuality() == 0 || ShadowSettings::Get().isOff)
-    {
-        return;
-    }
-    const Math::Matrix3f axes = Matrix3::FromDirection(-atmosphere->GetDirectionToSun());
     MathPrim::BoundingBox sight;
-    if (!FindSight(axes, sight))
+    if (!FindSight(axes, start, end, sight))
     {
         return;
     }
-    const float right = FitRow(sight.min.x - Margin, sight.max.x + Margin, mSize.x);
-    const float up = FitRow(sight.min.y - Margin, sight.max.y + Margin, mSize.y);
+    Math::Vector2f& size = map.size;
+    const float right = FitRow(sight.min.x - Margin, sight.max.x + Margin, size.x);
+    const float up = FitRow(sight.min.y - Margin, sight.max.y + Margin, size.y);
     const float depth = sight.max.z - sight.min.z + 2 * Margin;
 
     MathPrim::Camera camera;
     camera.SetOrthographic(true);
-    camera.SetOrthoSize(mSize);
+    camera.SetOrthoSize(size);
     camera.SetClipPlanes(1, depth);
     camera.SetWorldTransform(
         Matrix4::Make(axes, axes.row[0] * right + axes.row[1] * up + axes.row[2] * (sight.min.z - Margin)));
-    mView.SetCamera(camera);
-    mView.SetActive(true);
-    mProjection = {{{2 / mSize.x, 0, 0, 0}, {0, 2 / mSize.y, 0, 0}, {0, 0, 1 / depth, 0}, {0, 0, 0, 1}}};
+    map.view.SetCamera(camera);
+    map.view.SetActive(true);
+    map.projection = {{{2 / size.x, 0, 0, 0}, {0, 2 / size.y, 0, 0}, {0, 0, 1 / depth, 0}, {0, 0, 0, 1}}};
+}
+
+void ShadowScene::Prepare(float)
+{
+    const ra::Atmosphere* atmosphere = mOwner.GetAtmosphere();
+    const ShadowSettings& settings = ShadowSettings::Get();
+    mNear.view.SetActive(false);
+    mFar.view.SetActive(false);
+    if (!atmosphere || !mOwner.currentCamera || GetQuality() == 0 || settings.isOff)
+    {
+        return;
+    }
+    const Math::Matrix3f axes = Matrix3::FromDirection(-atmosphere->GetDirectionToSun());
+    if (const ShadowSettings::Range& range = settings.nearMap; range.override && range.end > range.start)
+    {
+        Aim(mNear, axes, range.start, std::min(range.end, shadowRange[0]));
+    }
+    const ShadowSettings::Range& range = settings.farMap;
+    Aim(mFar, axes, range.override ? range.start : 0,
+        std::min(range.override ? range.end : FarRange, shadowRange[1]));
+}
+
+bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName)
+{
+    if (!map.view.IsActive() || !MakeTexture(map))
+    {
+        return false;
+    }
+    sp::Device& device = *sp::Device::Instance();
+    sp::RenderTarget target;
+    target.depth = map.texture.get();
+    target.clearFlags = 1;
+    const sp::Device::TargetState before = device.SaveTargets();
+    if (device.BeginTarget(target))
+    {
+        SetProjectionMode(0);
+        SetViewMatrix(map.view.GetCamera().view);
+        SetProjection(map.projection);
+        Begin();
+        const sp::TechniqueScope depthAlone(device, KeyOf("shadowcaster"));
+        const Viz::Manager* manager = Viz::Manager::Get();
+        for (Viz::Object* object : map.view.GetVisibleObjects())
+        {
+            if (!manager->GetRecord(object->index).removed)
+            {
+                object->RenderCaster(map.view);
+            }
+        }
+        End();
+        device.RestoreTargets(before);
+    }
+
+    // from clip space to texture and depth; a little towards the sun, or surfaces would shade themselves
+    const float texel = std::max(map.size.x, map.size.y) / float(map.texture->GetWidth());
+    const float bias = (0.1f + 1.5f * texel) * map.projection.row[2].z;
+    const Math::Matrix4f toTexture{{{0.5f, 0, 0, 0}, {0, -0.5f, 0, 0}, {0, 0, 1, 0}, {0.5f, 0.5f, -bias, 1}}};
+    const Math::Matrix4f matrix = map.view.GetCamera().view * map.projection * toTexture;
+    device.SetGlobalVariable(KeyOf(matrixName), sp::ParamMatrix4f, &matrix);
+    device.SetGlobalTexture(KeyOf(textureName), map.texture.get());
+    return true;
 }
 
 void ShadowScene::Render()
 {
     sp::Device* device = sp::Device::Instance();
-    if (!device || !mView.IsActive() || !MakeTexture())
+    if (!device)
     {
-        if (device)
-        {
-            device->SetOption(KeyOf("shadow"), KeyOf("off"));
-        }
         return;
     }
-    sp::RenderTarget target;
-    target.depth = mTexture.get();
-    target.clearFlags = 1;
-    const sp::Device::TargetState before = device->SaveTargets();
     device->SetOption(KeyOf("shadow"), KeyOf("off"));
-    if (device->BeginTarget(target))
+    if (!Draw(mFar, "ShadowMatrix", "ShadowTexture"))
     {
-        SetProjectionMode(0);
-        SetViewMatrix(mView.GetCamera().view);
-        SetProjection(mProjection);
-        Begin();
-        const sp::TechniqueScope depthAlone(*device, KeyOf("shadowcaster"));
-        const Viz::Manager* manager = Viz::Manager::Get();
-        for (Viz::Object* object : mView.GetVisibleObjects())
-        {
-            if (!manager->GetRecord(object->index).removed)
-            {
-                object->RenderCaster(mView);
-            }
-        }
-        End();
-        device->RestoreTargets(before);
+        return;
     }
-
-    // from clip space to texture and depth; a little towards the sun, or surfaces would shade themselves
-    const float texel = std::max(mSize.x, mSize.y) / float(mTexture->GetWidth());
-    const float bias = (0.1f + 1.5f * texel) * mProjection.row[2].z;
-    const Math::Matrix4f toTexture{{{0.5f, 0, 0, 0}, {0, -0.5f, 0, 0}, {0, 0, 1, 0}, {0.5f, 0.5f, -bias, 1}}};
-    const Math::Matrix4f matrix = mView.GetCamera().view * mProjection * toTexture;
-    device->SetGlobalVariable(KeyOf("ShadowMatrix"), sp::ParamMatrix4f, &matrix);
-    device->SetGlobalTexture(KeyOf("ShadowTexture"), mTexture.get());
-    device->SetOption(KeyOf("shadow"), KeyOf("single"));
+    const bool hasNear = Draw(mNear, "NearShadowMatrix", "NearShadowTexture");
+    device->SetOption(KeyOf("shadow"), KeyOf(hasNear ? "dual" : "single"));
 
     if (LightManager* lights = LightManager::Instance())
     {
         const ra::LightHandle sun = mOwner.GetAtmosphere()->GetSunLight();
+        const uint64_t nearest = (hasNear ? mNear : mFar).texture->GetHandle(), farthest = mFar.texture->GetHandle();
         if (const ra::LightInfo* light = lights->GetLight(sun);
-            light && light->shadowTextures[0] != mTexture->GetHandle())
+            light && (light->shadowTextures[0] != nearest || light->shadowTextures[1] != farthest))
         {
             ra::LightInfo shadowed = *light;
-            shadowed.shadowTextures[0] = shadowed.shadowTextures[1] = mTexture->GetHandle();
+            shadowed.shadowTextures[0] = nearest;
+            shadowed.shadowTextures[1] = farthest;
             lights->UpdateLight(sun, shadowed);
         }
     }

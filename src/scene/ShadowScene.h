@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cfloat>
 #include <memory>
 
 #include "scene/Scene.h"
@@ -23,7 +24,7 @@ struct ShadowSettings
 
     static ShadowSettings& Get();
 
-    Range nearMap, farMap;
+    Range nearMap, farMap; // the near one, sharp for close-ups, exists only while it is overridden
     float cubeDepthBias = -1, cubeNormalBias = -1; // of shadows around point lights; -1: as usual
 
     // For developers.
@@ -45,17 +46,28 @@ public:
     void Prepare(float seconds) override;
     void Render() override;
 
-    float shadowRange[2]; // how far from the eye there are shadows, near and far ones
+    float shadowRange[2] = {FLT_MAX, FLT_MAX}; // the near and the far map reach no farther from the eye
 
 private:
-    /// What the player sees of the land, along the axes of the sun's view: right, up and away from the sun.
-    /// It reaches towards the sun as far as something may throw a shadow on it. False: only sky.
-    bool FindSight(const Math::Matrix3f& axes, MathPrim::BoundingBox& sight) const;
-    bool MakeTexture();
+    /// The depths of one stretch of the sight, as the sun sees them.
+    struct Map
+    {
+        Viz::View view{Viz::View::Shadow};
+        Math::Vector2f size{0, 0}; // of what the texture covers
+        std::unique_ptr<sp::Texture> texture;
+        Math::Matrix4f projection = Math::Identity4;
+    };
+
+    /// What the player sees of the land between two distances, along the axes of the sun's view: right, up
+    /// and away from the sun. It reaches towards the sun as far as something may throw a shadow on it.
+    /// False: only sky.
+    bool FindSight(const Math::Matrix3f& axes, float start, float end, MathPrim::BoundingBox& sight) const;
+    void Aim(Map& map, const Math::Matrix3f& axes, float start, float end) const;
+    static bool MakeTexture(Map& map);
+
+    /// Gives the shaders the map under these names. False when there is none.
+    bool Draw(Map& map, const char* matrixName, const char* textureName);
 
     GameView& mOwner;
-    Viz::View mView;            // from the sun
-    Math::Vector2f mSize{0, 0}; // of what the texture covers
-    std::unique_ptr<sp::Texture> mTexture;
-    Math::Matrix4f mProjection = Math::Identity4;
+    Map mNear, mFar;
 };

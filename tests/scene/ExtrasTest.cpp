@@ -59,6 +59,19 @@ TEST_F(Extras, TheAtmosphereTakesColoursAwayAndExposes)
     EXPECT_NEAR(GetBrightnessAt({5, 0, 5}), 2 * before, 4);
 }
 
+TEST_F(Extras, SepiaAloneTurnsThePictureBrown)
+{
+    match->scene->GetAtmosphere()->SetExposureBlurThreshold(1);
+    const float full = 1;
+    sp::Device::Instance()->SetGlobalVariable(KeyOf("postprocess_sepia"), sp::ParamFloat, &full);
+    DrawFrame();
+    for (const uint32_t pixel : GetPicture())
+    {
+        ASSERT_GE(pixel >> 16 & 255, pixel >> 8 & 255);
+        ASSERT_GE(pixel >> 8 & 255, pixel & 255);
+    }
+}
+
 TEST_F(Extras, WhatIsBrightGlows)
 {
     ra::Atmosphere& atmosphere = *match->scene->GetAtmosphere();

@@ -118,6 +118,25 @@ TEST_F(PictureTest, ATankThrowsAShadowAwayFromTheSun)
     EXPECT_NEAR(GetColourAt(before).g, lit, 2);
 }
 
+TEST_F(PictureTest, TheNearMapHasTheShadowsThatTheFarOneLeavesOut)
+{
+    StartMatch();
+    const Math::Vector3f sun = match->scene->GetAtmosphere()->GetDirectionToSun();
+    const Entity* tank = match->GetWorld().SpawnEntity(Group("ebps\\halvorn\\tank"), nullptr, {0, 62},
+                                                       Math::Normalize(Math::Vector2f{-sun.z, sun.x}));
+    const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
+    const Math::Vector3f behind = tank->GetPosition() + away * (TankReach + 0.6f);
+    Look(tank->GetPosition() + Math::Vector3f{0, 6, -14}, tank->GetPosition());
+    ShadowSettings::Get().farMap = {true, 120, 180};
+    DrawFrame();
+    const int lit = GetColourAt(behind).g;
+
+    ShadowSettings::Get().nearMap = {true, 0, 30};
+    DrawFrame();
+    EXPECT_LT(GetColourAt(behind).g * 4, lit * 3);
+    ShadowSettings::Get() = {};
+}
+
 TEST_F(PictureTest, TheEdgeOfAShadowStandsStillWhileTheCameraMoves)
 {
     StartMatch();

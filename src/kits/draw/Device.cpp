@@ -1,5 +1,7 @@
 #include "kits/draw/Device.h"
 
+#include <cstring>
+
 #include <SDL.h>
 
 #include "kits/draw/PipelineState.h"
@@ -656,6 +658,17 @@ uint32_t Device::SetRenderState(int number, uint32_t value)
 void Device::SetGlobalVariable(Dictionary::Key name, int paramType, const void* data, int count)
 {
     mState->pipeline.SetVariable(name, ParamType(paramType), data, count);
+}
+
+float Device::GetGlobalFloat(Dictionary::Key name) const
+{
+    const PipelineState::Variable& variable = mState->pipeline.GetVariable(name);
+    float value = 0;
+    if (variable.type == ParamFloat && variable.count > 0)
+    {
+        std::memcpy(&value, variable.bytes.data(), sizeof value);
+    }
+    return value;
 }
 
 void Device::SetGlobalTexture(Dictionary::Key name, Texture* texture)

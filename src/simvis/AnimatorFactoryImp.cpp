@@ -43,7 +43,7 @@ void AnimatorFactoryImp::Destroy()
     theAnimatorFactory.reset();
 }
 
-EntityAnimator* AnimatorFactoryImp::MakeAnimator(VisualId id)
+EntityAnimator* AnimatorFactoryImp::CreateAnimatorForVisual(VisualId id)
 {
     return id ? new AnimatorImp(id, mContext) : nullptr;
 }
@@ -52,12 +52,12 @@ EntityAnimator* AnimatorFactoryImp::CreateAnimator(const char* name, const Math:
                                                    int flag)
 {
     Viz::Object* object = Viz::Manager::Get()->CreateObject(name, transform, flag);
-    return object ? MakeAnimator(AnimatorDispatch::Get()->AddVisual(object, name)) : nullptr;
+    return object ? CreateAnimatorForVisual(AnimatorDispatch::Get()->AddVisual(object, name)) : nullptr;
 }
 
 EntityAnimator* AnimatorFactoryImp::CloneAnimator(EntityAnimator* source)
 {
-    return MakeAnimator(AnimatorDispatch::Get()->CloneVisual(AnimatorImp::GetVisualId(source)));
+    return CreateAnimatorForVisual(AnimatorDispatch::Get()->CloneVisual(AnimatorImp::GetVisualId(source)));
 }
 
 EntityAnimator* AnimatorFactoryImp::LoadAnimator(Chunky& in, const char* name,
@@ -68,7 +68,7 @@ EntityAnimator* AnimatorFactoryImp::LoadAnimator(Chunky& in, const char* name,
     {
         if (!name || !*name || IsSameVisualName(name, dispatch.GetVisualName(id)))
         {
-            return MakeAnimator(id);
+            return CreateAnimatorForVisual(id);
         }
         dispatch.DestroyVisual(id);
     }

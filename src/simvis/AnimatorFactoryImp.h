@@ -27,11 +27,13 @@ public:
     void DestroyAnimator(EntityAnimator* animator) override;
     void ReleaseAnimator(EntityAnimator* animator) override;
 
+    /// For a visual that the dispatch has already, and that no animator holds. Null for 0.
+    EntityAnimator* CreateAnimatorForVisual(VisualId id);
+
     AnimatorUpdateContext& GetUpdateContext() { return mContext; }
 
 private:
     AnimatorFactoryImp() = default;
-    EntityAnimator* MakeAnimator(VisualId id);
     static Visual* DeleteAnimator(EntityAnimator* animator);
 
     AnimatorUpdateContext mContext;

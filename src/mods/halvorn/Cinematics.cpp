@@ -58,11 +58,22 @@ Entity* StayingActors::CreateEntity(const RemainEntity& actor, const Math::Matri
     PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(actor.ebpName);
     if (!factory || !group || group->GetKind() != EntityGroupKind || !group->IsUsable())
         return nullptr;
-    Entity* entity = factory->Create(group, place, 0);
+    constexpr int groundAlone = 3;
+    Math::Matrix43f grounded = place; // an actor's own height need not be that of the ground
+    if (const CollisionSystem* ground = World::Current()->GetCollisionSystem())
+        grounded.row[3].y = ground->QueryTerrainHeight(place.row[3].x, place.row[3].z, groundAlone);
+    Entity* entity = factory->Create(group, grounded, 0);
     if (!entity)
         return nullptr;
     if (actor.animator && entity->GetActor())
+    {
+        // It may have been stopped in the middle of its part; an entity begins at rest.
+        actor.animator->SetTransform(&grounded, false, 1);
+        actor.animator->SetVariable(dca::GetKey("Speed"), 0, false);
+        actor.animator->SetState(dca::GetKey("Posture"), dca::GetKey("idle"), 0);
+        actor.animator->SetState(dca::GetKey("Firing"), dca::GetKey("False"), 0);
         entity->GetActor()->SetAnimator(actor.animator);
+    }
     if (actor.owner)
         actor.owner->AddEntity(entity);
     return entity;

@@ -1,0 +1,29 @@
+#include "nis/streams/StreamChunks.h"
+
+#include "kits/vault/Chunky.h"
+#include "nis/curves/ControllerTable.h"
+
+namespace NIS
+{
+void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uint32_t end)
+{
+    for (std::uint32_t channel = first; channel < end; ++channel)
+    {
+        info.SetSlot(channel, ControllerTable::Load<Controller>(in));
+    }
+}
+
+std::string ReadStreamText(Chunky& in)
+{
+    char text[1024];
+    in.ReadString(text, sizeof text);
+    return text;
+}
+
+void BindTransformChannels(const ChannelList& list, const Stream& stream)
+{
+    const TransformController& transform = *stream.GetTransformController();
+    BindVectorChannels(list, 0, transform.GetPosition());
+    BindVectorChannels(list, 1, transform.GetRotation());
+}
+}

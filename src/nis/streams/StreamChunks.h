@@ -1,0 +1,22 @@
+#pragma once
+
+#include "nis/playback/Stream.h"
+
+/// Pieces that the chunks of several kinds of stream are made of.
+namespace NIS
+{
+/// Streams from this version on keep controllers; older ones keep a list of channels.
+inline constexpr std::uint32_t StreamVersion = 2000;
+
+/// Of the chunks within a stream's, unless they have their own.
+inline constexpr std::uint32_t PartVersion = 1000;
+
+/// The next chunks become the channels from `first` to before `end`. A controller of an unfit kind counts as
+/// a missing one when the stream plays.
+void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uint32_t end);
+
+std::string ReadStreamText(Chunky& in);
+
+/// Older lists keep the position under key index 0 and the rotation under 1.
+void BindTransformChannels(const ChannelList& list, const Stream& stream);
+}

@@ -14,6 +14,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SmallInterfaces.h"
 #include "kits/vault/Chunky.h"
+#include "kits/world/World.h"
 #include "match/AppData.h"
 #include "match/BlueprintPrecache.h"
 #include "match/GameObj.h"
@@ -21,6 +22,7 @@
 #include "match/setup/AppServices.h"
 #include "nis/GameNIS.h"
 #include "physics/world/KitSystem.h"
+#include "nis/clips/NISRecorder.h"
 #include "renderanim/light/LightManager.h"
 #include "renderanim/scars/ScarManager.h"
 #include "scene/FogOfWar.h"
@@ -143,6 +145,7 @@ bool StartSteering()
                    .terrainAnimator = TerrainAnimatorImp::Get(),
                    .simVis = simVis.get()});
     AnimatorDispatch::Get()->SetCullView(&camera.man);
+    NISRecorder::Install(World::FramesPerSecond);
     return true;
 }
 
@@ -212,6 +215,7 @@ void PrepareDisplay()
 
 void StopSteering()
 {
+    NISRecorder::Remove();
     AnimatorDispatch::Get()->SetCullView(nullptr);
     simVis.reset();
     if (dca::CommandBPDatabase* commands = dca::CommandBPDatabase::Instance())

@@ -16,7 +16,23 @@
 #include "match/setup/AppServices.h"
 #include "nis/NISAppTimer.h"
 #include "nis/curves/Reading.h"
+#include "nis/streams/ActorExecutor.h"
+#include "nis/streams/AnimationStream.h"
+#include "nis/streams/AtmosphereStream.h"
+#include "nis/streams/EffectStream.h"
+#include "nis/streams/LightStream.h"
+#include "nis/streams/LocatorStream.h"
+#include "nis/streams/MovieStream.h"
+#include "nis/streams/PostProcessStream.h"
+#include "nis/streams/SimTriggerStream.h"
+#include "nis/streams/SoundStream.h"
 #include "nis/streams/CameraCutStream.h"
+#include "nis/streams/NISRemainAtEndImp.h"
+#include "kits/pack/SimInterface.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
+#include "simvis/AnimatorDispatch.h"
+#include "world/GEWorld.h"
 #include "nis/streams/CameraFadeStream.h"
 #include "nis/streams/CameraStream.h"
 #include "nis/streams/StreamKinds.h"
@@ -69,8 +85,7 @@ void EnableSpawnFilter(bool isEnabled)
 }
 }
 
-GameNIS::GameNIS(GameObj& game, CameraMan& gameCamera)
-    : mGame(game), mGameCamera(gameCamera), mPlayer(mFactories)
+GameNIS::GameNIS(GameObj& game, CameraMan& gameCamera) : mGame(game), mGameCamera(gameCamera), mPlayer(mFactories), mClipPlayer(*AnimatorDispatch::Get()), mSyncHelp(*this)
 {
     Assert(!currentCinematics);
     currentCinematics = this;
@@ -94,9 +109,32 @@ void GameNIS::RegisterExecutors()
 {
     using namespace NIS;
     ScreenFadeHolder& screen = *this;
+    AnimatorDispatch& dispatch = *AnimatorDispatch::Get();
+    World& world = *mGame.GetWorld();
+    Vesk& scripts = *world.GetSimManager().GetVesk();
+
+    // A cinematic runs by the picture's clock, which no replay and no other machine shares. So it may change
+    // the simulation only in a campaign, which is neither recorded nor networked.
+    DLLSimInterface* mod = mGame.IsCampaign() ? ModInterface::i()->SimInterface() : nullptr;
+    std::unique_ptr<RemainInterface> remain;
+    if (RemainCreation* creation = mod ? mod->GetRemainCreation() : nullptr)
+    {
+        remain = std::make_unique<NISRemainAtEndImp>(world, *creation, [this] { mGame.SetSimulationEnabled(true); });
+    }
+
+    mPlayer.SetExecutor(LocatorStreamInfo::Kind(), std::make_unique<LocatorExecutor>());
+    mPlayer.SetExecutor(ActorStreamInfo::Kind(), std::make_unique<ActorExecutor>(world.GetCollisionSystem(), dispatch, mPlayer, std::move(remain)));
     mPlayer.SetExecutor(CameraStreamInfo::Kind(), std::make_unique<CameraExecutor>());
     mPlayer.SetExecutor(CameraCutStreamInfo::Kind(), std::make_unique<CameraCutExecutor>());
+    mPlayer.SetExecutor(AnimationStreamInfo::Kind(), std::make_unique<AnimationExecutor>(dispatch, mPlayer));
     mPlayer.SetExecutor(CameraFadeStreamInfo::Kind(), std::make_unique<CameraFadeExecutor>(screen));
+    mPlayer.SetExecutor(EffectStreamInfo::Kind(), std::make_unique<EffectExecutor>(true));
+    mPlayer.SetExecutor(SoundStreamInfo::Kind(), std::make_unique<SoundExecutor>(true));
+    mPlayer.SetExecutor(SimTriggerStreamInfo::Kind(), std::make_unique<SimTriggerExecutor>(scripts.GetEGroupManager(), mod ? mod->GetTriggerHandler() : nullptr, scripts.GetState()));
+    mPlayer.SetExecutor(PostProcessStreamInfo::Kind(), std::make_unique<PostProcessExecutor>());
+    mPlayer.SetExecutor(LightStreamInfo::Kind(), std::make_unique<LightExecutor>());
+    mPlayer.SetExecutor(AtmosphereStreamInfo::Kind(), std::make_unique<AtmosphereExecutor>(mGame.GetGameWorld()->GetAtmosphere()));
+    mPlayer.SetExecutor(MovieStreamInfo::Kind(), std::make_unique<MovieExecutor>(screen));
 }
 
 GameNIS* GameNIS::Get()
@@ -304,6 +342,7 @@ bool GameNIS::SetOutTransition(const std::string& name)
 
 void GameNIS::Update(float seconds)
 {
+    mClipPlayer.Update(seconds);
     ReturnCamera();
     if (IsActive())
     {
@@ -407,6 +446,7 @@ void GameNIS::StartPlayback(float& seconds)
         mSaved->aggressiveCulling = objects->GetAggressiveCulling();
         objects->SetAggressiveCulling(false);
     }
+    mSyncHelp.Stop();
 }
 
 bool GameNIS::StartQueued(float& seconds)

@@ -9,7 +9,9 @@
 
 #include "kits/pack/HostInterfaces.h"
 #include "nis/CameraTransition.h"
+#include "nis/clips/NISClip.h"
 #include "nis/playback/Player.h"
+#include "nis/streams/TwoPop.h"
 
 class CameraMan;
 class GameObj;
@@ -78,6 +80,8 @@ public:
     /// The time of this frame came from the master sound.
     bool IsSyncedToSound() const;
     NIS::Player& GetPlayer() { return mPlayer; }
+    NISClip& GetClipPlayer() { return mClipPlayer; }
+    TwoPop& GetSyncHelp() { return mSyncHelp; }
 
     // The names of the loaded ones, for saved games.
     void SaveState(Chunky& out) const;
@@ -122,6 +126,8 @@ private:
     CameraMan& mGameCamera;
     StreamManager mFactories;
     NIS::Player mPlayer;
+    NISClip mClipPlayer;
+    TwoPop mSyncHelp;
     std::map<std::string, std::shared_ptr<const NIS::Cinematic>> mLoaded; // by normalised name
 
     State mState = Idle;

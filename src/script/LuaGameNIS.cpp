@@ -4,6 +4,10 @@
 #include "kits/pack/ModInterface.h"
 #include "match/GameObj.h"
 #include "nis/GameNIS.h"
+#include "nis/clips/NISRecorder.h"
+#include "kits/vault/Path.h"
+#include "kits/world/Groups.h"
+#include "kits/world/LuaTraits.h"
 
 namespace
 {
@@ -26,6 +30,88 @@ void LoadCinematic(GameNIS& cinematics, const char* name)
     }
 }
 
+/// Null, with the complaint, when there is none.
+NISRecorder* NeedRecorder(const char* complaint)
+{
+    NISRecorder* recorder = NISRecorder::Find();
+    if (!recorder)
+    {
+        dbTimeStampedTracefAux("%s", complaint);
+    }
+    return recorder;
+}
+
+void StartClipRecording()
+{
+    if (NISRecorder* recorder = NeedRecorder("Can not start NIS recording, the recorder hasn't been registered."))
+    {
+        recorder->StartRecording();
+    }
+}
+
+void StopClipRecording()
+{
+    if (NISRecorder* recorder = NeedRecorder("Can not stop NIS recording, the recorder hasn't been registered."))
+    {
+        recorder->AutoSave();
+    }
+}
+
+void AddEntityToRecording(Entity* entity)
+{
+    if (NISRecorder* recorder = entity ? NeedRecorder("Can not add entity to recording, the recorder hasn't been registered.") : nullptr)
+    {
+        recorder->AddEntities({&entity, 1});
+    }
+}
+
+void AddEntitiesToRecording(EGroup* group)
+{
+    if (!group || group->Empty())
+    {
+        return;
+    }
+    if (NISRecorder* recorder = NeedRecorder("Can not add entities to recording, the recorder hasn't been registered."))
+    {
+        EntityGroupTemp entities;
+        group->GetAllEntities(entities);
+        recorder->AddEntities(entities);
+    }
+}
+
+void AddSquadsToRecording(SGroup* group)
+{
+    if (NISRecorder* recorder = group ? NeedRecorder("Can not add squads to recording, the recorder hasn't been registered.") : nullptr)
+    {
+        for (const Squad* squad : group->GetSquads())
+        {
+            recorder->AddEntities(squad->GetEntities());
+        }
+    }
+}
+
+std::string MakeClipPath(const char* name)
+{
+    std::string path;
+    fs::MakePath(path, "log", "", name, "clip");
+    return path;
+}
+
+void SaveClip(const char* name)
+{
+    if (const NISRecorder* recorder = NeedRecorder("Can't save nis clip, the recorder hasn't been registered."))
+    {
+        const bool isSaved = recorder->GetClip() && ClipFile::Save(MakeClipPath(name), *recorder->GetClip());
+        dbTimeStampedTracefAux(isSaved ? "Clip '%s' successfully saved.\n" : "Clip '%s' save FAILED!\n", name);
+    }
+}
+
+void LoadClip(GameNIS& cinematics, const char* name)
+{
+    const bool isLoaded = cinematics.GetClipPlayer().Bind(MakeClipPath(name));
+    dbTimeStampedTracefAux(isLoaded ? "Clip '%s' successfully loaded.\n" : "Clip '%s' load FAILED!\n", name);
+}
+
 void EnableHudSelection(bool isEnabled)
 {
     DLLGuiInterface* hud = ModInterface::i() ? ModInterface::i()->GuiInterface() : nullptr;
@@ -43,6 +129,11 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     };
     const auto bind = [&](const char* name, auto function) { bindPlain(name, WithCinematics(+function)); };
 
+    bindPlain("nis_startrecording", &StartClipRecording);
+    bindPlain("nis_stoprecording", &StopClipRecording);
+    bindPlain("nis_addentitytorecording", &AddEntityToRecording);
+    bindPlain("nis_addentitiestorecording", &AddEntitiesToRecording);
+    bindPlain("nis_addsquadstorecording", &AddSquadsToRecording);
     bind("nis_load", LoadCinematic);
     bind("nis_play", [](GameNIS& nis, const char* name) { nis.PlayNIS(name, true); });
     bind("nis_playambient", [](GameNIS& nis, const char* name) { nis.PlayAmbient(name); });
@@ -51,7 +142,13 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     bind("nis_pause", [](GameNIS& nis) { nis.Pause(); });
     bind("nis_stop", [](GameNIS& nis) { nis.StopNIS(); });
     bind("nis_skip", [](GameNIS& nis) { nis.Skip(); });
+    bind("nis_synchelp", [](GameNIS& nis) { nis.GetSyncHelp().Start(); });
     bind("nis_settime", [](GameNIS& nis, float seconds) { nis.SetTime(seconds); });
+    bindPlain("clip_save", &SaveClip);
+    bind("clip_load", LoadClip);
+    bind("clip_play", [](GameNIS& nis) { nis.GetClipPlayer().Play(); });
+    bindPlain("clip_pause", [] {}); // scripts call it, but clips can't pause
+    bind("clip_stop", [](GameNIS& nis) { nis.GetClipPlayer().Stop(); });
     bindPlain("nis_enableselection", [] { EnableHudSelection(true); });
     bindPlain("nis_disableselection", [] { EnableHudSelection(false); });
     bind("nis_usegamecamera", [](GameNIS& nis, bool isOn) { nis.useGameCamera = isOn; });

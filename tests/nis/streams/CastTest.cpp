@@ -51,7 +51,7 @@ protected:
         auto remain = std::make_unique<Recruiter>();
         recruiter = remain.get();
         AnimatorDispatch& dispatch = *AnimatorDispatch::Get();
-        Player& player = stage.player;
+        NIS::Player& player = stage.player;
         player.SetExecutor(ActorStreamInfo::Kind(),
                            std::make_unique<ActorExecutor>(nullptr, dispatch, player, std::move(remain)));
         player.SetExecutor(AnimationStreamInfo::Kind(), std::make_unique<AnimationExecutor>(dispatch, player));

@@ -175,7 +175,7 @@ TEST_F(SurroundingsTest, AMoviePlaysFromEachStartAndIsClosedAtTheEnd)
     const std::uint32_t id = instance.FindMovie()->GetId();
     stage.player.Skip();
     EXPECT_FALSE(ra::MovieManager::Instance()->GetMovie(id));
-    EXPECT_LE(log.Count("lost.lua"), 2);
+    EXPECT_LT(log.Lines().size(), 10u) << "the lost one is not tried at every step";
     ra::MovieManager::Shutdown();
 }
 

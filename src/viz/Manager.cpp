@@ -606,8 +606,8 @@ void Manager::Update(float seconds)
     CollectUpdates();
 
     ForEachUpdated(true, [this](Slot& slot) {
-        const float passed = float(mTime - slot.updated);
-        slot.updated = mTime;
+        const float passed = float(std::max(mTime - slot.updated, 0.0));
+        slot.updated = std::max(slot.updated, mTime);
         if (passed > 0 || (slot.record.requests & Record::UpdateWhilePaused))
         {
             slot.record.object->Update(passed);
@@ -645,7 +645,7 @@ void Manager::UpdateObject(Object* object, float seconds)
     {
         return;
     }
-    slot->updated = mTime;
+    slot->updated = std::max(slot->updated + seconds, mTime); // the next frame must not count them again
     if (seconds > 0)
     {
         object->Update(seconds);

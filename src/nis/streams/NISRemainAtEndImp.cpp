@@ -19,15 +19,14 @@ Player* FindRemainOwner(World& world, std::uint32_t number)
     return number != 0 ? world.GetPlayerManager().GetPlayerAt(number - 1) : nullptr;
 }
 
-/// The cinematic has left the visual in mid-stride, perhaps hidden, and out of saved games.
+/// The cinematic has left the visual between two frames, and perhaps hidden. A move, though it leads nowhere,
+/// has the simulation's next frames bring all its values to rest.
 void SettleVisual(const NIS::RemainInterface::EntityData& data)
 {
     AnimatorDispatch& dispatch = *AnimatorDispatch::Get();
     dispatch.SetVisible(data.visualId, true);
-    for (const auto& [variable, value] : data.variables)
-    {
-        dispatch.SetVariable(data.visualId, variable, value, false);
-    }
+    dispatch.SetTransform(data.visualId, &data.transform, false, 1);
+    dispatch.SetTransform(data.visualId, &data.transform, true, 1);
 }
 }
 

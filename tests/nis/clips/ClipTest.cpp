@@ -15,12 +15,13 @@ protected:
     {
         AddCounter(*soldier, "shots");
         AddCounter(*soldier, "UI\\ring");
+        AddAction("take aim", {MakeCommand("setstate", {"Posture", "aim"})});
         NISRecorder::Install(8);
     }
 
     static NISRecorder& Recorder() { return *NISRecorder::Find(); }
 
-    /// A soldier who walks from x = 0 to 4 in half a second, fires once and takes aim.
+    /// A soldier who walks from x = 0 to 4 in half a second, takes aim and is hurt.
     void RecordWalk()
     {
         EntityAnimator* walker = Make();
@@ -32,8 +33,8 @@ protected:
             Move(walker, {float(frame), 0, 20});
         }
         AnimatorDispatch::Get()->Update(Frame / 2);
-        Start(walker, "shots");
-        walker->SetState(GetKey("Posture"), GetKey("aim"), 0);
+        Start(walker, "take aim");
+        walker->SetVariable(GetKey("Health"), 0.5f, true);
         Recorder().AutoSave();
         Destroy(walker);
         Show();
@@ -78,7 +79,7 @@ TEST_F(ClipTest, WhatWasRecordedPlaysAgainAtAnyFrameRate)
         const AnimatorVisual* played = FindPlayed();
         ASSERT_TRUE(played) << rate;
         EXPECT_FLOAT_EQ(played->GetTransform().row[3].x, 4);
-        EXPECT_EQ(played->GetData().GetVariable(GetKey("shots")), 1);
+        EXPECT_EQ(played->GetData().GetVariable(GetKey("Health")), 0.5f);
         EXPECT_EQ(played->GetData().GetState(GetKey("Posture")), GetKey("aim"));
         EXPECT_FALSE(played->saved);
 

@@ -103,7 +103,7 @@ TEST_F(SurroundingsTest, AnAtmosphereCountsOnlyTheChannelsThatItHas)
 
 TEST_F(SurroundingsTest, EffectsKeepTheirSlotsFollowAndEndWithTheCinematic)
 {
-    Write("glow", "class = 'FXComboType', Lifetime = 10, Looping = true");
+    Write("glow", "class = 'FXRingType', Duration = 1, Loop = true");
     stage.player.SetExecutor(EffectStreamInfo::Kind(), std::make_unique<EffectExecutor>(true));
     EffectStreamInfo& info = stage.Add<EffectStreamInfo>();
     info.SetParameter("FXName", "glow");
@@ -166,6 +166,7 @@ TEST_F(SurroundingsTest, AMoviePlaysFromEachStartAndIsClosedAtTheEnd)
         ASSERT_EQ(instance.isShown, isShown) << stage.player.GetCurrentTime();
         if (isShown)
         {
+            instance.FindMovie()->Render();
             EXPECT_NEAR(instance.FindMovie()->GetTime(), 0.5f, 0.11f);
             EXPECT_NEAR(instance.FindMovie()->GetAlpha(), stage.player.GetCurrentTime() / 4, 0.01f);
         }

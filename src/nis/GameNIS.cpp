@@ -9,8 +9,11 @@
 #include "kits/host/Input.h"
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
+#include "kits/pack/SimInterface.h"
 #include "kits/vault/Path.h"
 #include "kits/world/Player.h"
+#include "kits/world/Vesk.h"
+#include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/setup/AppServices.h"
@@ -19,22 +22,17 @@
 #include "nis/streams/ActorExecutor.h"
 #include "nis/streams/AnimationStream.h"
 #include "nis/streams/AtmosphereStream.h"
+#include "nis/streams/CameraCutStream.h"
+#include "nis/streams/CameraFadeStream.h"
+#include "nis/streams/CameraStream.h"
 #include "nis/streams/EffectStream.h"
 #include "nis/streams/LightStream.h"
 #include "nis/streams/LocatorStream.h"
 #include "nis/streams/MovieStream.h"
+#include "nis/streams/NISRemainAtEndImp.h"
 #include "nis/streams/PostProcessStream.h"
 #include "nis/streams/SimTriggerStream.h"
 #include "nis/streams/SoundStream.h"
-#include "nis/streams/CameraCutStream.h"
-#include "nis/streams/NISRemainAtEndImp.h"
-#include "kits/pack/SimInterface.h"
-#include "kits/world/Vesk.h"
-#include "kits/world/World.h"
-#include "simvis/AnimatorDispatch.h"
-#include "world/GEWorld.h"
-#include "nis/streams/CameraFadeStream.h"
-#include "nis/streams/CameraStream.h"
 #include "nis/streams/StreamKinds.h"
 #include "scene/GameView.h"
 #include "scene/SceneList.h"
@@ -42,7 +40,9 @@
 #include "scene/ShadowScene.h"
 #include "scene/WorldScene.h"
 #include "scene/camera/CameraMan.h"
+#include "simvis/AnimatorDispatch.h"
 #include "viz/Manager.h"
+#include "world/GEWorld.h"
 
 namespace
 {
@@ -85,7 +85,9 @@ void EnableSpawnFilter(bool isEnabled)
 }
 }
 
-GameNIS::GameNIS(GameObj& game, CameraMan& gameCamera) : mGame(game), mGameCamera(gameCamera), mPlayer(mFactories), mClipPlayer(*AnimatorDispatch::Get()), mSyncHelp(*this)
+GameNIS::GameNIS(GameObj& game, CameraMan& gameCamera)
+    : mGame(game), mGameCamera(gameCamera), mPlayer(mFactories), mClipPlayer(*AnimatorDispatch::Get()),
+      mSyncHelp(*this)
 {
     Assert(!currentCinematics);
     currentCinematics = this;
@@ -119,21 +121,28 @@ void GameNIS::RegisterExecutors()
     std::unique_ptr<RemainInterface> remain;
     if (RemainCreation* creation = mod ? mod->GetRemainCreation() : nullptr)
     {
-        remain = std::make_unique<NISRemainAtEndImp>(world, *creation, [this] { mGame.SetSimulationEnabled(true); });
+        remain = std::make_unique<NISRemainAtEndImp>(world, *creation,
+                                                     [this] { mGame.SetSimulationEnabled(true); });
     }
 
     mPlayer.SetExecutor(LocatorStreamInfo::Kind(), std::make_unique<LocatorExecutor>());
-    mPlayer.SetExecutor(ActorStreamInfo::Kind(), std::make_unique<ActorExecutor>(world.GetCollisionSystem(), dispatch, mPlayer, std::move(remain)));
+    mPlayer.SetExecutor(
+        ActorStreamInfo::Kind(),
+        std::make_unique<ActorExecutor>(world.GetCollisionSystem(), dispatch, mPlayer, std::move(remain)));
     mPlayer.SetExecutor(CameraStreamInfo::Kind(), std::make_unique<CameraExecutor>());
     mPlayer.SetExecutor(CameraCutStreamInfo::Kind(), std::make_unique<CameraCutExecutor>());
     mPlayer.SetExecutor(AnimationStreamInfo::Kind(), std::make_unique<AnimationExecutor>(dispatch, mPlayer));
     mPlayer.SetExecutor(CameraFadeStreamInfo::Kind(), std::make_unique<CameraFadeExecutor>(screen));
     mPlayer.SetExecutor(EffectStreamInfo::Kind(), std::make_unique<EffectExecutor>(true));
     mPlayer.SetExecutor(SoundStreamInfo::Kind(), std::make_unique<SoundExecutor>(true));
-    mPlayer.SetExecutor(SimTriggerStreamInfo::Kind(), std::make_unique<SimTriggerExecutor>(scripts.GetEGroupManager(), mod ? mod->GetTriggerHandler() : nullptr, scripts.GetState()));
+    mPlayer.SetExecutor(SimTriggerStreamInfo::Kind(),
+                        std::make_unique<SimTriggerExecutor>(scripts.GetEGroupManager(),
+                                                             mod ? mod->GetTriggerHandler() : nullptr,
+                                                             scripts.GetState()));
     mPlayer.SetExecutor(PostProcessStreamInfo::Kind(), std::make_unique<PostProcessExecutor>());
     mPlayer.SetExecutor(LightStreamInfo::Kind(), std::make_unique<LightExecutor>());
-    mPlayer.SetExecutor(AtmosphereStreamInfo::Kind(), std::make_unique<AtmosphereExecutor>(mGame.GetGameWorld()->GetAtmosphere()));
+    mPlayer.SetExecutor(AtmosphereStreamInfo::Kind(),
+                        std::make_unique<AtmosphereExecutor>(mGame.GetGameWorld()->GetAtmosphere()));
     mPlayer.SetExecutor(MovieStreamInfo::Kind(), std::make_unique<MovieExecutor>(screen));
 }
 

@@ -113,7 +113,8 @@ bool ShadowScene::FindSight(const Math::Matrix3f& axes, float start, float end,
 
     // What is left of a pyramid between two heights has all its corners on the pyramid's edges.
     sight = MathPrim::BoundingBox::Empty();
-    static constexpr int edges[][2] = {{4, 0}, {5, 1}, {6, 2}, {7, 3}, {0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}};
+    static constexpr int edges[][2] = {{4, 0}, {5, 1}, {6, 2}, {7, 3}, {0, 1}, {1, 2},
+                                       {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}};
     for (const auto& edge : edges)
     {
         Vector3f low = corners[edge[0]], high = corners[edge[1]];
@@ -240,7 +241,8 @@ void ShadowScene::Render()
     if (LightManager* lights = LightManager::Instance())
     {
         const ra::LightHandle sun = mOwner.GetAtmosphere()->GetSunLight();
-        const uint64_t nearest = (hasNear ? mNear : mFar).texture->GetHandle(), farthest = mFar.texture->GetHandle();
+        const uint64_t nearest = (hasNear ? mNear : mFar).texture->GetHandle(),
+                       farthest = mFar.texture->GetHandle();
         if (const ra::LightInfo* light = lights->GetLight(sun);
             light && (light->shadowTextures[0] != nearest || light->shadowTextures[1] != farthest))
         {

@@ -2,12 +2,12 @@
 
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
-#include "match/GameObj.h"
-#include "nis/GameNIS.h"
-#include "nis/clips/NISRecorder.h"
 #include "kits/vault/Path.h"
 #include "kits/world/Groups.h"
 #include "kits/world/LuaTraits.h"
+#include "match/GameObj.h"
+#include "nis/GameNIS.h"
+#include "nis/clips/NISRecorder.h"
 
 namespace
 {
@@ -43,7 +43,8 @@ NISRecorder* NeedRecorder(const char* complaint)
 
 void StartClipRecording()
 {
-    if (NISRecorder* recorder = NeedRecorder("Can not start NIS recording, the recorder hasn't been registered."))
+    if (NISRecorder* recorder =
+            NeedRecorder("Can not start NIS recording, the recorder hasn't been registered."))
     {
         recorder->StartRecording();
     }
@@ -51,7 +52,8 @@ void StartClipRecording()
 
 void StopClipRecording()
 {
-    if (NISRecorder* recorder = NeedRecorder("Can not stop NIS recording, the recorder hasn't been registered."))
+    if (NISRecorder* recorder =
+            NeedRecorder("Can not stop NIS recording, the recorder hasn't been registered."))
     {
         recorder->AutoSave();
     }
@@ -59,7 +61,9 @@ void StopClipRecording()
 
 void AddEntityToRecording(Entity* entity)
 {
-    if (NISRecorder* recorder = entity ? NeedRecorder("Can not add entity to recording, the recorder hasn't been registered.") : nullptr)
+    if (NISRecorder* recorder =
+            entity ? NeedRecorder("Can not add entity to recording, the recorder hasn't been registered.")
+                   : nullptr)
     {
         recorder->AddEntities({&entity, 1});
     }
@@ -71,7 +75,8 @@ void AddEntitiesToRecording(EGroup* group)
     {
         return;
     }
-    if (NISRecorder* recorder = NeedRecorder("Can not add entities to recording, the recorder hasn't been registered."))
+    if (NISRecorder* recorder =
+            NeedRecorder("Can not add entities to recording, the recorder hasn't been registered."))
     {
         EntityGroupTemp entities;
         group->GetAllEntities(entities);
@@ -81,7 +86,9 @@ void AddEntitiesToRecording(EGroup* group)
 
 void AddSquadsToRecording(SGroup* group)
 {
-    if (NISRecorder* recorder = group ? NeedRecorder("Can not add squads to recording, the recorder hasn't been registered.") : nullptr)
+    if (NISRecorder* recorder =
+            group ? NeedRecorder("Can not add squads to recording, the recorder hasn't been registered.")
+                  : nullptr)
     {
         for (const Squad* squad : group->GetSquads())
         {
@@ -99,10 +106,12 @@ std::string MakeClipPath(const char* name)
 
 void SaveClip(const char* name)
 {
-    if (const NISRecorder* recorder = NeedRecorder("Can't save nis clip, the recorder hasn't been registered."))
+    if (const NISRecorder* recorder =
+            NeedRecorder("Can't save nis clip, the recorder hasn't been registered."))
     {
         const bool isSaved = recorder->GetClip() && ClipFile::Save(MakeClipPath(name), *recorder->GetClip());
-        dbTimeStampedTracefAux(isSaved ? "Clip '%s' successfully saved.\n" : "Clip '%s' save FAILED!\n", name);
+        dbTimeStampedTracefAux(isSaved ? "Clip '%s' successfully saved.\n" : "Clip '%s' save FAILED!\n",
+                               name);
     }
 }
 

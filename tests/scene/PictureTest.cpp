@@ -126,8 +126,8 @@ TEST_F(PictureTest, TheNearMapHasTheShadowsThatTheFarOneLeavesOut)
                                                        Math::Normalize(Math::Vector2f{-sun.z, sun.x}));
     const Math::Vector3f away = Math::Normalize(Math::Vector3f{-sun.x, 0, -sun.z});
     const Math::Vector3f behind = tank->GetPosition() + away * (TankReach + 0.6f);
-    Look(tank->GetPosition() + Math::Vector3f{0, 6, -14}, tank->GetPosition());
-    ShadowSettings::Get().farMap = {true, 120, 180};
+    Look(tank->GetPosition() + away * 14 + Math::Vector3f{0, 4, 0}, tank->GetPosition());
+    ShadowSettings::Get().farMap = {true, 70, 90};
     DrawFrame();
     const int lit = GetColourAt(behind).g;
 

@@ -71,7 +71,8 @@ void CommandContext::ApplyCommand(const raclip::CmdBase& command, VisualId id)
         return;
     }
     case CmdBase::StopActionKind:
-        return mDispatch.StopAction(id, FindAction(id, static_cast<const StopActionCmd&>(command).actionIndex));
+        return mDispatch.StopAction(id,
+                                    FindAction(id, static_cast<const StopActionCmd&>(command).actionIndex));
     case CmdBase::SetActionParameterKind:
     {
         const auto& set = static_cast<const SetActionParameterCmd&>(command);

@@ -47,8 +47,8 @@ void NISClip::Unbind()
 
 VisualId NISClip::FindTrackVisual(std::uint32_t number) const
 {
-    const auto found =
-        std::ranges::find_if(mBindings, [number](const Binding& binding) { return binding.track->id == number; });
+    const auto found = std::ranges::find_if(
+        mBindings, [number](const Binding& binding) { return binding.track->id == number; });
     return found == mBindings.end() ? 0 : found->visual;
 }
 
@@ -84,8 +84,8 @@ void NISClip::PlayFrame(Binding& binding, float from, float to)
     const ClipTrack& track = *binding.track;
     if (!binding.visual && !track.transforms.empty() && to > track.transforms.front().time)
     {
-        binding.visual = mCommands.CreateVisual(track.name, track.transforms.front().transform, mInterpolation,
-                                                float(mClip->framesPerSecond));
+        binding.visual = mCommands.CreateVisual(track.name, track.transforms.front().transform,
+                                                mInterpolation, float(mClip->framesPerSecond));
     }
     if (!binding.visual)
     {

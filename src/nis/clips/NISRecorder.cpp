@@ -147,7 +147,8 @@ void NISRecorder::AutoSave()
     AddMessage("Recording Stopped");
     const std::string path = LogFile::MakeFilename("autosave", "clip");
     const std::string text = Fault::Format(
-        ClipFile::Save(path, *mClip) ? "Clip '%s' auto-saved" : "Tried to autosave clip '%s' but FAILED!", path);
+        ClipFile::Save(path, *mClip) ? "Clip '%s' auto-saved" : "Tried to autosave clip '%s' but FAILED!",
+        path);
     dbTimeStampedTracefAux("%s", text);
     AddMessage(text);
 }
@@ -217,7 +218,8 @@ void NISRecorder::ActionStarted(VisualId id, Visual* visual, dca::Key action, st
 
 void NISRecorder::StopAction(VisualId id, Visual* visual, int actionId)
 {
-    if (const auto entry = mActionIndexes.find({id, actionId}); actionId != 0 && entry != mActionIndexes.end())
+    if (const auto entry = mActionIndexes.find({id, actionId});
+        actionId != 0 && entry != mActionIndexes.end())
     {
         Record<raclip::StopActionCmd>(visual, entry->second);
     }
@@ -231,7 +233,8 @@ void NISRecorder::SetActionParameter(VisualId, Visual* visual, dca::Key paramete
     }
 }
 
-void NISRecorder::SetTargetVisual(VisualId id, Visual* visual, dca::Key target, VisualId, Visual* targetVisual)
+void NISRecorder::SetTargetVisual(VisualId id, Visual* visual, dca::Key target, VisualId,
+                                  Visual* targetVisual)
 {
     const ClipTrack* targetTrack = FindRecordedTrack(targetVisual);
     if (!targetTrack)

@@ -72,7 +72,8 @@ public:
                        int actionId) override;
     void StopAction(VisualId id, Visual* visual, int actionId) override;
     void SetActionParameter(VisualId, Visual* visual, dca::Key parameter, dca::Key value) override;
-    void SetTargetVisual(VisualId id, Visual* visual, dca::Key target, VisualId, Visual* targetVisual) override;
+    void SetTargetVisual(VisualId id, Visual* visual, dca::Key target, VisualId,
+                         Visual* targetVisual) override;
     void SetTargetTransform(VisualId, Visual* visual, dca::Key target,
                             const Math::Matrix43f* transform) override;
 

@@ -60,15 +60,17 @@ public:
             return false;
         }
         state.weight = GetWeight(time, length);
-        const bool isTimed = state.mode == ra::PlayOnce ? time < length
-                                                        : state.mode == ra::PlayClamp || state.mode == ra::PlayLoop;
+        const bool isTimed = state.mode == ra::PlayOnce
+                                 ? time < length
+                                 : state.mode == ra::PlayClamp || state.mode == ra::PlayLoop;
         return time < 0 || !isTimed || state.SetTime(time);
     }
 
 private:
     float GetWeight(float time, float length) const
     {
-        const bool isComing = mBlendIn > 0 && time < mBlendIn, isGoing = length - mBlendOut < time && time < length;
+        const bool isComing = mBlendIn > 0 && time < mBlendIn,
+                   isGoing = length - mBlendOut < time && time < length;
         const float in = isComing ? std::max(time, 0.0f) / mBlendIn : 1;
         const float out = isGoing ? (length - time) / mBlendOut : 1;
         return isComing && isGoing ? (in + out) / 2 : in * out;
@@ -88,9 +90,11 @@ const raclip::SetVariableCmd* AsVariableCommand(const Event& event)
 }
 
 /// The variable of this event heads for its next value among the later ones, if it has one.
-void StartRamp(ActorInstance& actor, const Event& event, const raclip::SetVariableCmd& set, Channel::Keys later)
+void StartRamp(ActorInstance& actor, const Event& event, const raclip::SetVariableCmd& set,
+               Channel::Keys later)
 {
-    std::erase_if(actor.ramps, [&](const ActorInstance::Ramp& ramp) { return ramp.variable == set.variable; });
+    std::erase_if(actor.ramps,
+                  [&](const ActorInstance::Ramp& ramp) { return ramp.variable == set.variable; });
     for (const std::unique_ptr<Event>& other : later)
     {
         if (const auto* next = AsVariableCommand(*other); next && next->variable == set.variable)
@@ -171,8 +175,8 @@ bool ActorExecutor::Place(ActorInstance& actor, float time, bool interpolate)
     }
     else if (transform)
     {
-        actor.visual = mCommands.CreateVisual(actor.GetInfo().blueprint, *transform, mPlayer.GetInterpolation(),
-                                              mPlayer.GetFrameRate());
+        actor.visual = mCommands.CreateVisual(actor.GetInfo().blueprint, *transform,
+                                              mPlayer.GetInterpolation(), mPlayer.GetFrameRate());
     }
     return actor.visual != 0;
 }
@@ -235,7 +239,8 @@ void ActorExecutor::RunEvents(ActorInstance& actor, float to)
     for (; actor.nextCommand < events.size(); ++actor.nextCommand)
     {
         const EventAnimCmd& event = *events[actor.nextCommand]->As<EventAnimCmd>();
-        const EventTiming timing = ClassifyEventTime(event.time, actor.playedUntil, to, mPlayer.GetFrameRate());
+        const EventTiming timing =
+            ClassifyEventTime(event.time, actor.playedUntil, to, mPlayer.GetFrameRate());
         if (timing == AfterWindow)
         {
             break;
@@ -303,7 +308,8 @@ void ActorExecutor::PlayCustomAnimation(ActorInstance& actor, AnimatorVisual& vi
         return;
     }
     ra::PlayStateHandle handle;
-    if (ra::PlayState* state = visual.GetInstance().GetPlayList().Play({.anim = anim, .mode = event.mode}, 1, handle))
+    if (ra::PlayState* state =
+            visual.GetInstance().GetPlayList().Play({.anim = anim, .mode = event.mode}, 1, handle))
     {
         auto modifier = std::make_unique<ActorMotionModifier>(mPlayer, event);
         modifier->Update(*state, 0);
@@ -321,8 +327,13 @@ void ActorExecutor::DoAtEnd(float time, StreamInstance& instance)
     AnimatorVisual* visual = mCommands.FindAnimatorVisual(actor.visual);
     if (info.remain && actor.visual)
     {
-        mRemaining.push_back({info.GetName(), info.blueprint, actor.visual,
-                              actor.GetStream().GetTransformController()->Evaluate(time), info.remainInfo, {}, {}});
+        mRemaining.push_back({info.GetName(),
+                              info.blueprint,
+                              actor.visual,
+                              actor.GetStream().GetTransformController()->Evaluate(time),
+                              info.remainInfo,
+                              {},
+                              {}});
         if (visual)
         {
             CaptureDcaState(visual->GetData(), mRemaining.back());
@@ -356,7 +367,8 @@ void ActorExecutor::ProcessRemain(std::span<const SquadRecord> squads)
     mPlayer.CollectInstances(ActorStreamInfo::Kind(), actors);
     for (StreamInstance* actor : actors)
     {
-        if (VisualId& visual = static_cast<ActorInstance*>(actor)->visual; std::ranges::count(adopted, visual) > 0)
+        if (VisualId& visual = static_cast<ActorInstance*>(actor)->visual;
+            std::ranges::count(adopted, visual) > 0)
         {
             visual = 0;
         }

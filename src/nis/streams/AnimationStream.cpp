@@ -117,8 +117,8 @@ std::unique_ptr<Stream> AnimationStreamFactory::Load(Chunky& in) const
 
 void AnimationExecutor::CreateVisual(AnimationInstance& instance, const Math::Matrix43f& transform)
 {
-    instance.visual = mCommands.CreateVisual(instance.GetInfo().blueprint, transform, mPlayer.GetInterpolation(),
-                                             mPlayer.GetFrameRate());
+    instance.visual = mCommands.CreateVisual(instance.GetInfo().blueprint, transform,
+                                             mPlayer.GetInterpolation(), mPlayer.GetFrameRate());
     if (AnimatorVisual* visual = mCommands.FindAnimatorVisual(instance.visual))
     {
         visual->GetInstance().SetPosesOnlyVisibleBones(false); // a camera may hang on any of them

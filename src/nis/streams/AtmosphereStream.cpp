@@ -95,7 +95,8 @@ void LoadAtmosphereStreamInfo(Chunky& in, Air& info)
     if (version == 2000 || version == 3000 || version == 4000 || version == CountedChannelsVersion)
     {
         in.ReadDataChunk(DataChunkId, 1001);
-        std::vector<std::uint8_t> isPresent(std::min<std::uint32_t>(ReadChannelCount(in, version), Air::ChannelCount));
+        std::vector<std::uint8_t> isPresent(
+            std::min<std::uint32_t>(ReadChannelCount(in, version), Air::ChannelCount));
         in.ReadArray(isPresent.data(), isPresent.size());
         in.PopChunk();
         for (std::uint32_t channel = 0; channel < isPresent.size(); ++channel)
@@ -175,8 +176,9 @@ void ApplySoldierLight(Atmosphere& atmosphere, const Air& info, float time)
     }
     else if (direction)
     {
-        dbWarningfAux(WarningChannel, "The atmosphere has a Soldier Light Direction channel without a Soldier "
-                                      "Light TimeOfDay channel- skipping");
+        dbWarningfAux(WarningChannel,
+                      "The atmosphere has a Soldier Light Direction channel without a Soldier "
+                      "Light TimeOfDay channel- skipping");
     }
 }
 

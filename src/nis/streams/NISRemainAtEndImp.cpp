@@ -31,7 +31,8 @@ void SettleVisual(const NIS::RemainInterface::EntityData& data)
 }
 
 void NISRemainAtEndImp::CreateRemainingActors(std::span<const EntityData> entities,
-                                              std::span<const SquadData> squads, std::vector<VisualId>& adopted)
+                                              std::span<const SquadData> squads,
+                                              std::vector<VisualId>& adopted)
 {
     if (!AnimatorFactoryImp::Get())
     {
@@ -55,9 +56,10 @@ void NISRemainAtEndImp::CreateRemainingActors(std::span<const EntityData> entiti
         Squad* squad = found == made.end() ? nullptr : found->second;
         if (!squad && !squadName.empty())
         {
-            dbWarningfAux(NIS::WarningChannel,
-                          "NIS Remain At End Entity '%s' could not be added to squad '%s'.  Squad does not exist.",
-                          data.name, squadName);
+            dbWarningfAux(
+                NIS::WarningChannel,
+                "NIS Remain At End Entity '%s' could not be added to squad '%s'.  Squad does not exist.",
+                data.name, squadName);
         }
         if (Entity* entity = data.visualId ? CreateEntity(data, squad) : nullptr)
         {
@@ -95,7 +97,11 @@ Squad* NISRemainAtEndImp::CreateSquad(const SquadData& data) const
     }
     if (!data.sGroupName.empty())
     {
-        mWorld.GetSimManager().GetVesk()->GetSGroupManager()->CreateGroup(data.sGroupName.c_str())->AddSquad(squad);
+        mWorld.GetSimManager()
+            .GetVesk()
+            ->GetSGroupManager()
+            ->CreateGroup(data.sGroupName.c_str())
+            ->AddSquad(squad);
     }
     return squad;
 }
@@ -104,17 +110,17 @@ Entity* NISRemainAtEndImp::CreateEntity(const EntityData& data, const Squad* squ
 {
     AnimatorFactoryImp& factory = *AnimatorFactoryImp::Get();
     const NIS::RemainInfo& info = data.info;
-    RemainEntity record{
-        .animator = factory.CreateAnimatorForVisual(data.visualId),
-        .blueprint = data.blueprint.c_str(),
-        .ebpName = info.ebpName.c_str(),
-        .inSquad = squad != nullptr,
-        .owner = squad ? squad->GetOwner() : FindRemainOwner(mWorld, std::uint32_t(info.playerIndex)),
-        .element = info.element,
-        .squadLeader = info.squadLeader,
-        .elementLeader = info.elementLeader,
-        .states = {},
-        .variables = {}};
+    RemainEntity record{.animator = factory.CreateAnimatorForVisual(data.visualId),
+                        .blueprint = data.blueprint.c_str(),
+                        .ebpName = info.ebpName.c_str(),
+                        .inSquad = squad != nullptr,
+                        .owner = squad ? squad->GetOwner()
+                                       : FindRemainOwner(mWorld, std::uint32_t(info.playerIndex)),
+                        .element = info.element,
+                        .squadLeader = info.squadLeader,
+                        .elementLeader = info.elementLeader,
+                        .states = {},
+                        .variables = {}};
     for (const auto& [state, value] : data.states)
     {
         record.states.emplace_back(state.value, value.value);
@@ -148,6 +154,10 @@ void NISRemainAtEndImp::Enlist(Entity& entity, const EntityData& data, Squad* sq
     }
     if (!data.info.eGroupName.empty())
     {
-        mWorld.GetSimManager().GetVesk()->GetEGroupManager()->CreateGroup(data.info.eGroupName.c_str())->AddEntity(&entity);
+        mWorld.GetSimManager()
+            .GetVesk()
+            ->GetEGroupManager()
+            ->CreateGroup(data.info.eGroupName.c_str())
+            ->AddEntity(&entity);
     }
 }

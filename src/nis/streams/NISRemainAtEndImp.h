@@ -9,7 +9,8 @@ class RemainCreation;
 class Squad;
 class World;
 
-/// Has the mod make the entities and squads of the actors that remain, and enters them in the scripts' groups.
+/// Has the mod make the entities and squads of the actors that remain, and enters them in the scripts'
+/// groups.
 class NISRemainAtEndImp final : public NIS::RemainInterface
 {
 public:

@@ -64,7 +64,8 @@ std::unique_ptr<Stream> PostProcessStreamFactory::Load(Chunky& in) const
 
 void PostProcessExecutor::SetTime(float time, StreamInstance& instance)
 {
-    if (const auto* sepia = instance.GetStream().GetInfo().GetSlot<FloatController>(PostProcessStreamInfo::Sepia))
+    if (const auto* sepia =
+            instance.GetStream().GetInfo().GetSlot<FloatController>(PostProcessStreamInfo::Sepia))
     {
         SetSepia(sepia->Evaluate(time));
     }

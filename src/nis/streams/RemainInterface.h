@@ -38,7 +38,7 @@ public:
     virtual ~RemainInterface() = default;
 
     /// Appends the visuals that belong to the world from now on.
-    virtual void CreateRemainingActors(std::span<const EntityData> entities, std::span<const SquadData> squads,
-                                       std::vector<VisualId>& adopted) = 0;
+    virtual void CreateRemainingActors(std::span<const EntityData> entities,
+                                       std::span<const SquadData> squads, std::vector<VisualId>& adopted) = 0;
 };
 }

@@ -101,8 +101,9 @@ void SimTriggerExecutor::RunTriggers(StreamInstance& instance, float from, float
                                                  [&](const auto& event) { TriggerPoint(player, event); });
     if (mScript)
     {
-        info.ForEventsInWindow<EventVesk>(info.Scripts, from, to, rate,
-                                          [&](const auto& event) { mScript->RunString(event.scriptName, false); });
+        info.ForEventsInWindow<EventVesk>(info.Scripts, from, to, rate, [&](const auto& event) {
+            mScript->RunString(event.scriptName, false);
+        });
     }
     info.ForEventsInWindow<EventExplosion>(info.Explosions, from, to, rate,
                                            [&](const auto& event) { Explode(player, event); });

@@ -49,7 +49,10 @@ public:
 
     void SetTime(float, StreamInstance&) override {}
     void Update(const Step& step, StreamInstance& instance) override;
-    void SkipToEnd(float from, float to, StreamInstance& instance) override { RunTriggers(instance, from, to); }
+    void SkipToEnd(float from, float to, StreamInstance& instance) override
+    {
+        RunTriggers(instance, from, to);
+    }
 
 private:
     void RunTriggers(StreamInstance& instance, float from, float to) const;

@@ -13,7 +13,8 @@ namespace NIS
 namespace
 {
 constexpr std::uint32_t SoundFolder = dbChannel("SOND"), SoundInfoFolder = dbChannel("SouI");
-constexpr ChannelName OldSoundChannels[] = {{0, "Sample", EventKind::Sound}, {1, "Volume", EventKind::CurveKey}};
+constexpr ChannelName OldSoundChannels[] = {{0, "Sample", EventKind::Sound},
+                                            {1, "Volume", EventKind::CurveKey}};
 constexpr float MusicFadeIn = 0.5f, MusicFadeOut = 2; // seconds
 
 std::unique_ptr<Stream> LoadOldSound(Chunky& in, std::uint32_t version)
@@ -125,10 +126,12 @@ void SoundInstance::StopSounds(bool isReset)
     startedEventId = 0;
     for (auto& [id, sound] : mPlayingSounds)
     {
-        tonekit::free(sound.container, isReset && sound.isOrphan ? tonekit::Stop::Release : tonekit::Stop::Now);
+        tonekit::free(sound.container,
+                      isReset && sound.isOrphan ? tonekit::Stop::Release : tonekit::Stop::Now);
     }
     mPlayingSounds.clear();
-    if (auto* music = tonekit::Singleton<tonekit::MusicManager>::instance(); std::exchange(ownsMusic, false) && music)
+    if (auto* music = tonekit::Singleton<tonekit::MusicManager>::instance();
+        std::exchange(ownsMusic, false) && music)
     {
         music->stop(MusicFadeOut, 0);
     }
@@ -192,8 +195,8 @@ void SoundExecutor::Update(const Step& step, StreamInstance& instance)
     own.hasFades |= step.fromTime < 0;
     if (auto* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
     {
-        const float level =
-            own.hasFades ? GetFadedLevel(info, *curve, *cinematic, step.toTime) : curve->Evaluate(step.toTime);
+        const float level = own.hasFades ? GetFadedLevel(info, *curve, *cinematic, step.toTime)
+                                         : curve->Evaluate(step.toTime);
         volumes->set("NIS", info.groupName.c_str(), level > 0 ? std::min(level, 1.0f) : 0);
     }
     if (step.newFrame)
@@ -225,10 +228,12 @@ void SoundExecutor::SkipToEnd(float, float, StreamInstance& instance)
 void SoundExecutor::StartMasterSound(StreamInstance& instance, std::uint32_t eventId)
 {
     auto& own = static_cast<SoundInstance&>(instance);
-    for (const std::unique_ptr<Event>& event : own.GetInfo().GetEvents(SoundStreamInfo::Sounds, EventKind::Sound))
+    for (const std::unique_ptr<Event>& event :
+         own.GetInfo().GetEvents(SoundStreamInfo::Sounds, EventKind::Sound))
     {
         const EventSound& sound = *event->As<EventSound>();
-        if (sound.id == eventId && own.PlaySoundEvent(sound.soundName, eventId, mOrphanAtEnd && sound.orphanFlag))
+        if (sound.id == eventId &&
+            own.PlaySoundEvent(sound.soundName, eventId, mOrphanAtEnd && sound.orphanFlag))
         {
             own.startedEventId = eventId;
         }

@@ -27,7 +27,8 @@ struct SoundStreamInfo final : InfoOf<SoundStreamInfo>
 
     std::string groupName;
 
-    // Seconds after the cinematic's start and before its end, in which the level lies between full and the curve.
+    // Seconds after the cinematic's start and before its end, in which the level lies between full and the
+    // curve.
     float fadeIn = 0, fadeOut = 0;
 };
 

@@ -4,6 +4,9 @@
 #include "nis/streams/ActorStream.h"
 #include "nis/streams/AnimationStream.h"
 #include "nis/streams/AtmosphereStream.h"
+#include "nis/streams/CameraCutStream.h"
+#include "nis/streams/CameraFadeStream.h"
+#include "nis/streams/CameraStream.h"
 #include "nis/streams/EffectStream.h"
 #include "nis/streams/LightStream.h"
 #include "nis/streams/LocatorStream.h"
@@ -11,9 +14,6 @@
 #include "nis/streams/PostProcessStream.h"
 #include "nis/streams/SimTriggerStream.h"
 #include "nis/streams/SoundStream.h"
-#include "nis/streams/CameraCutStream.h"
-#include "nis/streams/CameraFadeStream.h"
-#include "nis/streams/CameraStream.h"
 
 void NIS::RegisterStreamKinds(StreamManager& factories, ScreenFadeHolder* screen)
 {

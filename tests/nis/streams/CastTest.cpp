@@ -32,7 +32,10 @@ struct Recruiter : RemainInterface
 struct TriggerLog : SimTriggerHandler
 {
     void TriggerEntity(uint32_t, const CommandList&) override { ADD_FAILURE() << "there are no groups"; }
-    void TriggerAt(const Math::Matrix43f& place, const CommandList&) override { places.push_back(place.row[3].x); }
+    void TriggerAt(const Math::Matrix43f& place, const CommandList&) override
+    {
+        places.push_back(place.row[3].x);
+    }
 
     std::vector<float> places;
 };
@@ -54,7 +57,8 @@ protected:
         NIS::Player& player = stage.player;
         player.SetExecutor(ActorStreamInfo::Kind(),
                            std::make_unique<ActorExecutor>(nullptr, dispatch, player, std::move(remain)));
-        player.SetExecutor(AnimationStreamInfo::Kind(), std::make_unique<AnimationExecutor>(dispatch, player));
+        player.SetExecutor(AnimationStreamInfo::Kind(),
+                           std::make_unique<AnimationExecutor>(dispatch, player));
         player.SetExecutor(SimTriggerStreamInfo::Kind(),
                            std::make_unique<SimTriggerExecutor>(&groups, &triggers, &script));
         stage.afterFrame = [](float seconds) { Show(1, seconds); };
@@ -71,7 +75,8 @@ protected:
 
     static void Direct(StreamInfo& info, const raclip::CmdBase& command)
     {
-        Stage::AddEvent<EventAnimCmd>(info, ActorStreamInfo::Commands, command.GetTime()).command = command.Clone();
+        Stage::AddEvent<EventAnimCmd>(info, ActorStreamInfo::Commands, command.GetTime()).command =
+            command.Clone();
     }
 
     template<class Instance = ActorInstance> AnimatorVisual& Actor(std::uint32_t streamId = 1)

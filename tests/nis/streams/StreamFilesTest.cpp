@@ -1,3 +1,4 @@
+#include "kits/fault/TestLog.h"
 #include "nis/streams/ActorStream.h"
 #include "nis/streams/AnimationStream.h"
 #include "nis/streams/AtmosphereStream.h"
@@ -8,7 +9,6 @@
 #include "nis/streams/PostProcessStream.h"
 #include "nis/streams/SimTriggerStream.h"
 #include "nis/streams/SoundStream.h"
-#include "kits/fault/TestLog.h"
 #include "tests/nis/streams/Stage.h"
 
 namespace
@@ -69,21 +69,23 @@ std::string GetParameter(const Stream& stream, const char* name)
 
 TEST(StreamFiles, OlderLayoutsAreRead)
 {
-    const auto actor =
-        LoadOld<ActorStreamInfo>("ACTR", 1001, 1000, Values(5, 0, "tank", "Lead", true, false), "Translate", 2);
+    const auto actor = LoadOld<ActorStreamInfo>("ACTR", 1001, 1000, Values(5, 0, "tank", "Lead", true, false),
+                                                "Translate", 2);
     EXPECT_STREQ(actor->GetInfo().GetName(), "Lead");
-    EXPECT_EQ(GetParameter(*actor, "blueprint") + GetParameter(*actor, "snap") + GetParameter(*actor, "remain") +
-                  GetParameter(*actor, "element"),
+    EXPECT_EQ(GetParameter(*actor, "blueprint") + GetParameter(*actor, "snap") +
+                  GetParameter(*actor, "remain") + GetParameter(*actor, "element"),
               "tanktruefalse-1");
     EXPECT_EQ(actor->GetTransformController()->EvaluatePosition(0).z, 7);
 
     Math::Matrix43f place = Math::Identity43;
     place.row[3].y = 3;
-    const auto model = LoadOld<AnimationStreamInfo>("ANIM", 1000, 1000, Values(5, 0, "crane", "", place), "?", 0);
+    const auto model =
+        LoadOld<AnimationStreamInfo>("ANIM", 1000, 1000, Values(5, 0, "crane", "", place), "?", 0);
     EXPECT_EQ(GetParameter(*model, "blueprint"), "crane");
     EXPECT_EQ(model->GetTransformController()->EvaluatePosition(0).y, 3);
 
-    const auto effect = LoadOld<EffectStreamInfo>("EFCT", 1001, 1000, Values("smoke", 5, 9, "a"), "Translate", 0);
+    const auto effect =
+        LoadOld<EffectStreamInfo>("EFCT", 1001, 1000, Values("smoke", 5, 9, "a"), "Translate", 0);
     EXPECT_EQ(GetParameter(*effect, "fxname"), "smoke");
     EXPECT_EQ(effect->GetTransformController()->EvaluatePosition(0).x, 7);
 
@@ -98,7 +100,8 @@ TEST(StreamFiles, OlderLayoutsAreRead)
 
     const auto first = LoadOld<SoundStreamInfo>("SOND", 1000, 1000, Values(5, "a"), "Volume", 0);
     EXPECT_EQ(GetParameter(*first, "groupname"), "Default group");
-    const auto last = LoadOld<SoundStreamInfo>("SOND", 1002, 1002, Values(5, "a", "NIS", 1.5f, 2.f), "Volume", 0);
+    const auto last =
+        LoadOld<SoundStreamInfo>("SOND", 1002, 1002, Values(5, "a", "NIS", 1.5f, 2.f), "Volume", 0);
     EXPECT_EQ(GetParameter(*last, "fadein") + GetParameter(*last, "fadeout"), "1.52");
     EXPECT_EQ(last->GetInfo().GetSlot(SoundStreamInfo::Volume)->GetChannel()->GetKeyCount(), 1u);
 

@@ -44,8 +44,8 @@ TEST_F(SurroundingsTest, LightSepiaAndAtmosphereAreAsBeforeHoweverItEnds)
     Stage::SetCurve(lamp.GetSlot(lamp.AttenuationEnd), {{0, 50}});
     Stage::SetCurve(stage.Add<PostProcessStreamInfo>().GetSlot(0), {{0, 0}, {2, 0.6f}});
     AtmosphereStreamInfo& air = stage.Add<AtmosphereStreamInfo>();
-    for (const int channel : {air.SunlightIntensity, air.SunlightInclination, air.RainDensity, air.FogGradient,
-                              air.WaterReflection, air.AmbientLight})
+    for (const int channel : {air.SunlightIntensity, air.SunlightInclination, air.RainDensity,
+                              air.FogGradient, air.WaterReflection, air.AmbientLight})
     {
         air.CreateController(channel, 0);
     }
@@ -243,7 +243,9 @@ TEST_F(SoundStreamTest, TheLevelFadesFromFullToTheCurveAndBack)
     info.SetParameter("FadeIn", "2");
     info.SetParameter("fadeout", "1");
     AddSound(info, 0.5f);
-    const auto getLevel = [] { return tonekit::Singleton<tonekit::VolumeManager>::instance()->effective("Music"); };
+    const auto getLevel = [] {
+        return tonekit::Singleton<tonekit::VolumeManager>::instance()->effective("Music");
+    };
     stage.Play();
     for (const auto& [seconds, level] : {std::pair{1.0f, 0.625f}, {1.5f, 0.25f}, {1, 0.625f}})
     {

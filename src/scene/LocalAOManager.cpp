@@ -17,19 +17,29 @@ std::unique_ptr<LocalAOManager> current;
 
 constexpr int MaskSide = 64;
 
-/// Across an object: beyond it, its borders, and between them as often as the ground may bend.
+constexpr float ShadeLift = 0.05f; // so that the ground's triangles don't come through
+
+/// Across a shade: it rises, stays level over the core and falls, each in steps that can follow a crater.
 struct Steps
 {
-    Steps(float half, float margin)
+    Steps(float core, float fade)
     {
-        constexpr float longestStep = 2.5f;
-        const int inside = std::clamp(int(std::ceil(2 * half / longestStep)), 1, MaxInside);
-        Add(-half - margin, 0);
-        for (int i = 0; i <= inside; ++i)
+        Add(-core - fade, 0);
+        AddStretch(-core, 0.5f);
+        AddStretch(core, 0.5f);
+        AddStretch(core + fade, 1);
+    }
+
+    void AddStretch(float place, float texture)
+    {
+        constexpr float longestStep = 1.5f;
+        const float from = places[count - 1], fromTexture = textures[count - 1];
+        const int steps = std::clamp(int(std::ceil((place - from) / longestStep)), 1, MostInStretch);
+        for (int i = 1; i <= steps; ++i)
         {
-            Add(-half + 2 * half * float(i) / float(inside), 0.5f);
+            const float share = float(i) / float(steps);
+            Add(MathPrim::Lerpf(from, place, share), MathPrim::Lerpf(fromTexture, texture, share));
         }
-        Add(half + margin, 1);
     }
 
     void Add(float place, float texture)
@@ -38,10 +48,23 @@ struct Steps
         textures[count++] = texture;
     }
 
-    static constexpr int MaxInside = 6;
-    float places[MaxInside + 3], textures[MaxInside + 3];
+    static constexpr int MostInStretch = 4, Most = 3 * MostInStretch + 1;
+    float places[Most], textures[Most];
     int count = 0;
 };
+
+/// Asks at one corner of each quad.
+bool HasGroundMoved(const std::vector<MathPrim::Vertex>& triangles, const SimTerrain& ground)
+{
+    for (size_t i = 0; i < triangles.size(); i += 6)
+    {
+        if (std::abs(ground.GetHeight(triangles[i].x, triangles[i].z) + ShadeLift - triangles[i].y) > 0.01f)
+        {
+            return true;
+        }
+    }
+    return false;
+}
 
 bool IsSame(const MathPrim::OBBf& a, const MathPrim::OBBf& b)
 {
@@ -125,7 +148,7 @@ void LocalAOManager::PaintMask()
         const float x = (float(i % MaskSide) + 0.5f) / MaskSide * 2 - 1,
                     y = (float(i / MaskSide) + 0.5f) / MaskSide * 2 - 1;
         const float away = std::min(std::hypot(x, y), 1.0f);
-        pixels[size_t(i)] = uint8_t(255 * (1 - away) * (1 - away));
+        pixels[size_t(i)] = uint8_t(255 * (1 - away) * (1 - away) * (1 + 2 * away));
     }
     if (!mMask)
     {
@@ -144,40 +167,45 @@ void LocalAOManager::PaintMask()
 
 void LocalAOManager::LayOnGround(Shade& shade, const SimTerrain& ground)
 {
-    constexpr float lift = 0.05f; // so that the ground's triangles don't come through
     const MathPrim::OBBf& shape = shade.shape;
-    const float height = 2 * shape.half.y;
     const float gap = shape.centre.y - shape.half.y - ground.GetHeight(shape.centre.x, shape.centre.z);
-    const float margin = std::clamp(height * 0.6f, 0.4f, 3.0f);
+    const float height = 2 * shape.half.y + std::min(gap, 0.0f); // what is buried keeps no light away
+    const float margin = std::clamp(height * 0.5f, 0.4f, 3.0f);
     const float darkness =
-        (0.35f + 0.3f * std::min(height / 4, 1.0f)) * std::clamp(1 - gap / margin, 0.0f, 1.0f);
+        (0.35f + 0.25f * std::min(height / 4, 1.0f)) * std::clamp(1 - gap / margin, 0.0f, 1.0f);
     shade.triangles.clear();
-    if (!(darkness > 0))
+    if (!(darkness > 0 && height > 0))
     {
         return;
     }
-    const Steps across(shape.half.x, margin), along(shape.half.z, margin);
+    // Few things fill their box: the shade starts to fade well inside it, which also rounds its corners.
+    const float inset = std::min(0.7f * std::min(shape.half.x, shape.half.z), 1.5f);
+    const Steps across(shape.half.x - inset, inset + margin), along(shape.half.z - inset, inset + margin);
     const auto getCorner = [&](int column, int row) -> MathPrim::Vertex {
         const Math::Vector3f place =
             shape.centre + shape.axes.row[0] * across.places[column] + shape.axes.row[2] * along.places[row];
         const float level = ground.GetHeight(place.x, place.z);
         const bool isDry = !(ground.GetWaterHeight(place.x, place.z) > level);
         return {place.x,
-                level + lift,
+                level + ShadeLift,
                 place.z,
                 MathPrim::Colour::FromFloats(0, 0, 0, isDry ? darkness : 0),
                 across.textures[column],
                 along.textures[row]};
     };
-    for (int row = 0; row + 1 < along.count; ++row)
+    MathPrim::Vertex corners[Steps::Most][Steps::Most];
+    for (int row = 0; row < along.count; ++row)
     {
-        for (int column = 0; column + 1 < across.count; ++column)
+        for (int column = 0; column < across.count; ++column)
         {
-            const MathPrim::Vertex corners[4] = {getCorner(column, row), getCorner(column + 1, row),
-                                                 getCorner(column, row + 1), getCorner(column + 1, row + 1)};
-            for (const int i : {0, 1, 2, 2, 1, 3})
+            corners[row][column] = getCorner(column, row);
+            if (row == 0 || column == 0)
             {
-                shade.triangles.push_back(corners[i]);
+                continue;
+            }
+            for (const int corner : {0, 1, 2, 2, 1, 3})
+            {
+                shade.triangles.push_back(corners[row - 1 + corner / 2][column - 1 + corner % 2]);
             }
         }
     }
@@ -206,7 +234,7 @@ void LocalAOManager::Draw(const Viz::View& view, const SimTerrain& ground)
         }
         Shade& shade = place->second;
         const MathPrim::OBBf shape = object->GetShape();
-        if (areAllOld || !shade.isCurrent || !IsSame(shape, shade.shape))
+        if (areAllOld || !shade.isCurrent || !IsSame(shape, shade.shape) || HasGroundMoved(shade.triangles, ground))
         {
             shade.shape = shape;
             shade.isCurrent = true;

@@ -30,10 +30,10 @@ TerrainParts::~TerrainParts() = default;
 
 Terrain::Terrain()
     : mDeformer(mParts,
-                [this] {
+                [this](const MathPrim::Rect2i& vertices) {
                     if (mWaterRenderer)
                     {
-                        mWaterRenderer->Refresh();
+                        mWaterRenderer->Refresh(vertices);
                     }
                 }),
       mActions(std::make_unique<TerrainActionManager>(*this))

@@ -44,7 +44,7 @@ void TerrainDeformer::Follow(const float rect[4])
     }
     if (IsNearWater(cells))
     {
-        mOnNearWater();
+        mOnNearWater(cells);
     }
 }
 }

@@ -13,8 +13,8 @@ struct TerrainParts;
 class TerrainDeformer final : public SimTerrainDeformationInterface::DeformationObserver
 {
 public:
-    /// onNearWater: called when the depth of water may have changed.
-    TerrainDeformer(TerrainParts& parts, std::function<void()> onNearWater)
+    /// onNearWater: called with the vertices at which the depth of water may have changed.
+    TerrainDeformer(TerrainParts& parts, std::function<void(const MathPrim::Rect2i&)> onNearWater)
         : mParts(parts), mOnNearWater(std::move(onNearWater))
     {}
 
@@ -29,6 +29,6 @@ private:
     bool IsNearWater(const MathPrim::Rect2i& vertices) const;
 
     TerrainParts& mParts;
-    std::function<void()> mOnNearWater;
+    std::function<void(const MathPrim::Rect2i&)> mOnNearWater;
 };
 }

@@ -26,6 +26,9 @@ public:
     /// After heights of ground or water have changed.
     void Paint(const TerrainParts& parts);
 
+    /// Only those vertices, which may reach beyond the ground. Nothing happens before the first Paint.
+    void Repaint(const TerrainParts& parts, const MathPrim::Rect2i& vertices);
+
     sp::Texture* GetTexture() const { return mTexture.get(); } // null without a device
 
     /// From x and z in the world to the picture: scale, then offset.

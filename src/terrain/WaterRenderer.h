@@ -26,6 +26,7 @@ public:
 
     /// Heights of ground or water have changed.
     void Refresh() { mAreDepthsOld = true; }
+    void Refresh(const MathPrim::Rect2i& vertices) { mDepths.Repaint(mParts, vertices); }
 
 private:
     void SetDepths();

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "TestLand.h"
+#include "CoverLand.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
@@ -147,6 +147,13 @@ protected:
         return red > blue + 80 ? 'r' : blue > red + 80 ? 'b' : '.';
     }
 
+    int CountChangesSince(const std::vector<uint32_t>& old) const
+    {
+        return std::inner_product(
+            pixels.begin(), pixels.end(), old.begin(), 0, std::plus(),
+            [](uint32_t a, uint32_t b) { return std::abs(int(a & 255) - int(b & 255)) > 2; });
+    }
+
     int CountHoles() const { return int(std::count(pixels.begin(), pixels.end(), Nothing)); }
 
     const TempAlias data{"data", "game", WrittenDataFolder(), 0, StreamRead};
@@ -241,10 +248,7 @@ TEST_F(Picture, NothingIsLeftOverFromFastScrolling)
     Draw(*travelled, {10, 60, -30}, {10, 0, 20});
     const std::vector<uint32_t> arrived = pixels;
     Draw(*MakePainted(), {10, 60, -30}, {10, 0, 20});
-    EXPECT_LT(
-        std::inner_product(pixels.begin(), pixels.end(), arrived.begin(), 0, std::plus(),
-                           [](uint32_t a, uint32_t b) { return std::abs(int(a & 255) - int(b & 255)) > 2; }),
-        10);
+    EXPECT_LT(CountChangesSince(arrived), 10);
 }
 
 /// Also where the pieces reach beyond a ground of 6 x 6 chunks.
@@ -275,6 +279,38 @@ TEST_F(Picture, StripsAndSplatsLieWhereTheyWerePutAndLeaveNoTrace)
         layers.GetStripCompositor().RemoveStrip(strip);
         layers.GetStripCompositor().RemoveStrip(above);
         EXPECT_EQ(look(), "......");
+    }
+}
+
+/// Where four chunks meet, and in a river: as if the craters had always been there.
+TEST_F(Picture, CratersLeaveNothingOldUnderRoadsMarksAndWater)
+{
+    const auto makeRoad = [&] {
+        auto terrain = MakePainted(6);
+        Dirt::TT::RenderComposite& layers = terrain->GetParts().terrainTexture->GetComposite();
+        const Math::Vector2f line[] = {{-40, 0}, {-10, 0}, {10, 0}, {40, 0}};
+        layers.GetStripCompositor().AddStrip(line, "blue", 6);
+        layers.GetSplatCompositor().CreateSplatAt("red", {2, 3}, {5, 5}, 0, 0xFFFFFFFF, false, false, true,
+                                                  false);
+        return terrain;
+    };
+    const std::function<std::unique_ptr<Dirt::Terrain>()> lands[] = {makeRoad, [] { return TestLand::Make(); }};
+    for (const auto& make : lands)
+    {
+        const auto draw = [&](Dirt::Terrain& terrain) { Draw(terrain, {4, 24, -8}, {0, 0, 0}); };
+        const auto seen = make();
+        draw(*seen);
+        const std::vector<uint32_t> whole = pixels;
+        Dig(*seen, 1, 1, 1.5f);
+        draw(*seen);
+        EXPECT_EQ(CountHoles(), 0);
+        EXPECT_GT(CountChangesSince(whole), 500);
+
+        const std::vector<uint32_t> dug = pixels;
+        const auto unseen = make();
+        Dig(*unseen, 1, 1, 1.5f);
+        draw(*unseen);
+        EXPECT_LT(CountChangesSince(dug), 10);
     }
 }
 

@@ -147,6 +147,23 @@ TEST_F(Cover, ActionsKeepTheirDecalsAsLongAsTheyRun)
     EXPECT_EQ(ListDecals(*terrain).size(), 0u);
 }
 
+TEST_F(Cover, AnActionThatOutlivesItsDecalsLeavesTheNextOnesAlone)
+{
+    const auto terrain = TestLand::Make();
+    TerrainActionInterface& actions = *terrain->GetTerrainActionManager();
+    actions.AddAction(MakeAction("ring", "decal_attach", {{"decal", "mark"}, {"size", "5"}}), {10, 0, 20},
+                      Math::Identity3);
+    actions.StartActions();
+    Dirt::DecalManager* const place = terrain->GetParts().decalManager.get();
+    std::destroy_at(place);
+    std::construct_at(place, terrain->GetParts());
+    AddDecal(*terrain, -30, 4);
+    actions.Update(1, nullptr);
+    actions.StopAction(dca::GetKey("ring"));
+    ASSERT_EQ(ListDecals(*terrain).size(), 1u);
+    EXPECT_EQ(ListDecals(*terrain)[0].position, (Math::Vector2f{-30, 4}));
+}
+
 TEST_F(Cover, TheOverlayShowsItsBytesOnThePlayablePart)
 {
     Dirt::OverlayTexture overlay;

@@ -39,17 +39,17 @@ public:
         {
             manager->DestroyDecal(mDecal);
         }
-        mManager = nullptr;
+        mManager.reset();
     }
 
 protected:
     /// Null once the decal or its manager is gone.
-    DecalManager* GetManager() const { return mManager == DecalManager::GetCurrent() ? mManager : nullptr; }
+    DecalManager* GetManager() const { return mManager.lock().get(); }
 
     const DecalHandle mDecal;
 
 private:
-    DecalManager* mManager = DecalManager::GetCurrent();
+    std::weak_ptr<DecalManager> mManager = DecalManager::GetCurrent()->GetLink();
     float mSecondsLeft; // 0: no end
 };
 

@@ -21,6 +21,9 @@ public:
     /// Null while there is none.
     static DecalManager* GetCurrent();
 
+    /// For those who may outlive it: the next manager can lie at the same address.
+    std::weak_ptr<DecalManager> GetLink() const { return mLink; }
+
     // The persistent decals. Load throws Chunky::Exception.
     static std::unique_ptr<DecalManager> Load(Chunky& in, const GroundParts& parts);
     void Save(Chunky& out) const;
@@ -111,5 +114,6 @@ private:
     TT::CellGrid<DecalHandle> mCells; // each list by ascending draw order
     uint32_t mNextId = 1;
     dca::CommandGroup mCommands;
+    std::shared_ptr<DecalManager> mLink{this, [](DecalManager*) {}};
 };
 }

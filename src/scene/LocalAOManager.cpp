@@ -234,7 +234,8 @@ void LocalAOManager::Draw(const Viz::View& view, const SimTerrain& ground)
         }
         Shade& shade = place->second;
         const MathPrim::OBBf shape = object->GetShape();
-        if (areAllOld || !shade.isCurrent || !IsSame(shape, shade.shape) || HasGroundMoved(shade.triangles, ground))
+        if (areAllOld || !shade.isCurrent || !IsSame(shape, shade.shape) ||
+            HasGroundMoved(shade.triangles, ground))
         {
             shade.shape = shape;
             shade.isCurrent = true;

@@ -414,6 +414,10 @@ namespace
 template<class Handle, class Marks>
 void ShowPending(Marks& marks, const std::function<bool(const MathPrim::Rect2f&)>& isVisible)
 {
+    if (!marks.HasAnyWith(TT::MarkPendingVisible)) // as in nearly every frame, among thousands of tracks
+    {
+        return;
+    }
     std::vector<Handle> pending;
     marks.Enumerate(pending, [&](const Handle& mark) {
         uint32_t flags = 0;

@@ -294,7 +294,8 @@ TEST_F(Picture, CratersLeaveNothingOldUnderRoadsMarksAndWater)
                                                   false);
         return terrain;
     };
-    const std::function<std::unique_ptr<Dirt::Terrain>()> lands[] = {makeRoad, [] { return TestLand::Make(); }};
+    const std::function<std::unique_ptr<Dirt::Terrain>()> lands[] = {makeRoad,
+                                                                     [] { return TestLand::Make(); }};
     for (const auto& make : lands)
     {
         const auto draw = [&](Dirt::Terrain& terrain) { Draw(terrain, {4, 24, -8}, {0, 0, 0}); };

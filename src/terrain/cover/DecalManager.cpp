@@ -244,6 +244,13 @@ const char* DecalManager::GetTextureName(const DecalHandle& decal) const
     return record ? record->textureName.c_str() : nullptr;
 }
 
+bool DecalManager::HasAnyWith(uint32_t flags)
+{
+    uint32_t all = 0;
+    mDecals.ForEach([&](const DecalRecord& decal) { all |= decal.flags; });
+    return all & flags;
+}
+
 DecalHandle DecalManager::FindById(uint32_t id) const
 {
     std::vector<DecalHandle> found;

@@ -72,6 +72,7 @@ public:
     const char* GetTextureName(const DecalHandle& decal) const override;
 
     DecalHandle FindById(uint32_t id) const override;
+    bool HasAnyWith(uint32_t flags); // much cheaper than Enumerate
     void Enumerate(std::vector<DecalHandle>& out, const HandlePred& accepts) const override;
     void FindInVolume(const MathPrim::Frustum& volume, const HeightSampler& getHeight,
                       std::vector<DecalHandle>& out) const override;

@@ -398,6 +398,13 @@ std::vector<SplatHandle> RenderCompositeSplats::CollectAll() const
     return all;
 }
 
+bool RenderCompositeSplats::HasAnyWith(uint32_t flags)
+{
+    uint32_t all = 0;
+    mSplats.ForEach([&](const SplatRecord& splat) { all |= splat.info.flags; });
+    return all & flags;
+}
+
 SplatHandle RenderCompositeSplats::FindById(uint32_t id) const
 {
     const std::vector<SplatHandle> all = CollectAll();

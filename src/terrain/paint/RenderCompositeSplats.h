@@ -104,6 +104,7 @@ public:
     const char* GetTextureName(SplatHandle splat) const;
 
     SplatHandle FindById(uint32_t id) const;
+    bool HasAnyWith(uint32_t flags); // much cheaper than Enumerate
 
     /// Each splat once, chunk by chunk. Without a predicate all but the excluded ones.
     void Enumerate(std::vector<SplatHandle>& out, const HandlePred& accepts = {}) const;

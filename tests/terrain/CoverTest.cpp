@@ -1,5 +1,8 @@
 #include "CoverLand.h"
 #include "dca/Action.h"
+#include "dca/CommandGroup.h"
+#include "fx/FXManager.h"
+#include "fx/types/FXClasses.h"
 #include "kits/calc/Vector.h"
 #include "renderanim/startup/Init.h"
 #include "terrain/TerrainActionManager.h"
@@ -162,6 +165,40 @@ TEST_F(Cover, AnActionThatOutlivesItsDecalsLeavesTheNextOnesAlone)
     actions.StopAction(dca::GetKey("ring"));
     ASSERT_EQ(ListDecals(*terrain).size(), 1u);
     EXPECT_EQ(ListDecals(*terrain)[0].position, (Math::Vector2f{-30, 4}));
+}
+
+TEST_F(Cover, EffectsKnowWhenTheGroundStartsThem)
+{
+    struct Probe : dca::CommandFunction
+    {
+        explicit Probe(std::string& heard) : heard(heard) {}
+        unsigned GetParameterCount() const override { return 0; }
+        const char* GetParameterName(unsigned) const override { return ""; }
+        void Execute(const dca::CommandParameters&, float, dca::Context*, dca::Data*) override
+        {
+            heard += FXManager::Instance()->AreTerrainActionsRunning() ? "ambient " : "plain ";
+        }
+        std::string& heard;
+    };
+    const TempAlias demo{"data", "demo", DemoDataFolder(), -1, StreamRead};
+    RegisterEffectClasses();
+    ASSERT_TRUE(FXManager::Initialize());
+    std::string heard;
+    dca::CommandGroup commands;
+    commands.Add("restore_team_colour", std::make_unique<Probe>(heard));
+    {
+        const auto terrain = TestLand::Make();
+        TerrainActionInterface& actions = *terrain->GetTerrainActionManager();
+        const dca::Key name = dca::GetKey("probe");
+        actions.AddAction(MakeAction("probe", "restore_team_colour", {}), {}, Math::Identity3);
+        actions.StartActions();
+        actions.StopAction(name);
+        actions.SetActiveMask(TerrainActionInterface::Day);
+        actions.StartAction(name);
+    }
+    EXPECT_EQ(heard, "ambient ambient plain ");
+    commands.Unregister();
+    FXManager::ShutDown();
 }
 
 TEST_F(Cover, TheOverlayShowsItsBytesOnThePlayablePart)

@@ -201,6 +201,49 @@ TEST_F(VisualPhysics, ADollDrivesItsBonesAndIsHeardToLand)
     EXPECT_LE(impacts, 6) << "one for a body at a time, not one for each corner";
 }
 
+TEST_F(VisualPhysics, ABlastThrowsABodyThatHasJustComeIntoPlay)
+{
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    Do(visual, "physics_building_collapse", {});
+    Run(0.2f);
+    Do(visual, "physics_rig_add", {"arm"});
+    Do(visual, "physics_cube_explosion_marker", {"foot", "shoulder", "60", "0", "0", "60", "0", "0"});
+    Run(0.3f);
+    EXPECT_GT(Body(visual, "shoulder")->GetLinearVelocity().x, 1);
+}
+
+TEST_F(VisualPhysics, ABodyIsHeardToHitAnotherUnlessItIsRunOver)
+{
+    constexpr const char* event = "collision\\ObjCol_flesh_flesh";
+    AddCounter(*soldier, event);
+    AnimatorVisual &below = MakeScenery({-4, 0, 30}), &falling = MakeScenery({-4, 3, 30}),
+                   &lying = MakeScenery({4, -2.5f, 30}), &pressing = MakeScenery({4, 0, 30});
+    const auto count = [](AnimatorVisual& a, AnimatorVisual& b) {
+        return a.GetData().GetVariable(dca::GetKey(event)) + b.GetData().GetVariable(dca::GetKey(event));
+    };
+    Do(falling, "physics_rig_transition", {"Panel_001"});
+    Do(lying, "physics_rig_transition", {"Panel_001"});
+    Run(1);
+    pressing.SetTransform(At({4, -1.55f, 30}));
+    Run(0.5f);
+    EXPECT_GE(count(below, falling), 1);
+    EXPECT_EQ(count(lying, pressing), 0);
+}
+
+TEST_F(VisualPhysics, InTheFogNothingBreaksOffAndWhatDanglesIsCarriedAlong)
+{
+    AnimatorVisual &broken = MakeScenery({-4, 0, 30}), &carrier = MakeScenery({4, 0, 30});
+    Do(carrier, "physics_rig_add", {"arm"});
+    broken.SetPhysicsEnabled(false);
+    carrier.SetPhysicsEnabled(false);
+    Do(broken, "lose_arm");
+    carrier.SetTransform(At({9, 0, 30}));
+    Run(0.5f);
+    EXPECT_EQ(OrphanManager::GetGeneral().GetCount(), 0u);
+    EXPECT_FALSE(ShowsArm(broken));
+    ExpectNear(Body(carrier, "shoulder")->GetPosition(), {9, 2, 30});
+}
+
 TEST_F(VisualPhysics, APartBreaksOffWithItsBodyAndItsMesh)
 {
     AnimatorVisual& source = MakeScenery({0, 0, 20});

@@ -41,8 +41,8 @@ MAN = {
     joints = joints,
     rigs = {
         standing = { keyframed = { "post" } },
-        -- Bodies that a rig brings in as dynamic start with the speed of the animation, whatever has pushed them.
-        -- Those that were keyframed before, for however short a time, keep the push.
+        -- Bodies that a rig brings in as dynamic start with the speed of the animation, unless a blast meets them.
+        -- Those that were keyframed before go on at the speed they had.
         posed = { keyframed = parts, tag = "doll" },
         doll = { dynamic = parts, tag = "doll", joints = links },
     },

@@ -1,5 +1,6 @@
 #include "VisualTest.h"
 #include "kits/pool/MemStats.h"
+#include "kits/task/Scheduler.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/SimTerrain.h"
 #include "physics/blueprints/BluePrintIO.h"
@@ -285,6 +286,32 @@ TEST_F(VisualPhysics, APartThatIsThrownOutOfViewIsSeenToComeDown)
     Run(6);
     EXPECT_TRUE(Newest().IsInView());
     EXPECT_LT(Bone(Newest(), Shoulder).y, 3);
+}
+
+TEST_F(VisualPhysics, WorkersLetThingsFallAsTheMainThreadDoes)
+{
+    const auto play = [this](int workers) {
+        Restart(2);
+        GamePhy::GetWorld()->SetNumThreads(workers);
+        for (int i = 0; i < 24; ++i)
+        {
+            Do(MakeScenery({float(i % 6 * 6 - 15), 0, float(30 + i / 6 * 6)}), i % 3 ? "fall" : "lose_arm");
+        }
+        Run(1.2f);
+        std::vector<float> heights;
+        for (const Viz::Object* object : Viz::Manager::Get()->GetObjects())
+        {
+            heights.push_back(Bone(dynamic_cast<const AnimatorVisual&>(*object), Shoulder).y);
+        }
+        return heights;
+    };
+    const std::vector<float> alone = play(1);
+    EXPECT_LT(std::ranges::min(alone), -1);
+    XThread::Scheduler::Initialize(4);
+    Viz::Manager::multithreadedUpdate = true;
+    EXPECT_EQ(play(6), alone);
+    Viz::Manager::multithreadedUpdate = false;
+    XThread::Scheduler::Shutdown();
 }
 
 TEST_F(VisualPhysics, PartsKeepToTheirLimits)

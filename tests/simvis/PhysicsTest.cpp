@@ -30,6 +30,8 @@ class VisualPhysics : public VisualTest
 protected:
     VisualPhysics()
     {
+        view.reset();
+        SimVis_Shutdown(); // no world may be running while its memory is changed
         HavokPhy::InitHavokSystem();
         GamePhy::RegisterPhysicsCommands();
         std::ranges::fill(terrain->GetParts().heightManager->grid.GetHeights(), -2.0f);

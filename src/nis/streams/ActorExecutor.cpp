@@ -181,6 +181,12 @@ bool ActorExecutor::Place(ActorInstance& actor, float time, bool interpolate)
     return actor.visual != 0;
 }
 
+void ActorExecutor::Stop()
+{
+    mCommands.ForgetActions();
+    mRemaining.clear(); // a cinematic that was dropped has handed nobody over
+}
+
 void ActorExecutor::Start(StreamInstance& instance)
 {
     Place(static_cast<ActorInstance&>(instance), mPlayer.GetCurrentTime(), false);

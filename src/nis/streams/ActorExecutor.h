@@ -18,7 +18,7 @@ public:
     ActorExecutor(const CollisionSystem* ground, AnimatorDispatch& dispatch, Player& player,
                   std::unique_ptr<RemainInterface> remain);
 
-    void Stop() override { mCommands.ForgetActions(); }
+    void Stop() override;
     void Start(StreamInstance& instance) override;
     void UpdateTransform(float time, StreamInstance& instance, bool isAtOnce) override;
     void SetTime(float time, StreamInstance& instance) override;

@@ -212,6 +212,18 @@ TEST_F(CastTest, TheSameActorsRemainHoweverItEnds)
     }
 }
 
+TEST_F(CastTest, NobodyOfADroppedCinematicRemainsWhenTheNextOneEnds)
+{
+    AddModel().remain = true;
+    stage.Play();
+    stage.Run(1);
+
+    stage.player.SetCinematic(std::make_shared<Cinematic>()); // without actors
+    stage.player.Play();
+    stage.player.Skip();
+    EXPECT_TRUE(recruiter->entities.empty());
+}
+
 TEST_F(CastTest, ASkipAtAnyMomentDoesEachTriggerAndCommandOnce)
 {
     ActorStreamInfo& actor = AddModel();

@@ -400,7 +400,7 @@ void Player::SetTime(float seconds)
     mInterpolation.fraction = 0;
     mInterpolation.CommitPending();
     mCamera.Update(time, true);
-    mIsFirstStepDone = time > 0;
+    mIsFirstStepDone = seconds > 0;
     mState = Paused;
 }
 

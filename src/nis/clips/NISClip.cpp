@@ -82,16 +82,16 @@ void NISClip::Update(float seconds)
 void NISClip::PlayFrame(Binding& binding, float from, float to)
 {
     const ClipTrack& track = *binding.track;
-    if (!binding.visual && !track.transforms.empty() && to > track.transforms.front().time)
+    if (!binding.visual && to > track.transforms.GetFirstTime())
     {
-        binding.visual = mCommands.CreateVisual(track.name, track.transforms.front().transform,
+        binding.visual = mCommands.CreateVisual(track.name, track.transforms.keys.front().transform,
                                                 mInterpolation, float(mClip->framesPerSecond));
     }
     if (!binding.visual)
     {
         return;
     }
-    for (const ClipTrack::TransformKey& key : track.transforms)
+    for (const TransformKeyList::Key& key : track.transforms.keys)
     {
         if (from <= key.time && key.time <= to)
         {

@@ -115,7 +115,7 @@ void NISRecorder::StartRecording()
     for (const auto& [visual, track] : mTracks)
     {
         track->Clear();
-        track->AddTransform(0, visual->GetTransform(), false);
+        track->transforms.SetKey(0, visual->GetTransform(), false);
         RecordPresentValues(*visual);
     }
 }
@@ -179,7 +179,7 @@ void NISRecorder::SetTransform(VisualId, Visual* visual, const Math::Matrix43f* 
 {
     if (ClipTrack* track = FindRecordedTrack(visual); track && transform)
     {
-        track->AddTransform(mTime, *transform, interpolate);
+        track->transforms.SetKey(mTime, *transform, interpolate);
     }
 }
 

@@ -1,7 +1,5 @@
 #include "nis/curves/ANQData.h"
 
-#include <limits>
-
 #include "kits/vault/Path.h"
 #include "nis/curves/Event.h"
 #include "nis/curves/Reading.h"
@@ -102,18 +100,4 @@ bool ANQData::EvaluateTransform(float time, Math::Quaternionf& rotation, Math::V
         position = sample.translation;
     }
     return anim != nullptr;
-}
-
-void TransformKeyList::SetKey(float time, const Math::Matrix43f& transform, std::uint8_t flag)
-{
-    if (keys.empty() || keys.back().time != time)
-    {
-        keys.emplace_back();
-    }
-    keys.back() = {time, transform, flag};
-}
-
-float TransformKeyList::GetFirstTime() const
-{
-    return keys.empty() ? std::numeric_limits<float>::max() : keys.front().time;
 }

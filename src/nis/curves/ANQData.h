@@ -39,22 +39,3 @@ private:
     Dictionary::Key mAnimationKey, mChannelKey;
     int mAnimationIndex = -1, mChannelIndex = -1;
 };
-
-/// The places of a recorded object, in the order in which they were set.
-struct TransformKeyList
-{
-    struct Key
-    {
-        float time;
-        Math::Matrix43f transform;
-        std::uint8_t flag;
-    };
-
-    /// Replaces the last key when that has the same time.
-    void SetKey(float time, const Math::Matrix43f& transform, std::uint8_t flag);
-
-    /// The largest float without keys.
-    float GetFirstTime() const;
-
-    std::vector<Key> keys;
-};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "dca/KeyText.h"
 #include "kits/fault/Fault.h"
@@ -105,9 +106,9 @@ void WriteClipTrack(Chunky& out, const ClipTrack& track)
     out.PopChunk();
 
     out.WriteFolderChunkName(dbChannel("TRAN"), ClipVersion, "Transforms");
-    WriteClipHead(out, ClipVersion, track.transforms.size());
+    WriteClipHead(out, ClipVersion, track.transforms.keys.size());
     out.WriteDataChunk(DataChunkId, ClipVersion);
-    for (const ClipTrack::TransformKey& key : track.transforms)
+    for (const TransformKeyList::Key& key : track.transforms.keys)
     {
         out.WriteF32(key.time);
         out.WriteArray(&key.transform.row[0].x, 12);
@@ -151,7 +152,7 @@ void ReadClipTrack(Chunky& in, Clip& clip)
     in.ReadDataChunk(DataChunkId, ClipVersion);
     for (std::uint32_t i = 0; i < keyCount; ++i)
     {
-        track.transforms.push_back({ReadClipNumber(in), ReadClipTransform(in), in.ReadBool()});
+        track.transforms.keys.push_back({ReadClipNumber(in), ReadClipTransform(in), in.ReadBool()});
     }
     in.PopChunk();
     in.PopChunk();
@@ -263,18 +264,23 @@ std::unique_ptr<CmdBase> ReadCommand(Chunky& in)
 }
 }
 
-void ClipTrack::AddTransform(float time, const Math::Matrix43f& transform, bool interpolate)
+void TransformKeyList::SetKey(float time, const Math::Matrix43f& transform, bool interpolate)
 {
-    if (transforms.empty() || transforms.back().time != time)
+    if (keys.empty() || keys.back().time != time)
     {
-        transforms.emplace_back();
+        keys.emplace_back();
     }
-    transforms.back() = {time, transform, interpolate};
+    keys.back() = {time, transform, interpolate};
+}
+
+float TransformKeyList::GetFirstTime() const
+{
+    return keys.empty() ? std::numeric_limits<float>::max() : keys.front().time;
 }
 
 void ClipTrack::Clear()
 {
-    transforms.clear();
+    transforms.keys.clear();
     commands.clear();
 }
 

@@ -147,10 +147,10 @@ struct SetTargetVisual final : Cmd<SetTargetVisual, CmdBase::SetTargetVisualKind
 std::unique_ptr<CmdBase> ReadCommand(Chunky& in);
 }
 
-/// What one animator was told during a recording.
-struct ClipTrack
+/// The places of a recorded object, in the order in which they were set.
+struct TransformKeyList
 {
-    struct TransformKey
+    struct Key
     {
         float time;
         Math::Matrix43f transform;
@@ -158,14 +158,23 @@ struct ClipTrack
     };
 
     /// Of several transforms at one time the last is kept.
-    void AddTransform(float time, const Math::Matrix43f& transform, bool interpolate);
+    void SetKey(float time, const Math::Matrix43f& transform, bool interpolate);
 
+    /// The largest float without keys.
+    float GetFirstTime() const;
+
+    std::vector<Key> keys;
+};
+
+/// What one animator was told during a recording.
+struct ClipTrack
+{
     /// The notes stay.
     void Clear();
 
     std::uint32_t id = 0;
     std::string name; // of the visual
-    std::vector<TransformKey> transforms;
+    TransformKeyList transforms;
     std::vector<std::unique_ptr<raclip::CmdBase>> commands;
     std::vector<std::pair<std::string, std::string>> notes; // key and value, for editors
 };

@@ -112,8 +112,8 @@ TEST_F(ClipTest, TheRecorderLeavesOutWhatMeansNothingLater)
               (std::vector{CmdBase::StartActionKind, CmdBase::StopActionKind, CmdBase::SetTargetVisualKind,
                            CmdBase::SetTargetTransformKind}));
     EXPECT_EQ(dynamic_cast<raclip::SetTargetTransform&>(*track.commands.back()).transform.row[3].x, 9);
-    ASSERT_EQ(track.transforms.size(), 2u);
-    EXPECT_EQ(track.transforms[1].transform.row[3].x, 2);
+    ASSERT_EQ(track.transforms.keys.size(), 2u);
+    EXPECT_EQ(track.transforms.keys[1].transform.row[3].x, 2);
 }
 
 TEST_F(ClipTest, ASaveThatFailsIsReported)
@@ -129,7 +129,7 @@ TEST_F(ClipTest, EveryCommandComesBackFromItsFile)
     Clip clip;
     clip.framesPerSecond = 8;
     ClipTrack& track = clip.AddTrack(3, "tank");
-    track.AddTransform(1, At({1, 2, 3}), true);
+    track.transforms.SetKey(1, At({1, 2, 3}), true);
     track.notes = {{"ebpname", "tank"}};
     const dca::Key a = GetKey("a"), b = GetKey("b");
     track.commands.push_back(SetEventCmd(1, a).Clone());

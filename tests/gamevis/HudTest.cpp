@@ -180,6 +180,11 @@ TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
     match.RunFrame();
     EXPECT_FALSE(IsShown("grpHud"));
     EXPECT_TRUE(far->GetAnimator()->IsVisible());
+
+    match.game.SetPaused(true, true); // as when the window is left
+    match.Press(' ');
+    EXPECT_FALSE(match.game.IsPaused());
+
     cinematic.isPlaying = false;
     match.RunSeconds(0.3f);
     EXPECT_TRUE(IsShown("grpHud"));

@@ -264,12 +264,22 @@ bool Hud::OnKey(const Plat::InputEvent& event)
     const bool isEscape = event.key == Plat::Key_Escape;
     if (isEscape && event.type == Plat::InputEvent::Press)
         mIsEscapeDown = true;
+    if (event.type == Plat::InputEvent::Press)
+        ResumeCinematic();
     if (mContext.ui && mContext.ui->OnInputEvent(event))
         return true;
     if (isEscape && event.type == Plat::InputEvent::Release && std::exchange(mIsEscapeDown, false))
         return OnEscape();
     const bool isPress = event.type == Plat::InputEvent::Press && !event.repeat;
     return (isPress && IsVisible() && PressKey(event)) || mBattlefield.OnKey(event);
+}
+
+/// The program pauses one when the player turns to another window, and opens no menu to go on from.
+void Hud::ResumeCinematic()
+{
+    const bool isAlone = mSimulation.GetSetup().GetGameMode() != ModSetup::Multiplayer;
+    if (mIsCinematicShown && mIsVisible && isAlone && mContext.ui && mContext.ui->IsSimPaused())
+        mContext.ui->SetSimPause(false, true);
 }
 
 /// What was begun last ends first.

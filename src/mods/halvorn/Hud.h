@@ -126,6 +126,7 @@ private:
     void CloseScreen();
     void PlaceWidgets();
     void WatchCinematics();
+    void ResumeCinematic();
     void ShowSight();
     void ShowTerritory();
     bool OnKey(const Plat::InputEvent&);

@@ -17,6 +17,7 @@ public:
     void OnAtmosphereSet(GEWorld& world) override;
 
     void* OnTerrainSet(GEWorld& world) override;
+    void StartTerrainActions(GEWorld&) override {} // they need the effects and sounds of a match
     void SaveObjects(Chunky& out, GEWorld& world) override;
     void LoadObjects(Chunky& in, GEWorld& world) override;
     void OnShutdown(GEWorld& world) override;

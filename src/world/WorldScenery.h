@@ -59,7 +59,7 @@ public:
 
     /// The world has just got its terrain. Gives the terrain's materials for the mod, or null.
     virtual void* OnTerrainSet(GEWorld&) = 0;
-    virtual void StartTerrainActions(GEWorld&) {}
+    virtual void StartTerrainActions(GEWorld&) = 0;
 
     /// Everything visible that is no entity.
     virtual void SaveObjects(Chunky&, GEWorld&) = 0;
@@ -91,6 +91,7 @@ public:
     bool LoadAtmospherePreset(ra::Atmosphere&, const char*, float) override { return false; }
     void OnAtmosphereSet(GEWorld&) override {}
     void* OnTerrainSet(GEWorld&) override { return nullptr; }
+    void StartTerrainActions(GEWorld&) override {}
     void SaveObjects(Chunky&, GEWorld&) override {}
     void LoadObjects(Chunky&, GEWorld&) override {}
     void OnShutdown(GEWorld&) override {}

@@ -93,6 +93,23 @@ void GroundCover::Add(const MapRecipe& map, Dirt::Terrain& terrain)
     }
 }
 
+void GroundCover::MoveLoneliestPairToEnd(const MapRecipe& map, std::vector<Math::Vector2f>& places)
+{
+    const auto loneliest = std::ranges::max_element(places, {}, [&](const Math::Vector2f& place) {
+        float nearest = MapRecipe::Size;
+        for (const Math::Vector2f& other : places)
+        {
+            nearest = other == place ? nearest : std::min(nearest, Math::Length(other - place));
+        }
+        const auto [x, z] = place;
+        const float rise = std::hypot(map.GetHeight(x + 1, z) - map.GetHeight(x - 1, z),
+                                      map.GetHeight(x, z + 1) - map.GetHeight(x, z - 1));
+        return rise < 0.3f ? nearest : 0;
+    });
+    const auto pair = places.begin() + (loneliest - places.begin()) / 2 * 2;
+    std::rotate(pair, pair + 2, places.end());
+}
+
 void GroundCover::AddSmoke(const Entity& kiln, Dirt::Terrain& terrain)
 {
     Chunky file(FilePath::OpenStream("Data:art\\actions\\kiln_smoke.action", StreamRead));

@@ -248,7 +248,8 @@ void WriteMap(const MapRecipe& map)
     Place(world, {"point"}, map.GetSupplyPoints());
     Place(world, {"house", "farmhouse"}, map.GetHouses());
     Place(world, {"rock", "rock_split", "rock_flat"}, map.GetRocks());
-    const std::vector<Math::Vector2f> trees = map.GetTrees();
+    std::vector<Math::Vector2f> trees = map.GetTrees();
+    GroundCover::MoveLoneliestPairToEnd(map, trees); // kilns stand there instead
     Place(world, {"oak", "spruce", "oak", "birch", "spruce"}, std::span(trees).first(trees.size() - 2));
     for (const Math::Vector2f& place : std::span(trees).last(2)) // one on each bank
     {

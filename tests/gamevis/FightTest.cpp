@@ -3,6 +3,7 @@
 #include "gamevis/MatchEffects.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/task/Scheduler.h"
+#include "kits/world/Crater.h"
 #include "physics/game/Animator.h"
 #include "physics/game/EffectPhysics.h"
 #include "physics/game/GameWorld.h"
@@ -16,6 +17,8 @@
 #include "scene/weather/RainSplashes.h"
 #include "simvis/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
+#include "terrain/Terrain.h"
+#include "terrain/cover/GrassManager.h"
 #include "viz/Manager.h"
 
 namespace
@@ -191,6 +194,59 @@ TEST(Fight, TanksAndSoldiersShowWhatBefallsThemAlsoAfterLoading)
     match.GetPicture();
     EXPECT_EQ(ListVisuals(), saved);
     EXPECT_EQ(log.Lines(ArtChannel), std::vector<std::string>());
+}
+
+TEST(Fight, LeavesItsMarksOnTheGroundAndInASavedGame)
+{
+    TestGame::Get();
+    const FullScreen screen(320, 200);
+    const auto getParts = []() -> Dirt::TerrainParts& {
+        return dynamic_cast<Dirt::Terrain&>(*World::Current()->GetTerrain()).GetParts();
+    };
+    const auto countGrass = [&] {
+        std::array<int, 4> counts{}; // by variant
+        for (int i = 0; i < 512 * 512; ++i)
+        {
+            const Dirt::GrassCell* cell = getParts().grassManager->FindCell(i % 512, i / 512);
+            counts[size_t(cell ? cell->GetVariant() : 0)] += cell && cell->type != 0;
+        }
+        return counts;
+    };
+    ScenarioDesc save;
+    std::vector<float> heights;
+    std::array<int, 4> grass;
+    {
+        SeenFight match;
+        match.Begin();
+        heights = getParts().heightManager->grid.GetHeights();
+        for (int i = 0; i < 120; ++i)
+        {
+            match.Update(World::FrameSeconds);
+        }
+        World& world = *World::Current();
+        const Math::Vector3f tank = match.fight->ours.Get()->GetPosition();
+        MakeCrater(world, {tank.x, tank.z}, 4);
+        EXPECT_LT(match.fight->ours.Get()->GetPosition().y, tank.y - 0.5f);
+        EXPECT_EQ(match.fight->ours.Get()->GetPosition().y, world.GetTerrainHeight(tank.x, tank.z));
+        for (int i = 0; i < 20; ++i)
+        {
+            MakeCrater(world, {tank.x, tank.z}, 4);
+        }
+        EXPECT_GT(world.GetTerrainHeight(tank.x, tank.z), tank.y - 1.8f) << "a barrage digs no well";
+
+        EXPECT_NE(getParts().heightManager->grid.GetHeights(), heights);
+        heights = getParts().heightManager->grid.GetHeights();
+        grass = countGrass();
+        EXPECT_GT(grass[TerrainGrassInterface::Crushed], 0);
+        EXPECT_GT(grass[TerrainGrassInterface::Burnt], 0);
+        ASSERT_TRUE(match.Save(save));
+    }
+    SeenFight match;
+    ASSERT_EQ(AppData::LoadScenarioRecord(save, match.info), AppData::Loaded);
+    match.Start();
+    match.Load();
+    EXPECT_TRUE(getParts().heightManager->grid.GetHeights() == heights);
+    EXPECT_EQ(countGrass(), grass);
 }
 
 TEST(Fight, RainSplashesOnATankAndDrivesAlongWithIt)

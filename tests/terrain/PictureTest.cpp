@@ -14,6 +14,8 @@
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainPainting.h"
 #include "terrain/WaterSurfaceSettings.h"
+#include "terrain/cover/ShellManager.h"
+#include "terrain/cover/TerrainDecalInterface.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
 #include "viz/View.h"
@@ -73,6 +75,7 @@ protected:
         device->ResetFrameStats();
         terrain.Render(view);
         terrain.RenderWater(view);
+        terrain.RenderShells(view);
         device->GetFrameStats(cost);
         scene.End();
         int width = 0, height = 0;
@@ -178,6 +181,40 @@ TEST_F(Picture, GroundAndWaterFromSeveralPlaces)
     Draw(*terrain, {40, 30, -60}, {0, 5, 0});
     Dirt::DebugSwitches::SetSwitch("wireframe", false);
     EXPECT_GT(CountHoles(), Width * Height / 4);
+}
+
+TEST_F(Picture, DecalsAndTheOverlayLieOnCratersUnderShellsToo)
+{
+    ColourImage flag(8, 8); // red at low u, green at high u
+    for (uint32_t i = 0; i < flag.count; ++i)
+    {
+        flag.data[i] = i % 8 < 4 ? 0xFFFF0000 : 0xFF00FF00;
+    }
+    ASSERT_TRUE(Image::Save("data:art/scenarios/textures/splats/flag.tga", flag));
+    const auto terrain = MakePainted();
+    Dirt::TerrainMaterial& materials = *terrain->GetParts().terrainMaterial;
+    materials.SetGridSize(1, 1);
+    materials.SetMaterialAtCell(0, 0, materials.AddMaterial("grass"));
+    ASSERT_TRUE(terrain->GetParts().shellManager->Init(true));
+    terrain->GetDecalManager()->CreateDecal("flag", {0, 0}, {12, 6}, Math::HalfPi, false, false, 0xFFFFFFFF);
+    Dig(*terrain, 0, 3, 1, 3);
+    std::vector<uint8_t> sectors(512 * 512);
+    std::fill_n(sectors.begin() + 256 * 512 + 260, 8, 1);
+    const uint32_t palette[] = {0, 0xFF0000FF};
+    terrain->GetTerrainOverlay()->Update(sectors, 512, 512, palette);
+    terrain->GetTerrainOverlay()->SetShown(true);
+    Draw(*terrain, {0, 22, -4}, {0, 0, 0});
+    terrain->GetTerrainOverlay()->SetShown(false);
+
+    const auto getHue = [&](float x, float z) {
+        Math::Vector3f seen;
+        camera.WorldToNdc({x, terrain->GetHeight(x, z), z}, seen);
+        const auto [r, g, b, a] = MathPrim::Colour::FromPackedARGB(
+            pixels[size_t((0.5f - seen.y / 2) * Height) * Width + size_t((0.5f + seen.x / 2) * Width)]);
+        return r > 2 * (g + b) ? 'r' : g > 2 * (r + b) ? 'g' : b > 2 * (r + g) ? 'b' : '-';
+    };
+    EXPECT_EQ((std::string{getHue(0, 3), getHue(0, -3), getHue(4, -3), getHue(6, 0.5f)}), "rg-b");
+    EXPECT_EQ(CountHoles(), 0);
 }
 
 /// Land as rough as can be, seen from above at a slant: each gap between pieces of different detail would

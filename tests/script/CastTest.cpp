@@ -31,7 +31,8 @@ protected:
         NIS::SimTriggerStreamInfo& triggers = stage.Add<NIS::SimTriggerStreamInfo>();
         Stage::AddEvent<NIS::EventVesk>(triggers, triggers.Scripts, 1).scriptName = "isTriggered = true";
 
-        FilePath::AddAlias("data", "cast", 100, FilePathHD::Create(folder.path, StreamReadWrite, true, false));
+        FilePath::AddAlias("data", "cast", 100,
+                           FilePathHD::Create(folder.path, StreamReadWrite, true, false));
         const std::vector<std::uint8_t> bytes = stage.Encode();
         FilePath::OpenStream("data:scenarios\\arrival.nis", StreamWrite)->Write(bytes.data(), bytes.size());
     }
@@ -41,7 +42,12 @@ protected:
     static EntityGroupTemp GetArrived()
     {
         EntityGroupTemp entities;
-        World::Current()->GetSimManager().GetVesk()->GetEGroupManager()->CreateGroup("arrived")->GetAllEntities(entities);
+        World::Current()
+            ->GetSimManager()
+            .GetVesk()
+            ->GetEGroupManager()
+            ->CreateGroup("arrived")
+            ->GetAllEntities(entities);
         return entities;
     }
 
@@ -77,7 +83,8 @@ TEST_F(Cast, ActorsThatRemainAreEntitiesOfTheirPlayerAndAreSaved)
     const Visual& visual = *AnimatorImp::GetVisual(arrived[0]->GetAnimator());
     EXPECT_TRUE(visual.saved);
     EXPECT_NEAR(visual.GetTransform().row[3].y, World::Current()->GetTerrainHeight(-60, 20), 1.5f);
-    EXPECT_TRUE(run->log.Contains("Entity 'lost' could not be added to squad 'lost'.  Squad does not exist."));
+    EXPECT_TRUE(
+        run->log.Contains("Entity 'lost' could not be added to squad 'lost'.  Squad does not exist."));
     EXPECT_TRUE(run->log.Contains("Squad 'empty' is empty, deleting it."));
 }
 

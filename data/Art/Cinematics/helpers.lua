@@ -21,4 +21,37 @@ function shot(name, shadows, fields)
     return fields
 end
 
+-- An actor in a player's colour who goes along the road from `from` to `to`, each { seconds, along }, and is seen
+-- from the first time until `last`. Its own commands, if any, lie between the two times.
+function walker(name, model, player, aside, from, to, last, fields)
+    local path, steps = {}, 6
+    for i = 0, steps do
+        local share = i / steps
+        path[i + 1] = { from[1] + (to[1] - from[1]) * share, at = road(from[2] + (to[2] - from[2]) * share, aside) }
+    end
+    path[steps + 1].rest = true
+
+    local speed = math.abs(to[2] - from[2]) / (to[1] - from[1])
+    fields = fields or {}
+    fields[1], fields.name, fields.snap, fields.path = "Actor", name, true, path
+    fields.blueprint = "art\\models\\halvorn\\" .. model
+    fields.Visibility = { { 0, false }, { from[1], true }, last and { last, false } }
+    fields.Animation = fields.Animation or {}
+    for _, command in ipairs {
+        { 0, parameter = "player", value = tostring(999 + player) },
+        { 0, action = "team_colour" },
+        { from[1], variable = "Speed", value = speed },
+        { to[1] - 0.5, variable = "Speed", value = speed },
+        { to[1], variable = "Speed", value = 0 },
+    } do
+        table.insert(fields.Animation, command)
+    end
+    return fields
+end
+
+-- An effect that starts once.
+function effect(name, seconds, place, scale)
+    return { "Effect", fxname = name, path = { { 0, at = place } }, Trigger = { { seconds, scale = scale } } }
+end
+
 BLACK = 0x000000

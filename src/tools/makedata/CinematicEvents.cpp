@@ -1,5 +1,6 @@
 #include "tools/makedata/CinematicEvents.h"
 
+#include "kits/calc/Vector.h"
 #include "nis/curves/Channel.h"
 #include "nis/curves/CommandList.h"
 #include "renderanim/anim/Clip.h"
@@ -157,6 +158,13 @@ void Fill(Event& event, const Value& text)
     else if (auto* movie = event.As<EventMovie>())
     {
         movie->movieValue = first ? 0 : 1;
+    }
+    else if (auto* ambient = event.As<EventAmbientLight>())
+    {
+        constexpr float evenHarmonic = 0.28209478f; // the first of the nine, which is the same all around
+        ambient->coefficients.assign(9, {0, 0, 0});
+        ambient->coefficients[0] = first.GetColour() / evenHarmonic;
+        ambient->factor = text["factor"].GetNumber(1);
     }
     else if (auto* fog = event.As<EventFog>())
     {

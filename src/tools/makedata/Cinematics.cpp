@@ -11,6 +11,7 @@
 #include "nis/curves/FloatControllers.h"
 #include "nis/curves/PlacementControllers.h"
 #include "nis/playback/Cinematic.h"
+#include "nis/streams/MovieStream.h"
 #include "nis/streams/StreamKinds.h"
 #include "tools/makedata/CinematicEvents.h"
 #include "tools/makedata/Commands.h"
@@ -155,6 +156,11 @@ private:
         {
             stream->SetTransformController(MakeTransform(text));
             known.insert({"path", "watch", "link", "shake"});
+        }
+        if (auto* movie = dynamic_cast<MovieStreamInfo*>(&info))
+        {
+            movie->movie = text["movie"].GetText();
+            known.insert("movie");
         }
         for (std::uint32_t channel = stream->GetTransformController() ? 1 : 0; channel < MostChannels;
              ++channel)

@@ -9,6 +9,7 @@
 #include "kits/core/DebugRender.h"
 #include "kits/host/Options.h"
 #include "kits/tone/Tone.h"
+#include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/SimulationController.h"
@@ -63,7 +64,7 @@ void GameVisImp::OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t)
 void GameVisImp::MakeView()
 {
     RenderConfig::Get().ReadSettings();
-    ScreenFade fade;
+    ScreenFade fade = std::exchange(mSavedFade, {});
     if (mView)
     {
         fade = std::move(*mView->GetScreenFade()); // a new setting doesn't end a fade
@@ -249,7 +250,9 @@ void GameVisImp::SaveCinematics(Chunky& out)
 
 void GameVisImp::SaveFades(Chunky& out)
 {
-    if (mView)
+    // A cinematic doesn't go on in the loaded game, so nobody would take its fade away.
+    const bool isOfCinematic = GameNIS::Get() && GameNIS::Get()->GetState() == GameNIS::Playing;
+    if (mView && !isOfCinematic)
     {
         mView->GetScreenFade()->Save(out);
     }
@@ -257,9 +260,9 @@ void GameVisImp::SaveFades(Chunky& out)
 
 void GameVisImp::LoadFades(Chunky& in)
 {
-    if (mView)
+    if (Chunky::ChunkHeader first; in.PeekNextChunk(first))
     {
-        mView->GetScreenFade()->Load(in);
+        (mView ? *mView->GetScreenFade() : mSavedFade).Load(in);
     }
 }
 

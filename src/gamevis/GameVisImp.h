@@ -5,6 +5,7 @@
 
 #include "kits/core/SystemConfig.h"
 #include "match/GameVis.h"
+#include "scene/ScreenFade.h"
 
 class GameView;
 class NightFlares;
@@ -42,6 +43,7 @@ private:
     GameObj& mMatch;
     GEWorld* mWorld = nullptr;
     std::unique_ptr<GameView> mView;
+    ScreenFade mSavedFade; // a saved game is read before there is a view
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
     std::int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over

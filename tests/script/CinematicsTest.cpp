@@ -110,3 +110,13 @@ TEST_F(Intro, ASavedGameHasItLoadedAgain)
     ExpectAllAsBefore();
     EXPECT_TRUE(GameNIS::Get()->PlayNIS("m1_intro", true));
 }
+
+TEST_F(Intro, AScriptsFadeComesBackWithASavedGame)
+{
+    run.Run("nis_stop()");
+    GetView().GetScreenFade()->SetColour(0xFF000000, ScreenFade::ScriptLayer, 0);
+    run.Run("saved = save('In the dark') loadsavegame_sp(saved)");
+    run->RunFrame(World::FrameSeconds);
+    ASSERT_TRUE(run.RunUntilPlaying());
+    EXPECT_EQ(GetView().GetScreenFade()->layers[ScreenFade::ScriptLayer].current[3], 1);
+}

@@ -2,8 +2,15 @@
 
 #include "MatchRun.h"
 #include "gamevis/MatchCamera.h"
+#include "kits/calc/Vector.h"
+#include "kits/world/Squad.h"
 #include "match/GameVis.h"
 #include "nis/GameNIS.h"
+#include "nis/NISAppTimer.h"
+#include "nis/curves/PlacementControllers.h"
+#include "nis/streams/StreamKinds.h"
+#include "renderanim/anim/Anim.h"
+#include "renderanim/model/RenderModel.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 #include "scene/ShadowScene.h"
@@ -53,6 +60,7 @@ struct Ending
 {
     const char *name, *script;
     int seconds; // until it is over
+    std::size_t tanks = 1;
 };
 
 class Endings : public Intro, public testing::WithParamInterface<Ending>
@@ -64,8 +72,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Ending{"Skipped", "nis_skip()", 4}, Ending{"Stopped", "nis_stop()", 1},
                     Ending{"PausedAndMovedOn", "nis_pause() nis_settime(23)", 3},
                     Ending{"LoadedAnew", "nis_load('M1_Intro')", 1},
-                    Ending{"TwoSkipped", "nis_play2('m1_intro', 'm1_intro') nis_skip()", 4},
-                    Ending{"TwoPlayed", "nis_play2('m1_intro', 'm1_intro') nis_settime(23)", 29}),
+                    Ending{"TwoSkipped", "nis_play2('m1_intro', 'm1_intro') nis_skip()", 4, 2},
+                    Ending{"TwoPlayed", "nis_play2('m1_intro', 'm1_intro') nis_settime(23)", 29, 2}),
     [](const auto& info) { return std::string(info.param.name); });
 }
 
@@ -76,6 +84,14 @@ TEST_P(Endings, GiveEverythingBack)
     EXPECT_TRUE(GetParam().seconds <= 4 || GameNIS::Get()->IsPlaying());
     PlaySeconds(std::min(GetParam().seconds, 4));
     ExpectAllAsBefore();
+    EXPECT_EQ(World::Current()
+                  ->GetSimManager()
+                  .GetVesk()
+                  ->GetSGroupManager()
+                  ->FindGroup("help")
+                  ->GetSquads()
+                  .size(),
+              GetParam().tanks);
 }
 
 TEST_F(Intro, AnEventWaitsForTheEnd)
@@ -119,4 +135,80 @@ TEST_F(Intro, AScriptsFadeComesBackWithASavedGame)
     run->RunFrame(World::FrameSeconds);
     ASSERT_TRUE(run.RunUntilPlaying());
     EXPECT_EQ(GetView().GetScreenFade()->layers[ScreenFade::ScriptLayer].current[3], 1);
+}
+
+TEST_F(Intro, LeavingTheMatchEndsIt)
+{
+    run.GetMatch().RestartMatch();
+    run->RunFrame(World::FrameSeconds);
+    EXPECT_EQ(GameNIS::Get(), nullptr);
+    EXPECT_EQ(GameAppData::Get()->frameTimeSource, nullptr);
+    EXPECT_FALSE(ShadowSettings::Get().farMap.override);
+    EXPECT_TRUE(run.RunUntilPlaying());
+}
+
+TEST_F(Intro, KeepsToItsMasterSoundUntilThatHangs)
+{
+    struct Sound final : NIS::StreamExecutor, NIS::MasterSoundSource
+    {
+        void SetTime(float, NIS::StreamInstance&) override {}
+        void Update(const NIS::Step&, NIS::StreamInstance&) override {}
+        void StartMasterSound(NIS::StreamInstance&, std::uint32_t) override { cursor = 0; }
+        std::optional<float> GetMasterSoundTime(NIS::StreamInstance&, std::uint32_t) override
+        {
+            return cursor;
+        }
+        std::optional<float> cursor;
+    };
+    run.Run("nis_stop()");
+    StreamManager factories;
+    NIS::RegisterStreamKinds(factories, nullptr);
+    NIS::Player player(factories);
+    auto* sound = new Sound;
+    player.SetExecutor(NIS::GetKeyDictionary().GetKey("Sound"), std::unique_ptr<Sound>(sound));
+    player.SetCinematic(NIS::LoadCinematic("data:scenarios/m1_intro.nis", factories));
+    player.Play();
+    ASSERT_TRUE(sound->cursor);
+
+    NISAppTimer timer(player, run.GetMatch());
+    const auto runFrames = [&](int count, float soundStep) {
+        for (int i = 0; i < count; ++i)
+        {
+            *sound->cursor += soundStep;
+            float seconds = 0.1f;
+            timer.GetFrameTime(seconds);
+            player.Update(seconds);
+        }
+    };
+    runFrames(20, 0.13f);
+    EXPECT_NEAR(player.GetElapsedTime(), 2.6f, 0.001f);
+    runFrames(5, 0);
+    EXPECT_NEAR(player.GetElapsedTime(), 2.6f, 0.001f);
+    runFrames(25, 0);
+    EXPECT_GT(player.GetElapsedTime(), 4);
+}
+
+TEST_F(Intro, ControllersFollowTheAnimationsOfAModel)
+{
+    constexpr const char* file = "art/models/halvorn/rifleman";
+    const Inv::ResourceRef model = FetchAnimationFile(file);
+    ASSERT_TRUE(model);
+    const ra::Anim& anim = *model.Data<ra::RenderModel>()->GetBag().anims.Get(0);
+    ra::TransformSample sample;
+    ASSERT_GT(anim.SampleTransform(0, 0.25f, nullptr, sample), 0);
+
+    const auto made = NIS::ControllerTable::NewController(NIS::ControllerKind::ANQTransform);
+    auto& transform = static_cast<NIS::ANQTransformController&>(*made);
+    transform.InitChannels();
+    transform.SetValue(Matrix43::FromTranslation({10, 0, 0}));
+    transform.startTime = 3;
+    transform.animation.SetAnimation(anim.GetName(), Dictionary::Instance().GetString(anim.GetChannelKey(0)),
+                                     file);
+    EXPECT_LT(Math::Length(transform.EvaluatePosition(3.25f) - sample.translation - Math::Vector3f{10, 0, 0}),
+              1e-4f);
+    EXPECT_GT(std::abs(Math::Dot(transform.EvaluateRotation(3.25f), sample.rotation)), 0.9999f);
+
+    transform.animation.SetAnimation(anim.GetName(), "none", file);
+    EXPECT_TRUE(run->log.Contains("channel 'none' not found in model."));
+    EXPECT_EQ(transform.EvaluatePosition(3.25f), (Math::Vector3f{10, 0, 0}));
 }

@@ -299,8 +299,9 @@ bool GameNIS::Skip()
 
 void GameNIS::SkipPlayback()
 {
-    mTransition.times.out = SkipTransitionSeconds;
+    const float usual = std::exchange(mTransition.times.out, SkipTransitionSeconds);
     StartOutTransition();
+    mTransition.times.out = usual; // another one may start before this has ended
     mPlayer.Skip();
 }
 

@@ -72,6 +72,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Ending{"Skipped", "nis_skip()", 4}, Ending{"Stopped", "nis_stop()", 1},
                     Ending{"PausedAndMovedOn", "nis_pause() nis_settime(23)", 3},
                     Ending{"LoadedAnew", "nis_load('M1_Intro')", 1},
+                    Ending{"StartedDuringASkip", "nis_skip() nis_play('m1_intro') nis_settime(23.5)", 2, 2},
                     Ending{"TwoSkipped", "nis_play2('m1_intro', 'm1_intro') nis_skip()", 4, 2},
                     Ending{"TwoPlayed", "nis_play2('m1_intro', 'm1_intro') nis_settime(23)", 29, 2}),
     [](const auto& info) { return std::string(info.param.name); });

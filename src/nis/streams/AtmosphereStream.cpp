@@ -350,19 +350,19 @@ void AtmosphereExecutor::Capture()
 {
     if (mAtmosphere)
     {
-        mSnapshot = {mAtmosphere->current, RenderConfig::Get().waterReflection,
-                     std::exchange(mAtmosphere->timeOfDayRuns, false)};
+        mAtmosphere->original = {mAtmosphere->current, std::exchange(mAtmosphere->timeOfDayRuns, false)};
+        mHadWaterReflection = RenderConfig::Get().waterReflection;
     }
 }
 
 void AtmosphereExecutor::Restore()
 {
-    if (!mSnapshot)
+    if (!mAtmosphere || !mAtmosphere->original)
     {
         return;
     }
     Atmosphere& atmosphere = *mAtmosphere;
-    const Atmosphere::Settings& before = mSnapshot->settings;
+    const Atmosphere::Settings& before = atmosphere.original->settings;
     atmosphere.SetSunlightColour(before.sunlightColour);
     atmosphere.SetSunlightIntensity(before.sunlightIntensity);
     atmosphere.SetSunDirection(before.sunInclination, before.sunDeclination);
@@ -382,8 +382,8 @@ void AtmosphereExecutor::Restore()
     atmosphere.SetSecondFogGradient(before.fog2);
     atmosphere.SetSoldierLightDirection(before.soldierDirection, before.soldierTimeOfDay);
     atmosphere.SetSoldierLightColour(before.soldierColour);
-    SetWaterReflection(mSnapshot->waterReflection);
-    atmosphere.timeOfDayRuns = mSnapshot->timeOfDayRuns;
-    mSnapshot.reset();
+    SetWaterReflection(mHadWaterReflection);
+    atmosphere.timeOfDayRuns = atmosphere.original->timeOfDayRuns;
+    atmosphere.original.reset();
 }
 }

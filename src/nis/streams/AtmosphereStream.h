@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "nis/playback/PlayerParts.h"
 #include "nis/playback/StreamKind.h"
 #include "scene/weather/Atmosphere.h"
@@ -85,13 +83,7 @@ public:
     void Restore() override;
 
 private:
-    struct Snapshot
-    {
-        ra::Atmosphere::Settings settings;
-        bool waterReflection, timeOfDayRuns;
-    };
-
     ra::Atmosphere* const mAtmosphere;
-    std::optional<Snapshot> mSnapshot;
+    bool mHadWaterReflection = false; // the atmosphere itself keeps the rest of what was captured
 };
 }

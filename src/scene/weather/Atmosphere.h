@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -118,6 +119,14 @@ public:
     /// The first one is what `current` goes back to. Every setter writes both; who writes `current` directly
     /// calls ApplyCurrentSettings.
     std::vector<Settings> presets;
+
+    /// How it really is while a cinematic has borrowed it; Write then saves this.
+    struct Original
+    {
+        Settings settings;
+        bool timeOfDayRuns;
+    };
+    std::optional<Original> original;
 
     void SetSunlightColour(MathPrim::PackedColour colour);
     void SetSunlightIntensity(float intensity);

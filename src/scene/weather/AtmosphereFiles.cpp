@@ -166,13 +166,14 @@ void Atmosphere::Write(Chunky& out) const
     out.WriteFolderChunk(ChunkID, 1);
     out.WriteDataChunk(DataChunkId, 1);
     out.WriteF32(timeOfDay);
-    out.WriteBool(timeOfDayRuns);
+    out.WriteBool(original ? original->timeOfDayRuns : timeOfDayRuns);
     out.WriteBool(sunFollowsTimeOfDay);
-    WriteSettings(out, mBlendLeft > 0 ? mTo : current); // weather that is on its way has come
+    const Settings& shown = mBlendLeft > 0 ? mTo : current; // weather that is on its way has come
+    WriteSettings(out, original ? original->settings : shown);
     out.WriteU32(uint32_t(presets.size()));
     for (const Settings& preset : presets)
     {
-        WriteSettings(out, preset);
+        WriteSettings(out, original && &preset == &presets.front() ? original->settings : preset);
     }
     out.PopChunk();
     out.PopChunk();

@@ -74,6 +74,13 @@ TEST_F(SurroundingsTest, LightSepiaAndAtmosphereAreAsBeforeHoweverItEnds)
         EXPECT_EQ(atmosphere.current.ambientEntries.at(0).value, 7u);
         EXPECT_FALSE(RenderConfig::Get().waterReflection || atmosphere.timeOfDayRuns);
 
+        RamStream savedGame;
+        Chunky out(savedGame), in(savedGame);
+        atmosphere.Write(out);
+        savedGame.SetPosition(0);
+        const std::unique_ptr<ra::Atmosphere> loaded = ra::Atmosphere::Read(in);
+        EXPECT_TRUE(loaded->timeOfDayRuns && loaded->current.rainDensity == 0) << "saved as it really is";
+
         end();
         lights.ProcessPendingLights();
         EXPECT_FALSE(lights.GetLight(handle));

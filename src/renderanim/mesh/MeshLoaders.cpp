@@ -7,6 +7,7 @@
 #include "kits/calc/Vector.h"
 #include "renderanim/Material.h"
 #include "renderanim/mesh/MeshGroup.h"
+#include "renderanim/mesh/MeshHelpers.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
 #include "renderanim/mesh/RawTriangleMesh.h"
 #include "renderanim/mesh/TriangleMesh.h"
@@ -35,35 +36,6 @@ constexpr size_t EmptyTextBytes = 4;
 /// Groups may name each other's meshes again and again, and each use becomes an instance.
 constexpr uint32_t MaxMeshUsesOfGroup = 4096;
 
-const char* GetNameOrEmpty(const Inv::NamedResource* object)
-{
-    return object && object->GetName() ? object->GetName() : "";
-}
-
-std::string ReadMeshText(Chunky& file)
-{
-    char text[1024];
-    file.ReadString(text, sizeof text);
-    return text;
-}
-
-void WriteKeyText(Chunky& file, Dictionary::Key key)
-{
-    file.WriteString(Dictionary::Instance().GetString(key));
-}
-
-Material* ReadMaterialName(Chunky& file, const ObjectBag& bag)
-{
-    const std::string name = ReadMeshText(file);
-    Material* material = bag.materials.Find(name);
-    if (!material)
-    {
-        dbTracef("unable to load material %s", name);
-        throw std::runtime_error("unable to load material.");
-    }
-    return material;
-}
-
 void ReadMeshAttributes(Chunky& file, uint32_t version, Mesh& mesh)
 {
     if (version >= AttributesVersion)
@@ -76,59 +48,7 @@ void ReadMeshAttributes(Chunky& file, uint32_t version, Mesh& mesh)
     }
 }
 
-[[noreturn]] void RefuseMesh(const Mesh& mesh, const char* reason)
-{
-    throw std::runtime_error(Fault::Format("Mesh [%s] %s.", GetNameOrEmpty(&mesh), reason));
-}
-
 // Triangle meshes -------------------------------------------------------------------------------------------
-
-void CheckPositionsAndIndices(const TriangleMesh& mesh)
-{
-    const sp::VertexSet::ComponentList& list = mesh.GetVertexSet()->GetComponentList();
-    if (!list.IsUsed(sp::ComponentPosition) || list.Get(sp::ComponentPosition) != sp::TypeFloat3)
-    {
-        RefuseMesh(mesh, "has no positions");
-    }
-    const VertexView<const Math::Vector3f> positions(*mesh.GetVertexSet(), sp::ComponentPosition);
-    for (uint32_t i = 0; i < positions.size(); ++i)
-    {
-        if (!IsValidFloatArray(&positions[i].x, 3, FloatCheckFinite))
-        {
-            RefuseMesh(mesh, "has a position that is no number");
-        }
-    }
-
-    std::vector<uint16_t> indices(size_t(mesh.GetIndexSet()->GetCount()));
-    mesh.GetIndexSet()->GetIndecies(0, int(indices.size()), indices.data());
-    if (std::ranges::any_of(indices, [&](uint16_t index) { return index >= positions.size(); }))
-    {
-        RefuseMesh(mesh, "has an index beyond its vertices");
-    }
-}
-
-/// The device reads the matrix of every influence, also of those without weight.
-void CheckBlendIndices(const TriangleMesh& mesh)
-{
-    const VertexView<uint32_t> indices(*mesh.GetVertexSet(), sp::ComponentBlendIndices);
-    const VertexView<const uint32_t> weights(*mesh.GetVertexSet(), sp::ComponentBlendWeights);
-    const uint32_t matrixCount = std::max(mesh.GetBoneCount(), 1u);
-    for (uint32_t i = 0; i < indices.size(); ++i)
-    {
-        for (int k = 0; k < 4; ++k)
-        {
-            if (sp::BlendIndex(indices[i], k) < matrixCount)
-            {
-                continue;
-            }
-            if (weights ? sp::BlendWeight(weights[i], k) > 0 : k == 0)
-            {
-                RefuseMesh(mesh, "has a vertex that follows a bone that it doesn't have");
-            }
-            indices[i] &= ~(0xFFu << (8 * k));
-        }
-    }
-}
 
 std::vector<TriangleMesh::Bone> ReadMeshBones(Chunky& file, const TriangleMesh& mesh)
 {
@@ -262,7 +182,8 @@ std::unique_ptr<TriangleMesh> TriangleMeshLoad::Load(Chunky& file, ObjectBag& ba
     vertices->SetName(folder.GetName());
     indices->SetName(folder.GetName());
     mesh->SetGeometry(std::move(vertices), std::move(indices));
-    CheckPositionsAndIndices(*mesh);
+    CheckPositions(*mesh, *mesh->GetVertexSet());
+    CheckIndices(*mesh, *mesh->GetIndexSet(), size_t(mesh->GetVertexSet()->GetVertexCount()));
     mesh->SetMaterial(0, ReadMaterialName(file, bag));
     std::vector<TriangleMesh::Bone> bones = ReadMeshBones(file, *mesh);
     file.ReadU32();
@@ -283,7 +204,7 @@ std::unique_ptr<TriangleMesh> TriangleMeshLoad::Load(Chunky& file, ObjectBag& ba
     }
     file.PopChunk();
 
-    CheckBlendIndices(*mesh);
+    CheckBlendIndices(*mesh, *mesh->GetVertexSet());
     mesh->BuildBoneTriangleLists();
     return mesh;
 }

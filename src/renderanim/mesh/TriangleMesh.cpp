@@ -9,8 +9,8 @@
 #include "kits/draw/Device.h"
 #include "renderanim/Material.h"
 #include "renderanim/MemoryStats.h"
-#include "renderanim/light/LightManager.h"
 #include "renderanim/mesh/BuildSplashSeedsUtil.h"
+#include "renderanim/mesh/MeshHelpers.h"
 #include "renderanim/mesh/ScarTarget.h"
 #include "renderanim/mesh/TrianglePicking.h"
 #include "renderanim/mesh/VertexCache.h"
@@ -22,77 +22,6 @@ namespace
 {
 constexpr MathPrim::PackedColour MeshBoxColour = 0xffff0000;
 constexpr MathPrim::PackedColour BoneBoxColour = 0xff00ff00;
-
-/// The packed blend data of one vertex.
-struct VertexBlend
-{
-    /// Ties go to the lower influence.
-    uint8_t GetDominantBone() const
-    {
-        int best = 0;
-        for (int k = 1; k < 4; ++k)
-        {
-            best = sp::BlendWeight(weights, k) > sp::BlendWeight(weights, best) ? k : best;
-        }
-        return sp::BlendIndex(indices, best);
-    }
-
-    int GetWeight(uint8_t bone) const
-    {
-        for (int k = 0; k < 4; ++k)
-        {
-            if (sp::BlendIndex(indices, k) == bone)
-            {
-                return sp::BlendWeight(weights, k);
-            }
-        }
-        return 0;
-    }
-
-    uint32_t indices, weights;
-};
-
-/// Of the dominant bones of the corners, the one with most weight in all three. Ties go to the first corner.
-uint8_t FindTriangleBone(const VertexBlend (&corners)[3])
-{
-    uint8_t best = 0;
-    int bestWeight = -1;
-    for (const VertexBlend& corner : corners)
-    {
-        const uint8_t bone = corner.GetDominantBone();
-        const int weight =
-            corners[0].GetWeight(bone) + corners[1].GetWeight(bone) + corners[2].GetWeight(bone);
-        if (weight > bestWeight)
-        {
-            best = bone;
-            bestWeight = weight;
-        }
-    }
-    return best;
-}
-
-/// The point itself when it lies inside.
-Math::Vector3f FindNearestPointOfBox(const MathPrim::OBBf& box, const Math::Vector3f& point)
-{
-    const Math::Vector3f way = point - box.centre;
-    const float half[3] = {box.half.x, box.half.y, box.half.z};
-    Math::Vector3f nearest = box.centre;
-    for (int axis = 0; axis < 3; ++axis)
-    {
-        const Math::Vector3f& direction = box.axes.row[axis];
-        nearest += direction * MathPrim::ClampMinMax(Math::Dot(way, direction), half[axis], -half[axis]);
-    }
-    return nearest;
-}
-
-void SubmitWithLights(sp::DrawItem& item)
-{
-    if (LightManager* lights = LightManager::Instance())
-    {
-        lights->BindLightsToShader(item);
-    }
-    sp::Device::Instance()->SubmitDrawItem(item);
-}
 
 class TriMeshBoneSplashIdxRemap : public BuildSplashSeedsUtil::BoneSplashIdxRemap
 {
@@ -115,12 +44,6 @@ private:
     size_t mBoneCount;
     std::vector<std::vector<uint16_t>>& mSeedsByBone;
 };
-
-SplashSeed TransformSeed(const SplashSeed& seed, const Math::Matrix43f& transform)
-{
-    return {MathPrim::TransformPoint(seed.position, transform),
-            MathPrim::RotateVector(seed.normal, transform)};
-}
 }
 
 TriangleMesh::TriangleMesh() = default;
@@ -529,21 +452,8 @@ bool TriangleMesh::BuildSplashSeeds(float density)
     float totalArea = 0;
     for (size_t i = 0; i < indices.size(); i += 3)
     {
-        const Math::Vector3f corner = positions[indices[i]];
-        const Math::Vector3f edge1 = positions[indices[i + 1]] - corner,
-                             edge2 = positions[indices[i + 2]] - corner;
-        const Math::Vector3f cross = Math::Cross(edge1, edge2);
-        const float area = Math::Length(cross) * 0.5f;
-        if (!(area > 0) || !(cross.y / (2 * area) >= BuildSplashSeedsUtil::UpThreshold))
-        {
-            continue;
-        }
-        totalArea += area;
-        if (const uint32_t seeds = BuildSplashSeedsUtil::CountSeeds(area, density))
-        {
-            BuildSplashSeedsUtil::AddCandidate(
-                {corner, edge1, edge2, seeds, cross / (2 * area), area, boneOfVertex[indices[i]]});
-        }
+        totalArea += AddSplashCandidate(positions[indices[i]], positions[indices[i + 1]],
+                                        positions[indices[i + 2]], density, boneOfVertex[indices[i]]);
     }
 
     TriMeshBoneSplashIdxRemap remap(mBoneTriangles.size(), mBoneSplashes);

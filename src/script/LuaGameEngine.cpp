@@ -17,6 +17,7 @@
 #include "scene/SceneList.h"
 #include "scene/ShadowScene.h"
 #include "scene/SuperScreenshot.h"
+#include "simvis/structures/MergedMesh.h"
 #include "viz/Manager.h"
 
 namespace
@@ -188,6 +189,8 @@ void LuaGameEngine::BindView(LuaConfig& state)
 
 void LuaGameEngine::BindResources(LuaConfig& state)
 {
+    Bind(state, "ra_mergedMeshAllowSplit", [] { ra::MergedMesh::allowSplit = !ra::MergedMesh::allowSplit; });
+    Bind(state, "ra_mergedMeshForceSplit", [] { ra::MergedMesh::forceSplit = !ra::MergedMesh::forceSplit; });
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     Bind(state, "sp_dumpresources", DumpResources);
     Bind(state, "texture_statsdump", ra::LogTextureUsage);

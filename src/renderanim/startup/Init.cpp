@@ -18,6 +18,7 @@
 #include "renderanim/texture/DataRoot.h"
 #include "renderanim/texture/TextureConfig.h"
 #include "renderanim/texture/TextureSet.h"
+#include "simvis/structures/StructureMeshes.h"
 
 namespace ra::Init
 {
@@ -65,6 +66,7 @@ constexpr Service Services[] = {
     {Always<ReservePosedPositionScratch>, ReleasePosedPositionScratch},
     {Always<CreateFrameHooks>, DestroyFrameHooks},
     {Always<AutoLod::Setup>, AutoLod::Shutdown},
+    {StructureMeshes::Setup, StructureMeshes::Shutdown},
     {Always<WatchFiles<true>>, WatchFiles<false>},
 };
 
@@ -76,6 +78,7 @@ void RegisterLoaders()
     RegisterMeshLoaders();
     RegisterAnimLoaders();
     RegisterXRefAnimLoader();
+    StructureMeshes::RegisterLoaders();
 }
 
 bool Setup(const char* dataRoot)

@@ -8,6 +8,7 @@
 #include "scene/OverlayScene.h"
 #include "scene/RenderConfig.h"
 #include "scene/ShadowScene.h"
+#include "simvis/structures/MergedMesh.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
 
@@ -24,6 +25,15 @@ TEST(GameEngine, SwitchesTheScars)
     EXPECT_TRUE(!scars.rendering && scars.collectionNotification && scars.collection);
     EXPECT_TRUE(log.Contains("OBJECTSCAR -- Rendering disabled."));
     ra::ObjectScar::Manager::Destroy();
+}
+
+TEST(GameEngine, SwitchesTheSplittingOfMergedMeshes)
+{
+    ScriptState console({"GameEngine"});
+    console.Run("ra_mergedMeshAllowSplit()");
+    EXPECT_TRUE(ra::MergedMesh::allowSplit && !ra::MergedMesh::forceSplit);
+    console.Run("ra_mergedMeshAllowSplit() ra_mergedMeshForceSplit()");
+    EXPECT_TRUE(!ra::MergedMesh::allowSplit && std::exchange(ra::MergedMesh::forceSplit, false));
 }
 
 TEST(GameEngine, CommandsToggleWithoutAnArgument)

@@ -4,6 +4,7 @@
 #include "simvis/MaterialManager.h"
 #include "simvis/SimVis.h"
 #include "simvis/TerrainVisual.h"
+#include "simvis/walls/WallSplineManager.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainActionInterface.h"
 #include "viz/Manager.h"
@@ -37,6 +38,16 @@ void MatchScenery::StartTerrainActions(GEWorld& world)
     {
         terrain->GetTerrainActionManager()->StartActions();
     }
+}
+
+std::unique_ptr<WallSplineInterface> MatchScenery::LoadWallSplines(Chunky& in, GEWorld& world)
+{
+    return WallSplineManager::Create(in, *world.GetWorld());
+}
+
+void MatchScenery::SaveWallSplines(Chunky& out, WallSplineInterface& splines)
+{
+    dynamic_cast<WallSplineManager&>(splines).Save(out);
 }
 
 void MatchScenery::OnShutdown(GEWorld& world)

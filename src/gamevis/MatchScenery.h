@@ -11,6 +11,8 @@ public:
     void* OnTerrainSet(GEWorld& world) override;
     void LoadObjects(Chunky& in, GEWorld& world) override;
     void StartTerrainActions(GEWorld& world) override;
+    std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky& in, GEWorld& world) override;
+    void SaveWallSplines(Chunky& out, WallSplineInterface& splines) override;
     void OnShutdown(GEWorld& world) override;
     void SuspendOrphans() override;
     void ResumeOrphans() override;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kits/calc/Vector.h"
+#include "kits/world/BuildingExt.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/TerrainVis.h"
@@ -87,6 +88,7 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
     }
     ShowOwner();
     ShowHealth();
+    ShowPanels(false);
     if (entity.IsAlive())
         return;
     SetPosture(Keys().dead);
@@ -104,6 +106,13 @@ void Appearance::Update(World& world)
     ShowOwner();
     if (!mEntity.IsAlive())
         return ShowCorpse(world);
+    if (const BuildingExt* building = mEntity.CanMove() ? nullptr : FindPanels(mEntity))
+    {
+        // a frame late, when the shell that is seen has arrived
+        if (mArePanelsDue)
+            ShowPanels(true);
+        mArePanelsDue = building->GetRevision() != mPanelRevision;
+    }
     if (mEntity.CanMove())
         ShowSpeed();
     if (mSpeed > 0 && mEntity.GetArmour() > 0)
@@ -230,6 +239,75 @@ void Appearance::ShowCapture()
     const float height = mEntity.GetOwner() ? 1 - capture->GetProgress() : 0;
     const bool isFirst = mCapture < 0; // a loaded game has its flags up already
     Send(Keys().capture, mCapture, isFirst ? height : std::clamp(height, mCapture - step, mCapture + step));
+}
+
+// Panels ----------------------------------------------------------------------------------------------------
+
+/// Fresh ones fall; the others have lain there all along.
+void Appearance::ShowPanels(bool areFresh)
+{
+    const BuildingExt* building = FindPanels(mEntity);
+    if (!building)
+        return;
+    mPanelRevision = building->GetRevision();
+    mPanels.resize(building->GetPanelCount());
+    for (uint32_t i = 0; i < mPanels.size(); ++i)
+    {
+        const BuildingExt::State state = building->GetState(i);
+        const auto look = uint16_t(state | (state == BuildingExt::Broken ? building->GetBrokenNeighbours(i) << 8 : 0));
+        const uint16_t before = std::exchange(mPanels[i], look);
+        const bool breaks = state == BuildingExt::Broken && uint8_t(before) != state;
+        if (before != look)
+            ShowPanel(i, areFresh && breaks);
+        if (breaks)
+            ShowBreak(i, areFresh);
+    }
+}
+
+void Appearance::ShowPanel(uint32_t panel, bool isFresh)
+{
+    constexpr const char* directions[] = {"north", "south", "east", "west", "northWest", "northEast", "southWest",
+                                          "southEast"};
+    constexpr uint32_t hasFallen = 3; // after the states of a panel
+    const auto set = [&](const char* parameter, uint32_t value) {
+        mAnimator.SetActionParameter(dca::GetKey(parameter), dca::GetKey(std::to_string(value)));
+    };
+    const uint32_t state = mPanels[panel] & 0xFF;
+    const bool isBroken = state == BuildingExt::Broken;
+    set("panel", panel);
+    set("state", state);
+    set("accessories", isBroken && !isFresh ? hasFallen : state);
+    set("variation", uint32_t(GetVariation(mEntity.GetID() * 97 + panel) * 2.999f));
+    for (int bit = 0; bit < 8; ++bit)
+        set(directions[bit], mPanels[panel] >> (8 + bit) & 1);
+    mAnimator.StartAction(dca::GetKey("panel"), 0, 0, nullptr, true);
+}
+
+/// After ShowPanel, whose parameters it uses.
+void Appearance::ShowBreak(uint32_t panel, bool isFresh)
+{
+    if (mEntity.IsAlive())
+        mAnimator.StartAction(dca::GetKey("panel_gone"), 0, 0, nullptr, true);
+    if (!isFresh)
+        return;
+    const BuildingExt& building = *FindPanels(mEntity);
+    const BuildingBag& bag = mEntity.GetBlueprint()->QueryBag<BuildingBag>();
+    const Math::Vector3f outwards = building.GetNormal(panel);
+    const bool isRoof = outwards.y > 0.3f;
+    const Math::Matrix43f place =
+        MakeFrame(building.GetMiddle(panel), outwards, outwards.y > 0.9f ? Math::Vector3f{0, 0, 1} : Math::Vector3f{0, 1, 0});
+    StartAction(isRoof ? bag.roofAction : bag.wallAction, false, &place);
+}
+
+/// As for any hit, the action gets the place in the space of the model.
+void Appearance::ShowPanelHit(const Shot& shot, uint32_t panel)
+{
+    const Math::Vector3f direction{shot.direction.x, 0, shot.direction.y};
+    const Math::Matrix43f place =
+        MakeFrame(shot.place, -direction, {0, 1, 0}) * Matrix43::InvertAffine(mEntity.GetTransform());
+    mAnimator.SetEvent(Keys().hit);
+    mAnimator.SetActionParameter(dca::GetKey("panel"), dca::GetKey(std::to_string(panel)));
+    StartAction(shot.weapon->panelAction, false, &place);
 }
 
 // Shots -----------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "kits/calc/Types.h"
 #include "kits/core/Dictionary.h"
@@ -44,6 +45,7 @@ public:
     void ShowHealth();
     void ShowShot(World&, const Shot&, const Entity& target);
     void ShowHit(const Shot&);
+    void ShowPanelHit(const Shot&, uint32_t panel);
     void ShowDeath();
     void ShowNewGround(); ///< it has changed its shape under the entity
     void ForgetRider() { mRider = nullptr; }
@@ -57,6 +59,9 @@ private:
     void CrushGrass(World&) const;
     void ShowAim(World&);
     void ShowCapture();
+    void ShowPanels(bool areFresh);
+    void ShowPanel(uint32_t panel, bool isFresh);
+    void ShowBreak(uint32_t panel, bool isFresh);
     void ShowCorpse(const World&);
     void Sink(uint32_t framesLeft);
     void StartWithRider(dca::Key action, dca::Key parameter = {}, dca::Key value = {});
@@ -75,6 +80,9 @@ private:
     dca::Key mPosture;
     Math::Vector3f mPlace;
     float mSpeed = 0, mTurretAngle = 0, mBarrelAngle = 0, mCapture = -1;
+    std::vector<uint16_t> mPanels; // state, and above it the broken neighbours
+    uint32_t mPanelRevision = 0;
+    bool mArePanelsDue = false;
 
     bool mWasHitFromBehind = false;
     std::optional<Shot> mViolentHit; // of this frame, by a weapon with a kill action; its damage comes later

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "kits/calc/Exact.h"
@@ -6,8 +7,10 @@
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
 #include "kits/world/Crater.h"
+#include "kits/world/BuildingExt.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
+#include "kits/world/UnitGrid.h"
 #include "kits/world/World.h"
 
 namespace
@@ -51,6 +54,87 @@ Shot Scatter(World& world, const WeaponBag& weapon, const Entity& shooter, const
     }
     const Flat::Vec place = at(5 * beyond - 2, std::copysign(radius, aside) + 2 * aside);
     return {&weapon, world.MakeTransform(place, along, true).row[3], along, false};
+}
+
+/// A building's own space, with heights counted from the ground, whose slope decides nothing.
+Math::Vector3f IntoBuilding(const Entity& building, Flat::Vec place, float height)
+{
+    const Math::Matrix43f& own = building.GetTransform();
+    const Flat::Vec offset = Flat::Sub(place, Flat::Of(own.row[3]));
+    return {Flat::Dot(offset, Flat::Of(own.row[0])), height, Flat::Dot(offset, Flat::Of(own.row[2]))};
+}
+
+float GetHeight(const Entity& entity)
+{
+    return entity.GetBlueprint()->QueryBag<EntityExtInfo>().height;
+}
+
+/// A shot that a panel has stopped.
+struct PanelHit
+{
+    Entity* building;
+    BuildingExt::Hit hit;
+    float distance; // squared, from the muzzle
+};
+
+std::optional<PanelHit> TraceBuilding(Entity& building, const Entity& shooter, Flat::Vec aim, float aimHeight,
+                                      float reach)
+{
+    const Math::Vector3f muzzle = IntoBuilding(building, Flat::Of(shooter.GetPosition()), 0.75f * GetHeight(shooter));
+    const auto hit = FindPanels(building)->Trace(muzzle, IntoBuilding(building, aim, aimHeight) - muzzle, reach);
+    return hit ? std::optional(PanelHit{&building, *hit, Math::LengthSquared(hit->place - muzzle)}) : std::nullopt;
+}
+
+/// Anywhere on the side that the shooter sees, and nearer to the middle when that goes through a hole or
+/// past the roof.
+std::optional<PanelHit> AimAtBuilding(World& world, const Shot& shot, const Entity& shooter, Entity& building)
+{
+    SimRandom& random = world.GetSimManager().GetRandom();
+    const float aside = (random.Unit() * 2 - 1) * 0.7f * building.GetRadius();
+    const float height = (0.15f + 0.7f * random.Unit()) * GetHeight(building);
+    for (const float share : {1.0f, 0.5f, 0.0f})
+    {
+        const Flat::Vec aim = Flat::Add(Flat::Of(building.GetPosition()),
+                                        Flat::Scale({shot.direction.y, -shot.direction.x}, aside * share));
+        if (const std::optional<PanelHit> hit = TraceBuilding(building, shooter, aim, height, FLT_MAX))
+            return hit;
+    }
+    return {};
+}
+
+/// The first house that stands in the way of a miss.
+std::optional<PanelHit> CatchMiss(World& world, const Shot& shot, const Entity& shooter)
+{
+    constexpr float flightHeight = 1.5f;
+    const Flat::Vec from = Flat::Of(shooter.GetPosition()), to = Flat::Of(shot.place);
+    std::optional<PanelHit> first;
+    const UnitGrid& grid = world.GetUnitGrid();
+    grid.ForEachNear(Flat::Scale(Flat::Add(from, to), 0.5f), Flat::Distance(from, to) / 2 + grid.GetLargestRadius(),
+                     [&](const UnitGrid::Unit& unit) {
+                         if (unit.moves || !unit.canBeHurt || !unit.entity->IsAlive() || !FindPanels(*unit.entity))
+                             return;
+                         const auto hit = TraceBuilding(*unit.entity, shooter, to, flightHeight, 1);
+                         if (hit && (!first || hit->distance < first->distance))
+                             first = hit;
+                     });
+    return first;
+}
+
+/// Only what was aimed at loses health: stray shots scar a village, but don't level it.
+void HitPanel(World& world, Entity& shooter, Entity& target, Shot shot, const PanelHit& stopped)
+{
+    Entity& building = *stopped.building;
+    const WeaponBag& weapon = *shot.weapon;
+    if (&building == &target)
+        target.Damage(weapon.damage, &shooter);
+    FindPanels(building)->Damage(stopped.hit, std::max(1.0f, weapon.damage - building.GetArmour()),
+                                 weapon.craterRadius);
+    shot.place = MathPrim::TransformPoint(stopped.hit.place, building.GetTransform());
+    shot.hasHit = true;
+    if (Appearance* appearance = shooter.GetAppearance())
+        appearance->ShowShot(world, shot, target);
+    if (Appearance* appearance = building.GetAppearance())
+        appearance->ShowPanelHit(shot, stopped.hit.panel);
 }
 }
 
@@ -142,6 +226,11 @@ void CombatExt::Fire(World& world, Entity& self, Entity& target)
 {
     mReload = ToReloadFrames(mWeapon->reload);
     const Shot shot = Scatter(world, *mWeapon, self, target);
+    const std::optional<PanelHit> stopped = !shot.hasHit         ? CatchMiss(world, shot, self)
+                                            : FindPanels(target) ? AimAtBuilding(world, shot, self, target)
+                                                                 : std::nullopt;
+    if (stopped)
+        return HitPanel(world, self, target, shot, *stopped);
     if (shot.hasHit)
         target.Damage(mWeapon->damage, &self);
     if (Appearance* shooter = self.GetAppearance())

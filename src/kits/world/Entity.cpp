@@ -4,6 +4,7 @@
 
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
+#include "kits/world/BuildingExt.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
@@ -287,5 +288,7 @@ EntityController* CreateStandardController(Entity* entity)
         controller->AddExtension(std::make_unique<ProducerExt>(*bag));
     if (const CaptureBag* bag = blueprint->FindBag<CaptureBag>())
         controller->AddExtension(std::make_unique<CaptureExt>(*bag));
+    if (const BuildingBag* bag = blueprint->FindBag<BuildingBag>())
+        controller->AddExtension(std::make_unique<BuildingExt>(*bag));
     return controller;
 }

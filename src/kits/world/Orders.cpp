@@ -104,7 +104,7 @@ void OrderQueue::Update(World& world, Members members)
     {
         const Entity* target = world.FindEntity(order->target);
         const bool possible = target && target->IsAlive() && mOutOfReach.empty() &&
-                              world.AreEnemies(members[0]->GetOwner(), target->GetOwner());
+                              world.MayAttack(members[0]->GetOwner(), *target);
         if (possible)
             Fight(order->target, Flat::Of(members[0]->GetPosition()), 0);
         else
@@ -136,7 +136,7 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
 {
     const Entity& leader = *members[0];
     const Entity* enemy = world.FindEntity(mEnemy);
-    if (!enemy || !enemy->IsAlive() || !world.AreEnemies(leader.GetOwner(), enemy->GetOwner()))
+    if (!enemy || !enemy->IsAlive() || !world.MayAttack(leader.GetOwner(), *enemy))
         return false;
     const Flat::Vec place = Flat::Of(leader.GetPosition());
     if (!leader.CanMove())

@@ -1,3 +1,4 @@
+#include "kits/calc/Vector.h"
 #include "kits/world/PropertyBags.h"
 
 #include <algorithm>
@@ -157,6 +158,31 @@ void ReadBag(LuaConfig& c, HealthBag& b)
     if (b.health <= 0)
         throw BadFile("health must be above 0");
 }
+void ReadBag(LuaConfig& c, BuildingBag& b)
+{
+    std::vector<BuildingFace> faces;
+    auto element = [&](const std::string& key) {
+        if (c.GetType(key) != LuaConfig::Table || !c.PushTable(key))
+            throw BadFile("faces must be tables");
+        BuildingFace& face = faces.emplace_back();
+        Read(c, "corner", face.corner);
+        Read(c, "across", face.across);
+        Read(c, "down", face.down);
+        Read(c, "columns", face.columns);
+        Read(c, "rows", face.rows);
+        c.PopTable();
+        if (std::min(face.columns, face.rows) < 1 || std::max(face.columns, face.rows) > 32 ||
+            !(Math::LengthSquared(Math::Cross(face.across, face.down)) > 0))
+            throw BadFile("a face needs an area, and 1 to 32 columns and rows");
+    };
+    if (ReadList(c, "faces", element))
+        b.faces = std::move(faces);
+    Read(c, "panelHealth", b.panelHealth);
+    Read(c, "wallAction", b.wallAction);
+    Read(c, "roofAction", b.roofAction);
+    if (b.panelHealth <= 0)
+        throw BadFile("panelHealth must be above 0");
+}
 void ReadBag(LuaConfig& c, MoveBag& b)
 {
     Read(c, "speed", b.speed);
@@ -213,6 +239,7 @@ void ReadBag(LuaConfig& c, WeaponBag& b)
     Read(c, "armourAction", b.armourAction);
     Read(c, "groundAction", b.groundAction);
     Read(c, "waterAction", b.waterAction);
+    Read(c, "panelAction", b.panelAction);
     Read(c, "killAction", b.killAction);
     Read(c, "craterRadius", b.craterRadius);
 }
@@ -263,6 +290,7 @@ void ReadBags(LuaConfig& config, int kind, BagList& bags)
     ReadBag<CombatBag>(config, "CombatBag", kind, bags);
     ReadBag<ProducerBag>(config, "ProducerBag", kind, bags);
     ReadBag<CaptureBag>(config, "CaptureBag", kind, bags);
+    ReadBag<BuildingBag>(config, "BuildingBag", kind, bags);
     ReadBag<SquadBag>(config, "SquadBag", kind, bags);
     ReadBag<RaceBag>(config, "RaceBag", kind, bags);
     ReadBag<WeaponBag>(config, "WeaponBag", kind, bags);
@@ -280,6 +308,11 @@ uint32_t TextCRC(ByteStream& file)
     std::erase(text, '\r');
     return Crc32Update(0, text.data(), text.size());
 }
+}
+
+Math::Vector3f BuildingFace::GetNormal() const
+{
+    return Math::Normalize(Math::Cross(across, down));
 }
 
 struct PropertyBagGroupManager::Data

@@ -8,6 +8,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
+#include "kits/world/BuildingExt.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
@@ -450,6 +451,11 @@ Squad* World::FindSquad(uint32_t id) const
 float World::GetTerrainHeight(float x, float z) const
 {
     return mTerrain ? mTerrain->GetHeight(x, z) : 0;
+}
+
+bool World::MayAttack(const Player* player, const Entity& target) const
+{
+    return target.GetOwner() ? AreEnemies(player, target.GetOwner()) : player && FindPanels(target);
 }
 
 bool World::AreEnemies(const Player* a, const Player* b) const

@@ -202,7 +202,7 @@ void Attack(World& world, const WorldCommand& command)
     const Entity* target = world.FindEntity(data.U32());
     if (!data.IsGood() || !IsAllowed(command) || !target || !target->IsAlive() || target->GetMaxHealth() <= 0)
         return;
-    if (command.GetSender() && !world.AreEnemies(command.GetSender(), target->GetOwner()))
+    if (command.GetSender() && !world.MayAttack(command.GetSender(), *target))
         return;
     for (OrderQueue* orders : GetOrders(command))
         orders->Give({Order::Attack, Flat::Of(target->GetPosition()), target->GetID()}, command.GetFlag());

@@ -506,7 +506,7 @@ bool Hud::IsEnemy(const Entity& entity) const
 {
     const Player* player = GetLocalPlayer();
     return player && entity.IsAlive() && entity.GetMaxHealth() > 0 &&
-           World::Current()->AreEnemies(player, entity.GetOwner());
+           World::Current()->MayAttack(player, entity);
 }
 
 /// The order was heard.

@@ -26,6 +26,15 @@
 //@param texture occlusionTex
 //@param texture specularTex
 
+// Panels and ribbons of buildings. texCoord2 leads into the flat atlas damageTex, unless it is negative: r is the light
+// that soot and cracks leave, where g is above a half coreTex shows (by texCoord1), where a is below a half is the hole.
+// Nothing is drawn where texCoord3, the distances in front of two planes, is above 0.
+//@shader model_building
+//@use solid
+//@vertex 0 1? 2? 3 4 5 8 9 10 11? 12? 13?
+//@param texture damageTex
+//@param texture coreTex
+
 // Leaves and nets: diffuseTex alone, seen from both sides and lit by the normals that the artist gave them. windSway: how
 // far a breeze moves what is 10 units above the model's foot.
 //@shader model_alpha
@@ -42,6 +51,10 @@
 #endif
 
 VARYING vec2 uv;
+#ifdef SHADER_model_building
+VARYING vec4 damageAndCuts;
+VARYING vec2 coreUv;
+#endif
 #ifndef SHADOWCASTER_ON
 VARYING vec3 place;
 VARYING vec3 outwards;
@@ -99,6 +112,10 @@ vec4 vertex()
     world += sway(world, posed.y);
 #endif
     uv = texCoord0.xy + uvOffset.xy;
+#ifdef SHADER_model_building
+    damageAndCuts = vec4(texCoord2.xy, texCoord3.xy);
+    coreUv = texCoord1.xy;
+#endif
 
 #ifndef SHADOWCASTER_ON
     mat3 turn = mat3(objectToWorld);
@@ -146,11 +163,26 @@ vec4 sampleCutOut()
 }
 #endif
 
+#ifdef SHADER_model_building
+// Light and bareness. From the finest level only: coarser ones mix the cells of the atlas.
+vec2 sampleDamage()
+{
+    vec4 texel = vec4(1.0, 0.0, 0.0, 1.0);
+    if (damageAndCuts.x >= 0.0)
+        texel = textureLod(damageTex, damageAndCuts.xy, 0.0);
+    if (texel.a < 0.5 || max(damageAndCuts.z, damageAndCuts.w) > 0.0)
+        discard;
+    return vec2(texel.r, smoothstep(0.42, 0.58, texel.g));
+}
+#endif
+
 #ifdef SHADOWCASTER_ON
 vec4 fragment()
 {
 #ifdef CUT_OUT
     sampleCutOut();
+#elif defined(SHADER_model_building)
+    sampleDamage();
 #endif
     return vec4(1.0);
 }
@@ -202,6 +234,9 @@ vec4 sampleScar(vec4 scar, float numberSquared)
 
 vec4 fragment()
 {
+#ifdef SHADER_model_building
+    sampleDamage();
+#endif
     vec4 under = sampleScar(scars[0], scarCheck.x), over = sampleScar(scars[1], scarCheck.y);
     vec4 both = over + under * (1.0 - over.a);
     if (both.a < 0.004)
@@ -248,6 +283,13 @@ vec4 fragment()
 {
     vec4 surface = texture(glossTex, uv);
     vec3 paint = dye(texture(diffuseTex, uv).rgb, surface.b);
+#ifdef SHADER_model_building
+    vec2 damage = sampleDamage();
+    if (damage.y > 0.0)
+        paint = mix(paint, textureLod(coreTex, coreUv, 1.0).rgb, damage.y);
+    paint *= damage.x;
+    surface.r *= damage.x * (1.0 - damage.y);
+#endif
     vec3 up = normalize(outwards), normal = bumpedNormal(up), toEye = wayToEye(place);
 
     // rain darkens what it falls on, and leaves a film on it

@@ -3,7 +3,9 @@
 #include "gamevis/MatchEffects.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/task/Scheduler.h"
+#include "kits/world/BuildingExt.h"
 #include "kits/world/Crater.h"
+#include "kits/world/Paths.h"
 #include "physics/game/Animator.h"
 #include "physics/game/EffectPhysics.h"
 #include "physics/game/GameWorld.h"
@@ -11,15 +13,18 @@
 #include "physics/game/PhysicsCommands.h"
 #include "physics/world/KitEntity.h"
 #include "physics/world/WorldImp.h"
+#include "renderanim/mesh/MeshGroupInstance.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "scene/GameView.h"
 #include "scene/weather/Atmosphere.h"
 #include "scene/weather/RainSplashes.h"
 #include "simvis/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
+#include "simvis/structures/DestructibleBuildingMesh.h"
 #include "terrain/Terrain.h"
 #include "terrain/cover/GrassManager.h"
 #include "viz/Manager.h"
+#include "world/GEWorld.h"
 
 namespace
 {
@@ -71,6 +76,7 @@ public:
             SystemConfig::Initialize();
         }
         SystemConfig::SetSetting(KeyOf("ObjectScarring"), 1);
+        SystemConfig::SetSetting(KeyOf("ribbons"), 1);
         SystemConfig::SetSetting(KeyOf("Physics"), 3);
         mScreen.emplace(width, height);
         EXPECT_TRUE(GamePhy::RegisterPhysicsCommands());
@@ -145,6 +151,160 @@ std::multiset<std::string> ListVisuals()
     }
     return visuals;
 }
+
+/// State, variation and broken neighbours of each panel as the model shows them.
+std::vector<std::array<uint32_t, 3>> ListShownPanels(const Entity& house)
+{
+    std::vector<std::array<uint32_t, 3>> panels;
+    auto* root = static_cast<ra::MeshGroupInstance*>(
+        GetVisual(const_cast<Entity*>(&house)).GetInstance().GetMeshInstance());
+    for (const ra::MeshGroupInstance::Child& child : root->GetChildren())
+    {
+        if (const auto* building = dynamic_cast<ra::DestructibleBuildingMeshInstance*>(child.instance.get()))
+        {
+            for (const ra::PanelNode& node :
+                 static_cast<ra::DestructibleBuildingMesh&>(building->GetMesh()).nodes)
+            {
+                const ra::PanelMeshInstance& panel =
+                    building->panelGroups[node.panelA.group]->GetPanels()[node.panelA.number];
+                panels.push_back({panel.GetState(), panel.GetVariation(), panel.GetDirections()});
+            }
+        }
+    }
+    return panels;
+}
+
+/// Model and simulation agree on each panel, and on where it is. Gives the number of broken ones.
+int ExpectPanelsShown(Entity& house)
+{
+    const BuildingExt& panels = *FindPanels(house);
+    const auto shown = ListShownPanels(house);
+    EXPECT_EQ(shown.size(), panels.GetPanelCount());
+    int broken = 0;
+    for (uint32_t i = 0; i < shown.size(); ++i)
+    {
+        EXPECT_EQ(shown[i][0], panels.GetState(i)) << i;
+        if (panels.GetState(i) != BuildingExt::Broken)
+        {
+            continue;
+        }
+        ++broken;
+        EXPECT_EQ(shown[i][2], panels.GetBrokenNeighbours(i)) << i;
+        const Math::Vector3f outside = panels.GetMiddle(i) + panels.GetNormal(i) * 0.5f;
+        EXPECT_FALSE(panels.Trace(outside, -panels.GetNormal(i), 0.52f)) << i;
+        ra::RenderModelInstance& model = GetVisual(&house).GetInstance();
+        for (ra::MeshGroupInstance::Child& child :
+             static_cast<ra::MeshGroupInstance*>(model.GetMeshInstance())->GetChildren())
+        {
+            Math::Vector3f hit;
+            if (dynamic_cast<ra::DestructibleBuildingMeshInstance*>(child.instance.get()) &&
+                child.instance->GetMesh().IntersectRay(model.GetPoseContext(), Math::Identity43,
+                                                       *child.instance, {outside, -panels.GetNormal(i)}, hit,
+                                                       nullptr, true))
+            {
+                EXPECT_GT(Math::Length(hit - outside), 0.6f) << i;
+            }
+        }
+    }
+    return broken;
+}
+
+/// Each section of each wall begins where the one before ends, on the ground.
+void ExpectWallsJoined(GEWorld& world)
+{
+    int sections = 0;
+    for (int spline = 0; spline < 2; ++spline)
+    {
+        std::optional<Math::Vector3f> end;
+        Entity* section = nullptr;
+        for (int i = 0; world.GetWallSplines()->GetSectionEntity(spline, i, section); ++i, ++sections)
+        {
+            int foundSpline, foundSection;
+            EXPECT_TRUE(world.GetWallSplines()->FindSection(section, foundSpline, foundSection));
+            EXPECT_EQ(std::pair(foundSpline, foundSection), std::pair(spline, i));
+            AnimatorVisual& visual = GetVisual(section);
+            visual.GetInstance().UpdatePose();
+            const auto getEnd = [&](const char* bone) {
+                return MathPrim::TransformPoint(
+                    ra::FindPosedMatrix(visual.GetInstance().GetPose(), KeyOf(bone))->row[3],
+                    visual.GetTransform());
+            };
+            EXPECT_LT(Math::Length(getEnd("bone:Left_Bone") - end.value_or(getEnd("bone:Left_Bone"))),
+                      0.001f);
+            end = getEnd("bone:Right_Bone");
+            EXPECT_NEAR(end->y, world.GetWorld()->GetTerrainHeight(end->x, end->z), 0.001f);
+        }
+    }
+    EXPECT_GT(sections, 20);
+}
+}
+
+TEST(Fight, HousesBreakWhereTheyAreHitAndStaySoAfterLoading)
+{
+    TestGame::Get();
+    const FullScreen screen(960, 540);
+    const Fault::TestLog log;
+    ScenarioDesc save;
+    std::map<uint32_t, std::vector<std::array<uint32_t, 3>>> ruins; // by entity
+    {
+        SeenFight match;
+        match.info.scenario = WorldManager::Get()->GetScenarioDesc("2p_hamlet", true, -1);
+        ASSERT_FALSE(match.info.scenario.IsNull());
+        match.Start();
+        match.Load();
+        ExpectWallsJoined(*match.game.GetGameWorld());
+        World& world = *match.game.GetWorld();
+        std::vector<Entity*> houses;
+        std::ranges::copy_if(world.GetEntities(), std::back_inserter(houses),
+                             [](Entity* e) { return FindPanels(*e); });
+        houses = {houses.at(0), houses.at(2)};
+        for (Entity* house : houses)
+        {
+            const Math::Vector2f place{house->GetPosition().x - 12, house->GetPosition().z - 14};
+            Squad* tank =
+                world.SpawnSquad(PropertyBagGroupManager::Instance()->GetGroup("sbps\\halvorn\\tank"),
+                                 match.game.GetLocalPlayer(), place);
+            tank->GetController()->GetOrders().Give({Order::Attack, place, house->GetID()}, false);
+        }
+        match.Look(houses[0]->GetPosition() + Math::Vector3f{-2, 0, 6}, 34);
+        match.RunSeconds(0.5f);
+        match.GetPicture();
+        for (int i = 0; i < 600 && houses[0]->GetHealth() > 0.3f * houses[0]->GetMaxHealth(); ++i)
+        {
+            match.Update(World::FrameSeconds);
+        }
+        for (Squad* squad : match.game.GetLocalPlayer()->GetSquads())
+        {
+            squad->GetController()->GetOrders().Stop();
+        }
+        match.RunSeconds(0.7f);
+        match.GetPicture();
+        for (Entity* house : houses)
+        {
+            match.Look(house->GetPosition() + Math::Vector3f{1, 0, 1}, 15);
+            match.RunSeconds(2);
+            match.GetPicture();
+            EXPECT_GT(ExpectPanelsShown(*house), 4);
+            ruins[house->GetID()] = ListShownPanels(*house);
+        }
+        ASSERT_TRUE(match.Save(save));
+    }
+
+    SeenFight match;
+    ASSERT_EQ(AppData::LoadScenarioRecord(save, match.info), AppData::Loaded);
+    match.Start();
+    match.Load();
+    match.RunFrame(0.01f);
+    match.GetPicture();
+    for (const auto& [id, panels] : ruins)
+    {
+        EXPECT_EQ(ListShownPanels(*World::Current()->FindEntity(id)), panels);
+    }
+    std::vector<std::string> warnings = log.Lines(ArtChannel);
+    std::erase_if(warnings, [](const std::string& line) {
+        return line.starts_with("No in game map");
+    }); // the pack is not open
+    EXPECT_EQ(warnings, std::vector<std::string>());
 }
 
 TEST(Fight, TanksAndSoldiersShowWhatBefallsThemAlsoAfterLoading)

@@ -105,6 +105,18 @@ function Debris(count, rgb, size, speed)
     }))
 end
 
+-- A panel of a building comes down: slabs, crumbs and their dust.
+function FallingPanel(rgb, dust)
+    local slabs, crumbs = Debris(4, rgb, 0.42, 3.5), Debris(8, rgb, 0.18, 6)
+    slabs.Emitter_Volume, crumbs.Emitter_Volume = {0.6, 0.5, 0.6}, {0.6, 0.5, 0.6}
+    return Combo{slabs, crumbs, Burst(7, {
+        Emitter_Direction = "World Up", Emitter_Deviation = 300, Emitter_Duration = 0.3, Emitter_Volume = {0.7, 0.7, 0.7},
+        Particle_Speed = 3, Particle_Environment = Air{Drag = 0.3, Gravity = 0.03},
+        Particle_Fx = Cloud{Duration = 2.4, Radius = Swelling(0.6, 1.7), DepthOffset = -1,
+                            Colour = Fading(dust, 0.6, 0.08), Shader = Covering "wisp"},
+    })}
+end
+
 -- What tracks raise from the ground.
 function TrackDust(rgb, alpha, rate)
     return Stream(rate, {

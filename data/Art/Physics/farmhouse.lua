@@ -1,2 +1,2 @@
 include "common/things"
-return house(4.9, 6.4, 4.7, 6.6)
+return panelled "farmhouse"

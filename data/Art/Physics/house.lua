@@ -1,2 +1,2 @@
 include "common/things"
-return house(4.8, 6.2, 2.9, 5.3)
+return panelled "house"

@@ -46,10 +46,17 @@ local function scorch(size, marker, after)
 end
 
 local findHit = { "dynamic_marker", name = "hit", intersect = true }
+local here = { "dynamic_marker", name = "hit" } -- the simulation knows where a building's panels are
+local rattle = { "panel_accessory_event", panelID = "%panel", event = "Hit" }
+
+local function falling(fx)
+    return { { "dynamic_marker", name = "panel" }, upright(fx, "panel") }
+end
 
 return {
     rifle = { sound("weapons/rifle", "fx_muzzle"), flash("rifle_flash", 1.3), flight "tracer" },
     hit_rifle_armour = { findHit, upright("bullet_hit", "hit", FLIGHT) },
+    hit_rifle_panel = { here, upright("bullet_hit", "hit", FLIGHT), rattle },
     impact_rifle = { upright("bullet_dirt", nil, FLIGHT) },
     impact_rifle_water = { upright("bullet_water", nil, FLIGHT) },
 
@@ -71,8 +78,20 @@ return {
           randRotation = true, after = FLIGHT },
         { "vehiclephysics_recoil", marker = "hit", strength = -4, after = FLIGHT },
     },
+    hit_cannon_panel = { here, bang(FLIGHT), upright("shell_hit", "hit", FLIGHT, 1.2), rattle },
     impact_cannon = { bang(FLIGHT), upright("blast", nil, FLIGHT, 1.25), shove(8, 190, FLIGHT), scorch(7, nil, FLIGHT) },
     impact_cannon_water = { bang(FLIGHT), upright("splash", nil, FLIGHT, 1.25) },
+
+    panel = { {
+        "panel_set_destruction_state", panelID = "%panel", damaged = "%state", accessoryCritical = "%accessories",
+        variation = "%variation", northDamaged = "%north", southDamaged = "%south", eastDamaged = "%east",
+        westDamaged = "%west", northWestDamaged = "%northWest", northEastDamaged = "%northEast",
+        southWestDamaged = "%southWest", southEastDamaged = "%southEast",
+    } },
+    panel_gone = { { "physics_set_building_panel_state", panelID = "%panel" } },
+    wall_falls = falling "falling_wall",
+    tiles_fall = falling "falling_tiles",
+    slates_fall = falling "falling_slates",
 
     death_vehicle = {
         scorch(10, "fx_body"),

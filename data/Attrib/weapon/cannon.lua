@@ -5,6 +5,7 @@ Bags = {
         hitAction = "hit_cannon",
         killAction = "kill_cannon",
         armourAction = "hit_cannon_armour",
+        panelAction = "hit_cannon_panel",
         groundAction = "impact_cannon",
         waterAction = "impact_cannon_water",
     },

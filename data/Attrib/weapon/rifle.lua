@@ -3,6 +3,7 @@ Bags = {
         range = 30, damage = 6, reload = 1, accuracy = 0.75, aimSeconds = 0.7,
         fireAction = "rifle",
         armourAction = "hit_rifle_armour",
+        panelAction = "hit_rifle_panel",
         groundAction = "impact_rifle",
         waterAction = "impact_rifle_water",
     },

@@ -254,7 +254,8 @@ void Appearance::ShowPanels(bool areFresh)
     for (uint32_t i = 0; i < mPanels.size(); ++i)
     {
         const BuildingExt::State state = building->GetState(i);
-        const auto look = uint16_t(state | (state == BuildingExt::Broken ? building->GetBrokenNeighbours(i) << 8 : 0));
+        const auto look =
+            uint16_t(state | (state == BuildingExt::Broken ? building->GetBrokenNeighbours(i) << 8 : 0));
         const uint16_t before = std::exchange(mPanels[i], look);
         const bool breaks = state == BuildingExt::Broken && uint8_t(before) != state;
         if (before != look)
@@ -266,8 +267,8 @@ void Appearance::ShowPanels(bool areFresh)
 
 void Appearance::ShowPanel(uint32_t panel, bool isFresh)
 {
-    constexpr const char* directions[] = {"north", "south", "east", "west", "northWest", "northEast", "southWest",
-                                          "southEast"};
+    constexpr const char* directions[] = {"north",     "south",     "east",      "west",
+                                          "northWest", "northEast", "southWest", "southEast"};
     constexpr uint32_t hasFallen = 3; // after the states of a panel
     const auto set = [&](const char* parameter, uint32_t value) {
         mAnimator.SetActionParameter(dca::GetKey(parameter), dca::GetKey(std::to_string(value)));
@@ -295,7 +296,8 @@ void Appearance::ShowBreak(uint32_t panel, bool isFresh)
     const Math::Vector3f outwards = building.GetNormal(panel);
     const bool isRoof = outwards.y > 0.3f;
     const Math::Matrix43f place =
-        MakeFrame(building.GetMiddle(panel), outwards, outwards.y > 0.9f ? Math::Vector3f{0, 0, 1} : Math::Vector3f{0, 1, 0});
+        MakeFrame(building.GetMiddle(panel), outwards,
+                  outwards.y > 0.9f ? Math::Vector3f{0, 0, 1} : Math::Vector3f{0, 1, 0});
     StartAction(isRoof ? bag.roofAction : bag.wallAction, false, &place);
 }
 

@@ -76,7 +76,9 @@ void BuildingExt::Damage(const Hit& hit, float amount, float radius)
 BuildingExt::State BuildingExt::GetState(uint32_t panel) const
 {
     const float damage = mPanels[panel].damage;
-    return damage >= mBag->panelHealth ? Broken : damage >= mBag->panelHealth * CrackingShare ? Cracked : Intact;
+    return damage >= mBag->panelHealth                   ? Broken
+           : damage >= mBag->panelHealth * CrackingShare ? Cracked
+                                                         : Intact;
 }
 
 Math::Vector3f BuildingExt::GetNormal(uint32_t panel) const

@@ -6,8 +6,8 @@
 #include "kits/calc/Vector.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
-#include "kits/world/Crater.h"
 #include "kits/world/BuildingExt.h"
+#include "kits/world/Crater.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/UnitGrid.h"
@@ -80,9 +80,12 @@ struct PanelHit
 std::optional<PanelHit> TraceBuilding(Entity& building, const Entity& shooter, Flat::Vec aim, float aimHeight,
                                       float reach)
 {
-    const Math::Vector3f muzzle = IntoBuilding(building, Flat::Of(shooter.GetPosition()), 0.75f * GetHeight(shooter));
-    const auto hit = FindPanels(building)->Trace(muzzle, IntoBuilding(building, aim, aimHeight) - muzzle, reach);
-    return hit ? std::optional(PanelHit{&building, *hit, Math::LengthSquared(hit->place - muzzle)}) : std::nullopt;
+    const Math::Vector3f muzzle =
+        IntoBuilding(building, Flat::Of(shooter.GetPosition()), 0.75f * GetHeight(shooter));
+    const auto hit =
+        FindPanels(building)->Trace(muzzle, IntoBuilding(building, aim, aimHeight) - muzzle, reach);
+    return hit ? std::optional(PanelHit{&building, *hit, Math::LengthSquared(hit->place - muzzle)})
+               : std::nullopt;
 }
 
 /// Anywhere on the side that the shooter sees, and nearer to the middle when that goes through a hole or
@@ -109,9 +112,10 @@ std::optional<PanelHit> CatchMiss(World& world, const Shot& shot, const Entity& 
     const Flat::Vec from = Flat::Of(shooter.GetPosition()), to = Flat::Of(shot.place);
     std::optional<PanelHit> first;
     const UnitGrid& grid = world.GetUnitGrid();
-    grid.ForEachNear(Flat::Scale(Flat::Add(from, to), 0.5f), Flat::Distance(from, to) / 2 + grid.GetLargestRadius(),
-                     [&](const UnitGrid::Unit& unit) {
-                         if (unit.moves || !unit.canBeHurt || !unit.entity->IsAlive() || !FindPanels(*unit.entity))
+    grid.ForEachNear(Flat::Scale(Flat::Add(from, to), 0.5f),
+                     Flat::Distance(from, to) / 2 + grid.GetLargestRadius(), [&](const UnitGrid::Unit& unit) {
+                         if (unit.moves || !unit.canBeHurt || !unit.entity->IsAlive() ||
+                             !FindPanels(*unit.entity))
                              return;
                          const auto hit = TraceBuilding(*unit.entity, shooter, to, flightHeight, 1);
                          if (hit && (!first || hit->distance < first->distance))

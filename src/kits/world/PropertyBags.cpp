@@ -1,5 +1,5 @@
-#include "kits/calc/Vector.h"
 #include "kits/world/PropertyBags.h"
+#include "kits/calc/Vector.h"
 
 #include <algorithm>
 #include <cmath>

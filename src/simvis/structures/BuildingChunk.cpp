@@ -15,7 +15,8 @@ namespace ra
 namespace
 {
 constexpr uint32_t BuildingNodeId = dbChannel("NODE"), SubstancesId = dbChannel("RIBS");
-constexpr uint32_t BuildingVersion = 4, BuildingDataVersion = 4, BuildingNodeVersion = 3, SubstancesVersion = 3;
+constexpr uint32_t BuildingVersion = 4, BuildingDataVersion = 4, BuildingNodeVersion = 3,
+                   SubstancesVersion = 3;
 
 [[noreturn]] void RefuseSubstance()
 {

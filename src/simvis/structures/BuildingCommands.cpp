@@ -133,9 +133,10 @@ void SetAccessoryVariable(const BuildingPanel& panel, const dca::CommandParamete
     SetVariableOfAccessories(panel, dca::GetText(parameters.GetKey(1)), parameters.GetNumber(2));
 }
 
-constexpr const char* DestructionParameters[] = {
-    "panelID",     "accessoryCritical", "variation",        "damaged",          "northDamaged",     "southDamaged",
-    "eastDamaged", "westDamaged",       "northWestDamaged", "northEastDamaged", "southWestDamaged", "southEastDamaged"};
+constexpr const char* DestructionParameters[] = {"panelID",          "accessoryCritical", "variation",
+                                                 "damaged",          "northDamaged",      "southDamaged",
+                                                 "eastDamaged",      "westDamaged",       "northWestDamaged",
+                                                 "northEastDamaged", "southWestDamaged",  "southEastDamaged"};
 
 void SetDestructionState(const BuildingPanel& panel, const dca::CommandParameters& parameters)
 {
@@ -158,14 +159,16 @@ void SetDestructionState(const BuildingPanel& panel, const dca::CommandParameter
 class DestructionCommand : public PanelCommand
 {
 public:
-    DestructionCommand() : PanelCommand("panel_set_destruction_state", SetDestructionState, DestructionParameters)
+    DestructionCommand()
+        : PanelCommand("panel_set_destruction_state", SetDestructionState, DestructionParameters)
     {}
 
 private:
     const char* RefuseIndex(unsigned index) const override
     {
-        dbTracef("DESTRUCTIBLE BUILDING DCA --- Invalid parameter index [%d] for 'panel_set_destruction_state'",
-                 index);
+        dbTracef(
+            "DESTRUCTIBLE BUILDING DCA --- Invalid parameter index [%d] for 'panel_set_destruction_state'",
+            index);
         return "";
     }
 };

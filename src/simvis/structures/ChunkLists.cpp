@@ -70,8 +70,8 @@ void WriteBone(Chunky& file, const StructureBone& bone)
 void CheckPiece(const Mesh& mesh, const PieceGeometry& piece, size_t texCoordCount)
 {
     const size_t count = piece.positions.size();
-    for (const size_t size : {piece.normals.size(), piece.tangents.size(), piece.binormals.size(), texCoordCount,
-                              piece.secondTexCoords.size(), piece.damageCoords.size(),
+    for (const size_t size : {piece.normals.size(), piece.tangents.size(), piece.binormals.size(),
+                              texCoordCount, piece.secondTexCoords.size(), piece.damageCoords.size(),
                               piece.blendIndices.empty() ? count : piece.blendIndices.size(),
                               piece.blendWeights.empty() ? count : piece.blendWeights.size()})
     {

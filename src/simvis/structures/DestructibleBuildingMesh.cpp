@@ -21,7 +21,8 @@ DestructibleBuildingMeshInstance::DestructibleBuildingMeshInstance(DestructibleB
     {
         const size_t i = panelGroups.size();
         panelGroups.push_back(std::make_unique<PanelMeshGroupInstance>(
-            *group, part++, original && i < original->panelGroups.size() ? original->panelGroups[i].get() : nullptr));
+            *group, part++,
+            original && i < original->panelGroups.size() ? original->panelGroups[i].get() : nullptr));
     }
     for (RibbonMeshGroup* group : building.ribbonGroups)
     {
@@ -211,7 +212,8 @@ bool DestructibleBuildingMesh::IntersectRay(const MeshPoseContext& context, cons
     NearestPoint nearest(ray.origin, hit);
     for (size_t i = 0; i < panelGroups.size(); ++i)
     {
-        if (panelGroups[i]->IntersectRay(context, transform, *own->panelGroups[i], ray, point, bone, perTriangle))
+        if (panelGroups[i]->IntersectRay(context, transform, *own->panelGroups[i], ray, point, bone,
+                                         perTriangle))
         {
             nearest.Offer(point);
         }
@@ -253,8 +255,9 @@ void DestructibleBuildingMesh::CollectScarTargets(const MeshPoseContext& context
 {
     if (!RefusesScars())
     {
-        ForEachChild(instance,
-                     [&](Mesh& group, MeshInstance& child) { group.CollectScarTargets(context, child, targets); });
+        ForEachChild(instance, [&](Mesh& group, MeshInstance& child) {
+            group.CollectScarTargets(context, child, targets);
+        });
     }
 }
 

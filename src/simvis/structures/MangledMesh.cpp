@@ -160,7 +160,8 @@ void MangledMesh::AcceptForChange(MeshVisitor& visitor)
 void MangledMesh::GetMemoryStats(MemoryStats& stats) const
 {
     Mesh::GetMemoryStats(stats);
-    stats.bytes = sizeof(MangledMesh) + mMangleText.size() + mModelName.size() + sizeof(BoneKeys) * mBones.size();
+    stats.bytes =
+        sizeof(MangledMesh) + mMangleText.size() + mModelName.size() + sizeof(BoneKeys) * mBones.size();
     mSource.GetMemoryStats(stats.children.emplace_back());
 }
 }

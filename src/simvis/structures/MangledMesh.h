@@ -44,7 +44,10 @@ public:
     void PrepareShaders() override { mSource.PrepareShaders(); }
     bool Prepare() override { return mSource.Prepare(); }
     bool BuildPoseLayout(uint32_t part, RunTimeStruct::Layout& layout) override;
-    bool InitPoseBuffer(uint32_t, RunTimeStruct::Buffer& pose) override { return mSource.InitPoseBuffer(0, pose); }
+    bool InitPoseBuffer(uint32_t, RunTimeStruct::Buffer& pose) override
+    {
+        return mSource.InitPoseBuffer(0, pose);
+    }
 
     uint32_t GetBoneCount() const override { return uint32_t(mBones.size()); }
     Dictionary::Key GetBoneName(uint32_t bone) const override;

@@ -30,7 +30,8 @@ void ReadMergedGeometry(Chunky& file, uint32_t version, const ObjectBag& bag, Me
     }
     mesh.vertices = MeshLoadUtil::ReadVertexSet(file, version > 4);
     mesh.vertices->SetName(GetNameOrEmpty(&mesh));
-    mesh.indexSetKind = version >= 7 ? file.ReadU32() : uint32_t(MeshLoadUtil::ReadIndexSet(file)->GetPrimitive());
+    mesh.indexSetKind =
+        version >= 7 ? file.ReadU32() : uint32_t(MeshLoadUtil::ReadIndexSet(file)->GetPrimitive());
     mesh.material = ReadMaterialName(file, bag);
     mesh.bones.resize(ReadBoneCount(file, mesh), {{.keys = {}}});
     for (MergedMeshBone& bone : mesh.bones)

@@ -112,7 +112,8 @@ bool MergedMesh::GetBlendTransform(size_t bone, const RunTimeStruct::Buffer& pos
 }
 
 template<class F>
-void MergedMesh::ForEachPiece(const RunTimeStruct::Buffer& pose, const MeshInstance* instance, F callback) const
+void MergedMesh::ForEachPiece(const RunTimeStruct::Buffer& pose, const MeshInstance* instance,
+                              F callback) const
 {
     const auto* own = static_cast<const MergedMeshInstance*>(instance);
     const auto shows = [&](uint32_t part) { return !own || own->mIsPartVisible[part]; };
@@ -196,7 +197,8 @@ void MergedMesh::SortByDepth(std::vector<uint32_t>& list) const
     {
         return;
     }
-    const Math::Matrix4f toScreen = device->GetTransform(2) * device->GetTransform(1) * device->GetTransform(0);
+    const Math::Matrix4f toScreen =
+        device->GetTransform(2) * device->GetTransform(1) * device->GetTransform(0);
     std::ranges::stable_sort(list, std::greater(), [&](uint32_t part) {
         const float depth = MathPrim::TransformPoint44(parts[part].bounds.GetSphere().centre, toScreen).z;
         return std::isnan(depth) ? 0 : depth;
@@ -273,9 +275,9 @@ bool MergedMesh::ShouldSplit(const MergedIndexSet& set) const
     // a card that skins all vertices of a range wastes its time on those of the hidden parts
     constexpr size_t smallPart = 50; // indices
     const sp::Device* device = sp::Device::Instance();
-    return forceSplit || (allowSplit && size_t(set.indices.GetCount()) / set.ranges.size() > smallPart &&
-                          float(set.ranges.size()) < 0.8f * float(parts.size()) && device &&
-                          !device->NeedsPartDraws());
+    return forceSplit ||
+           (allowSplit && size_t(set.indices.GetCount()) / set.ranges.size() > smallPart &&
+            float(set.ranges.size()) < 0.8f * float(parts.size()) && device && !device->NeedsPartDraws());
 }
 
 void MergedMesh::DrawAtOnce(MergedMeshInstance& instance, const ScarPass* scars)
@@ -372,9 +374,9 @@ bool MergedMesh::GetPosedBounds(const MeshPoseContext& context, const MeshInstan
     return all.Get(box);
 }
 
-bool MergedMesh::IntersectSphere(const MeshPoseContext& context, const Math::Matrix43f&, MeshInstance& instance,
-                                 const MathPrim::Spheref& sphere, Math::Vector3f& contact,
-                                 Dictionary::Key* bone)
+bool MergedMesh::IntersectSphere(const MeshPoseContext& context, const Math::Matrix43f&,
+                                 MeshInstance& instance, const MathPrim::Spheref& sphere,
+                                 Math::Vector3f& contact, Dictionary::Key* bone)
 {
     if (!FindOwn(instance) || !bounds.Intersect(sphere))
     {
@@ -423,8 +425,8 @@ bool MergedMesh::IntersectRay(const MeshPoseContext& context, const Math::Matrix
         if (shown->mIsPartVisible[part] && parts[part].bounds.Intersect(ray, hit))
         {
             float best = FLT_MAX;
-            return !perTriangle ||
-                   PickMeshTriangles(hit, best, *vertices, shown->mIndexSet->indices, ray, nullptr, transform);
+            return !perTriangle || PickMeshTriangles(hit, best, *vertices, shown->mIndexSet->indices, ray,
+                                                     nullptr, transform);
         }
     }
     return false;
@@ -439,14 +441,16 @@ bool MergedMesh::PickBones(const MeshPoseContext& context, MergedMeshInstance& i
     {
         Math::Matrix43f transform;
         Math::Vector3f point, entry;
-        if (!GetBlendTransform(i, context.pose, transform) || !HitMovedBox(bones[i].bounds, transform, ray, point))
+        if (!GetBlendTransform(i, context.pose, transform) ||
+            !HitMovedBox(bones[i].bounds, transform, ray, point))
         {
             continue;
         }
         NearestPoint nearest(ray.origin, entry);
         for (const MergedMeshBone::Influence& influence : bones[i].influences)
         {
-            if (instance.mIsPartVisible[influence.part] && HitMovedBox(influence.bounds, transform, ray, point))
+            if (instance.mIsPartVisible[influence.part] &&
+                HitMovedBox(influence.bounds, transform, ray, point))
             {
                 nearest.Offer(point);
             }
@@ -461,8 +465,8 @@ bool MergedMesh::PickBones(const MeshPoseContext& context, MergedMeshInstance& i
             hit = entry;
         }
         else if (i >= boneTriangles.size() ||
-                 !PickPosedTriangles(hit, best, *this, instance, *vertices, instance.mIndexSet->indices, context,
-                                     ray, boneTriangles[i], nullptr))
+                 !PickPosedTriangles(hit, best, *this, instance, *vertices, instance.mIndexSet->indices,
+                                     context, ray, boneTriangles[i], nullptr))
         {
             continue;
         }
@@ -474,7 +478,8 @@ bool MergedMesh::PickBones(const MeshPoseContext& context, MergedMeshInstance& i
     return best < FLT_MAX;
 }
 
-void MergedMesh::DebugDraw(const MeshPoseContext& context, MeshInstance& instance, const Math::Matrix43f& world)
+void MergedMesh::DebugDraw(const MeshPoseContext& context, MeshInstance& instance,
+                           const Math::Matrix43f& world)
 {
     constexpr MathPrim::PackedColour green = 0xFF00FF00, blue = 0xFF0000FF;
     if (!FindOwn(instance))
@@ -562,7 +567,8 @@ float MergedMesh::GetSplashSeeds(const MeshPoseContext& context, const MeshInsta
     ForEachPiece(context.pose, instance,
                  [&](const MergedMeshPart& part, const BoundVolume&, const Math::Matrix43f& transform,
                      const MergedMeshBone*) {
-                     for (const SplashSeed& seed : std::span(mSplashSeeds).subspan(part.firstSeed, part.seedCount))
+                     for (const SplashSeed& seed :
+                          std::span(mSplashSeeds).subspan(part.firstSeed, part.seedCount))
                      {
                          seeds.push_back(TransformSeed(seed, transform * world));
                      }

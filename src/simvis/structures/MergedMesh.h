@@ -125,9 +125,9 @@ public:
 
     // For loaders and tools; MergedMeshBuilder derives what follows from vertices and indices.
     std::vector<MergedMeshPart> parts;
-    bool sortsParts = false;     // the farthest first, as of the last change of the visible parts
-    bool usesSingleBone = false; // each vertex follows its first bone alone
-    std::unique_ptr<sp::VertexSet> vertices;          // never null
+    bool sortsParts = false;                 // the farthest first, as of the last change of the visible parts
+    bool usesSingleBone = false;             // each vertex follows its first bone alone
+    std::unique_ptr<sp::VertexSet> vertices; // never null
     std::vector<std::vector<uint16_t>> boneTriangles; // by bone
     uint32_t indexSetKind = sp::DrawDefault;
     std::vector<MergedMeshBone> bones{1};     // the first one never moves

@@ -155,7 +155,8 @@ void ComputeBoneTriangles(MergedMesh& mesh)
         for (size_t i = 0; !blends.empty() && i + 2 < part.indices.size(); i += 3)
         {
             const uint16_t* corners = &part.indices[i];
-            const uint8_t bone = FindTriangleBone({blends[corners[0]], blends[corners[1]], blends[corners[2]]});
+            const uint8_t bone =
+                FindTriangleBone({blends[corners[0]], blends[corners[1]], blends[corners[2]]});
             if (bone < mesh.bones.size())
             {
                 mesh.boneTriangles[bone].insert(mesh.boneTriangles[bone].end(), corners, corners + 3);

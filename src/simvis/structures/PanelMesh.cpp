@@ -43,8 +43,8 @@ bool PanelMesh::BuildSplashSeeds(float density)
     float area = 0;
     for (size_t i = 0; i + 2 < indices.size(); i += 3)
     {
-        area += AddSplashCandidate(positions[indices[i]], positions[indices[i + 1]], positions[indices[i + 2]],
-                                   density);
+        area += AddSplashCandidate(positions[indices[i]], positions[indices[i + 1]],
+                                   positions[indices[i + 2]], density);
     }
     BuildSplashSeedsUtil::BoneSplashIdxRemap noBones;
     mSplashArea = BuildSplashSeedsUtil::Generate(density, area, mSplashSeeds, noBones);

@@ -17,8 +17,9 @@ namespace
 sp::VertexSet::ComponentList ListPanelComponents()
 {
     sp::VertexSet::ComponentList list;
-    for (const sp::VertexComponent component : {sp::ComponentPosition, sp::ComponentNormal, sp::ComponentTangent,
-                                                sp::ComponentBinormal, sp::ComponentTexCoord0, DamageComponent})
+    for (const sp::VertexComponent component :
+         {sp::ComponentPosition, sp::ComponentNormal, sp::ComponentTangent, sp::ComponentBinormal,
+          sp::ComponentTexCoord0, DamageComponent})
     {
         list.Add(component, sp::TypeFloat3);
     }
@@ -43,7 +44,8 @@ Math::Vector3f GetPanelDamageCoords(const Math::Vector3f& own, uint32_t variatio
 }
 
 /// Only the corners of an intact panel have equal damage coordinates.
-bool IsIntactTriangle(const sp::VertexSet& vertices, const uint16_t (&indices)[3], const Math::Vector3f (&)[3])
+bool IsIntactTriangle(const sp::VertexSet& vertices, const uint16_t (&indices)[3],
+                      const Math::Vector3f (&)[3])
 {
     Math::Vector3f damage[3];
     for (int i = 0; i < 3; ++i)
@@ -269,7 +271,8 @@ Math::Matrix43f PanelMeshGroup::GetPanelPose(size_t panel, const RunTimeStruct::
 {
     const std::vector<uint32_t>& blend = panels[panel]->blendIndices;
     const uint32_t bone = blend.empty() ? GetPartBone(panel) : sp::BlendIndex(blend.front(), 0);
-    const Math::Matrix43f* posed = bone < bones.size() ? FindPosedMatrix(pose, bones[bone].keys.channel) : nullptr;
+    const Math::Matrix43f* posed =
+        bone < bones.size() ? FindPosedMatrix(pose, bones[bone].keys.channel) : nullptr;
     return posed ? bones[bone].offset * *posed : Math::Identity43;
 }
 

@@ -43,7 +43,10 @@ struct SubstanceRibbonSet
         std::vector<uint32_t> indices{}; // only kept
     };
 
-    Entry& At(uint32_t variation, uint32_t holeShape) { return entries[variation * HoleShapeCount + holeShape]; }
+    Entry& At(uint32_t variation, uint32_t holeShape)
+    {
+        return entries[variation * HoleShapeCount + holeShape];
+    }
     const Entry& At(uint32_t variation, uint32_t holeShape) const
     {
         return entries[variation * HoleShapeCount + holeShape];

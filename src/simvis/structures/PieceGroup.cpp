@@ -47,7 +47,8 @@ bool PieceGroupInstance::CanIndex(size_t vertexCount)
     return fits;
 }
 
-void PieceGroupInstance::WritePiece(const PieceGeometry& piece, uint32_t bone, int firstVertex, int firstIndex)
+void PieceGroupInstance::WritePiece(const PieceGeometry& piece, uint32_t bone, int firstVertex,
+                                    int firstIndex)
 {
     constexpr uint32_t firstBoneAlone = 0x00FF0000;
     const size_t count = piece.positions.size();

@@ -77,7 +77,8 @@ void RibbonMesh::GetMemoryStats(MemoryStats& stats) const
     stats.bytes = sizeof(RibbonMesh) + mSubstanceName.size() + 1 + CountBytes(mDamageCoords);
 }
 
-RibbonMeshInstance::RibbonMeshInstance(RibbonMesh& ribbon, uint32_t partIndex) : MeshInstance(ribbon, partIndex)
+RibbonMeshInstance::RibbonMeshInstance(RibbonMesh& ribbon, uint32_t partIndex)
+    : MeshInstance(ribbon, partIndex)
 {
     const sp::VertexSet& source = ribbon.GetVertexSet();
     const int indexCount = ribbon.GetIndexSet().GetCount(), vertexCount = source.GetVertexCount();

@@ -25,12 +25,13 @@ struct RibbonPiece : PieceGeometry
 sp::VertexSet::ComponentList ListRibbonComponents()
 {
     sp::VertexSet::ComponentList list;
-    for (const sp::VertexComponent component : {sp::ComponentPosition, sp::ComponentNormal, sp::ComponentTangent,
-                                                sp::ComponentBinormal, DamageComponent})
+    for (const sp::VertexComponent component : {sp::ComponentPosition, sp::ComponentNormal,
+                                                sp::ComponentTangent, sp::ComponentBinormal, DamageComponent})
     {
         list.Add(component, sp::TypeFloat3);
     }
-    for (const sp::VertexComponent component : {sp::ComponentTexCoord0, SecondTexCoordComponent, CutComponent})
+    for (const sp::VertexComponent component :
+         {sp::ComponentTexCoord0, SecondTexCoordComponent, CutComponent})
     {
         list.Add(component, sp::TypeFloat2);
     }
@@ -95,7 +96,8 @@ RibbonPiece MakeSubstancePiece(const Ribbon& ribbon, uint32_t bone, const PanelN
 
     RibbonPiece piece{{}, {}, &ribbon, bone};
     const size_t count = mesh.positions.size();
-    for (auto* list : {&piece.positions, &piece.normals, &piece.tangents, &piece.binormals, &piece.damageCoords})
+    for (auto* list :
+         {&piece.positions, &piece.normals, &piece.tangents, &piece.binormals, &piece.damageCoords})
     {
         list->resize(count);
     }
@@ -108,10 +110,13 @@ RibbonPiece MakeSubstancePiece(const Ribbon& ribbon, uint32_t bone, const PanelN
         for (const size_t k : {0, isInsideOut ? 2 : 1, isInsideOut ? 1 : 2})
         {
             const uint32_t vertex = triangle.position[k];
-            const auto turn = [&](const std::vector<Math::Vector3f>& list, const RawGeometry::Corners& corners) {
+            const auto turn = [&](const std::vector<Math::Vector3f>& list,
+                                  const RawGeometry::Corners& corners) {
                 return MathPrim::RotateVector(GetOrZero(list, corners[k]), transform);
             };
-            const auto mapping = [&](int set) { return GetOrZero(mesh.texCoords[set], triangle.texCoord[set][k]); };
+            const auto mapping = [&](int set) {
+                return GetOrZero(mesh.texCoords[set], triangle.texCoord[set][k]);
+            };
             piece.indices.push_back(uint16_t(vertex));
             piece.positions[vertex] = MathPrim::TransformPoint(mesh.positions[vertex], transform);
             piece.normals[vertex] = turn(mesh.normals, triangle.normal);
@@ -157,7 +162,8 @@ bool AddRibbonPieces(const Ribbon& ribbon, uint32_t bone, const RibbonState& sta
         const SubstanceRibbonSet::Entry& entry = set->At(state.variation, damage.holeShape);
         if (const auto* mesh = dynamic_cast<const RawTriangleMesh*>(entry.mesh))
         {
-            pieces.push_back(MakeSubstancePiece(ribbon, bone, *state.node, damage.mirror, *mesh, entry.transform));
+            pieces.push_back(
+                MakeSubstancePiece(ribbon, bone, *state.node, damage.mirror, *mesh, entry.transform));
         }
     }
     return true;
@@ -170,8 +176,9 @@ std::vector<Math::Vector2f> MeasureCuts(const RibbonPiece& piece)
     for (const Math::Vector3f& position : piece.positions)
     {
         const auto measure = [&](size_t i) {
-            return i < planes.size() ? Math::Dot(position, {planes[i].x, planes[i].y, planes[i].z}) - planes[i].w
-                                     : 0;
+            return i < planes.size()
+                       ? Math::Dot(position, {planes[i].x, planes[i].y, planes[i].z}) - planes[i].w
+                       : 0;
         };
         distances.push_back({measure(0), measure(1)});
     }
@@ -235,7 +242,8 @@ void RibbonMeshGroupInstance::Rebuild()
     mIsDirty = false;
 
     size_t pieceCount = 0, vertexCount = 0, indexCount = 0;
-    for (; pieceCount < pieces.size() && CanIndex(vertexCount + pieces[pieceCount].positions.size()); ++pieceCount)
+    for (; pieceCount < pieces.size() && CanIndex(vertexCount + pieces[pieceCount].positions.size());
+         ++pieceCount)
     {
         vertexCount += pieces[pieceCount].positions.size();
         indexCount += pieces[pieceCount].indices.size() / 3 * 3;
@@ -271,7 +279,8 @@ void RibbonMeshGroup::SetRibbonState(uint32_t ribbon, RibbonMeshGroupInstance& i
 {
     if (ribbon < instance.mStates.size() && variation < VariationCount)
     {
-        instance.mStates[ribbon] = {DerivePieces(state, directions, variation), variation, state, &node, sets};
+        instance.mStates[ribbon] = {DerivePieces(state, directions, variation), variation, state, &node,
+                                    sets};
         instance.mIsDirty = true;
     }
 }

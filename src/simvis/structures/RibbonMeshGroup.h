@@ -36,7 +36,8 @@ public:
     };
 
     /// With the states of the source, which may be null.
-    RibbonMeshGroupInstance(RibbonMeshGroup& group, uint32_t partIndex, const RibbonMeshGroupInstance* source);
+    RibbonMeshGroupInstance(RibbonMeshGroup& group, uint32_t partIndex,
+                            const RibbonMeshGroupInstance* source);
 
     std::span<const State> GetStates() const { return mStates; }
     void GetMemoryStats(MemoryStats& stats) const override;

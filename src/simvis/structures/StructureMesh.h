@@ -124,7 +124,8 @@ public:
 
 protected:
     /// Null without a device or a material. The caller submits the item.
-    sp::DrawItem* BeginDraw(sp::VertexSet& vertices, sp::IndexSet* indices, const MeshInstance& instance) const;
+    sp::DrawItem* BeginDraw(sp::VertexSet& vertices, sp::IndexSet* indices,
+                            const MeshInstance& instance) const;
     void Draw(sp::VertexSet& vertices, sp::IndexSet& indices, const MeshInstance& instance,
               const ScarPass* scars = nullptr) const;
 

@@ -35,8 +35,8 @@ Math::Vector3f GetSectionEnd(const AnimatorVisual& section, float side)
 }
 
 /// Halfway between the directions of the two sections, in the space of the first.
-Math::Matrix43f MakeJoint(const AnimatorVisual& section, const AnimatorVisual* neighbour, Math::Vector3f place,
-                          const SimTerrain* terrain)
+Math::Matrix43f MakeJoint(const AnimatorVisual& section, const AnimatorVisual* neighbour,
+                          Math::Vector3f place, const SimTerrain* terrain)
 {
     const Math::Vector3f own = section.GetTransform().row[2];
     const Math::Vector3f both = neighbour ? own + neighbour->GetTransform().row[2] : own;
@@ -80,7 +80,8 @@ void PlaceSections(const WallSpline& spline, const SimTerrain* terrain)
 
 std::unique_ptr<WallSplineOverride> WallSplineOverride::Create(ra::RenderModelInstance& instance,
                                                                const Math::Matrix43f& left,
-                                                               const Math::Matrix43f& right, float textureScroll)
+                                                               const Math::Matrix43f& right,
+                                                               float textureScroll)
 {
     instance.GetData().SetVariable(dca::GetKey("UV_SCROLL"), textureScroll, &instance.GetContext());
     auto override = std::make_unique<WallSplineOverride>();
@@ -91,8 +92,8 @@ std::unique_ptr<WallSplineOverride> WallSplineOverride::Create(ra::RenderModelIn
         const Math::Matrix43f* atRest = ra::FindPosedMatrix(instance.GetModel().GetRefPose(), channel);
         if (!atRest)
         {
-            dbWarningfAux(ArtChannel, "The wall section [%s] has no bone [%s].", instance.GetModel().GetName(),
-                          name);
+            dbWarningfAux(ArtChannel, "The wall section [%s] has no bone [%s].",
+                          instance.GetModel().GetName(), name);
             return nullptr;
         }
         const Math::Matrix43f& joint = isRight ? right : left;

@@ -17,8 +17,8 @@ public:
     /// The joints are in the model's space. Null, with a warning, for a model that lacks "Left_Bone" or
     /// "Right_Bone".
     static std::unique_ptr<WallSplineOverride> Create(ra::RenderModelInstance& instance,
-                                                      const Math::Matrix43f& left, const Math::Matrix43f& right,
-                                                      float textureScroll);
+                                                      const Math::Matrix43f& left,
+                                                      const Math::Matrix43f& right, float textureScroll);
 
     void Apply(RunTimeStruct::Buffer& pose) override;
 

@@ -11,6 +11,7 @@
 #include "mods/halvorn/Library.h"
 #include "scene/SceneScenery.h"
 #include "scene/weather/Atmosphere.h"
+#include "simvis/walls/WallSplineManager.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainIO.h"
 #include "terrain/TerrainPainting.h"
@@ -21,6 +22,7 @@
 #include "tools/makedata/MapRecipe.h"
 #include "tools/makedata/Paint.h"
 #include "tools/makedata/Props.h"
+#include "tools/makedata/Walls.h"
 #include "tools/makedata/Water.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -28,6 +30,15 @@
 
 namespace
 {
+/// Walls are written without the visuals that reading them would join.
+class MapScenery final : public SceneScenery
+{
+    void SaveWallSplines(Chunky& out, WallSplineInterface& splines) override
+    {
+        dynamic_cast<WallSplineManager&>(splines).Save(out);
+    }
+};
+
 /// The mod is open while this lives.
 class Mod
 {
@@ -67,7 +78,7 @@ public:
     }
 
 private:
-    SceneScenery mScenery;
+    MapScenery mScenery;
 };
 
 /// The masks of a chunk, a texel for each world unit and one more at each border.
@@ -256,6 +267,7 @@ void WriteMap(const MapRecipe& map)
         Place(world, {"kiln"}, {&place, 1});
         GroundCover::AddSmoke(*world.GetEntities().back(), static_cast<Dirt::Terrain&>(*scene.GetTerrain()));
     }
+    PlaceWalls(map, scene);
     PlaceMarkers(world, map);
     const Props props(map, world);
     scene.SetWaypoints(std::make_unique<WaypointManager>());

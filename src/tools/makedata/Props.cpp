@@ -59,6 +59,16 @@ constexpr Piece Depot[] = {{"crate", {-0.55f, 0, 0}, 3},      {"crate", {0.55f, 
                            {"barrel", {-1.9f, 0, -0.6f}, 70}, {"barrel", {1.6f, 0, 0.5f}, 160}};
 constexpr Piece Yard[] = {
     {"gate", {0, 0, 0}, 0}, {"barrel", {2.4f, 0, -0.5f}, 20}, {"crate", {-2.7f, 0, -0.6f}, 75}};
+constexpr Piece Farmyard[] = {Yard[0], Yard[1], Yard[2], {"clutter", {4.6f, 0, -2}, 35}};
+
+bool IsTaken(const Math::Vector3f& place)
+{
+    constexpr float room = 3.5f;
+    return std::ranges::any_of(Viz::Manager::Get()->GetObjects(), [&](const Viz::Object* object) {
+        const auto* prop = dynamic_cast<const Prop*>(object);
+        return prop && std::hypot(prop->place.row[3].x - place.x, prop->place.row[3].z - place.z) < room;
+    });
+}
 
 /// At a distance from a place, on the side where the ground is dry and most level.
 void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vector2f& centre, float distance,
@@ -75,14 +85,16 @@ void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
                                       Matrix43::FromTranslation({centre.x, 0, centre.y});
         const Math::Vector3f& middle = frame.row[3];
         float lowest = FLT_MAX, highest = -FLT_MAX;
+        bool isTaken = false;
         for (const Piece& piece : pieces)
         {
             const Math::Vector3f at = MathPrim::TransformPoint(piece.at, frame);
+            isTaken |= IsTaken(at);
             lowest = std::min(lowest, terrain.GetHeight(at.x, at.z));
             highest = std::max(highest, terrain.GetHeight(at.x, at.z));
         }
         const bool isFree =
-            map.GetRoadDistance(middle.x, middle.z) > clearOfRoad &&
+            !isTaken && map.GetRoadDistance(middle.x, middle.z) > clearOfRoad &&
             lowest > MapRecipe::WaterHeight + clearOfWater &&
             std::ranges::none_of(map.GetHouses(), [&](const Math::Vector2f& house) {
                 return Math::Length(house - Math::Vector2f{middle.x, middle.z}) < clearOfHouses;
@@ -114,7 +126,7 @@ Props::Props(const MapRecipe& map, const World& world)
     }
     for (const Math::Vector2f& house : map.GetHouses())
     {
-        PlaceHeap(map, *world.GetTerrain(), house, 7, Yard);
+        PlaceHeap(map, *world.GetTerrain(), house, 7, Farmyard);
     }
 }
 

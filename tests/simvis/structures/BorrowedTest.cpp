@@ -64,15 +64,17 @@ protected:
             const std::string prefix = i ? "doorB" : "doorA", hinge = "<!--mangled:" + prefix + "-->hinge";
             skeleton->AddBone(prefix, -1, Matrix43::FromTranslation({float(2 * i), 0, 0}));
             skeleton->AddBone(hinge, 2 * i, Math::Identity43);
-            Mesh* mesh = host->GetBag().meshes.Add(
-                std::make_unique<MangledMesh>(door, *lent.meshes.Find("leaf"), prefix, lender, MangledName(prefix)));
+            Mesh* mesh = host->GetBag().meshes.Add(std::make_unique<MangledMesh>(
+                door, *lent.meshes.Find("leaf"), prefix, lender, MangledName(prefix)));
             mesh->SetName(prefix.c_str());
             host->GetRootMesh()->AddSubMesh({prefix, mesh, Math::Identity43, BoneKeys::FromName(hinge)});
         }
         skeleton->FinishSkeleton();
         host->SetSkeleton(std::move(skeleton));
         host->GetBag()
-            .anims.Add(std::make_unique<MangledAnim>(*lent.anims.Get(0), door, "doorB", lender, isEmbedded, MangledName("doorB")))
+            .anims
+            .Add(std::make_unique<MangledAnim>(*lent.anims.Get(0), door, "doorB", lender, isEmbedded,
+                                               MangledName("doorB")))
             ->SetName("open");
         host->GetMotionTree().root.children = {MakeLeaf("open")};
         return host;
@@ -107,7 +109,8 @@ TEST_F(Borrowed, TheBonesOfASkinnedMeshAreMeasuredUnderTheirNewNames)
     RunTimeStruct::Layout layout;
     for (uint32_t bone = 0; bone < mesh.GetBoneCount(); ++bone)
     {
-        EXPECT_TRUE(std::string(Dictionary::Instance().GetString(mesh.GetBoneChannel(bone))).starts_with("bone:<!--mangled:guard-->"));
+        EXPECT_TRUE(std::string(Dictionary::Instance().GetString(mesh.GetBoneChannel(bone)))
+                        .starts_with("bone:<!--mangled:guard-->"));
         RunTimeStructAddMatrix43f(layout, mesh.GetBoneChannel(bone), 1);
     }
     RunTimeStruct::Buffer pose;

@@ -31,7 +31,8 @@ TEST(DamagePieces, FollowTheBrokenNeighbours)
     for (const auto& one : cases)
     {
         const DamagePieces pieces = DerivePieces(one.state, one.directions, one.variation);
-        EXPECT_EQ(std::vector(pieces.begin(), pieces.end()), one.pieces) << one.state << " " << one.directions;
+        EXPECT_EQ(std::vector(pieces.begin(), pieces.end()), one.pieces)
+            << one.state << " " << one.directions;
     }
 
     std::set<std::pair<float, float>> cells;
@@ -77,7 +78,8 @@ TEST_F(Building, ABrokenPanelLetsRaysThroughAndShowsItsEdges)
 
     EXPECT_EQ(GetDepthAt(*hut, 0.5f), -1);
     EXPECT_EQ(GetDepthAt(*hut, 1.5f), 0);
-    EXPECT_TRUE(IsClose(Read<Math::Vector3f>(*Get().panelGroups[1], DamageComponent, 0), {0.25f, 2 / 6.f, -1}));
+    EXPECT_TRUE(
+        IsClose(Read<Math::Vector3f>(*Get().panelGroups[1], DamageComponent, 0), {0.25f, 2 / 6.f, -1}));
     RibbonMeshGroupInstance& ribbons = *Get().ribbonGroups[0];
     ASSERT_EQ(ribbons.GetVertexSet().GetVertexCount(), 12);
     EXPECT_TRUE(IsClose(Read<Math::Vector3f>(ribbons, sp::ComponentPosition, 4), {0, 0, 0}));
@@ -154,7 +156,8 @@ TEST_F(Building, PanelsKeepTheirBonesAndNeverOutgrowTheirIndices)
     group.bones.push_back({.keys = BoneKeys::FromName("hatch")});
     group.boneLists = {{1}, {0}};
     PanelMesh& big = *group.panels[1];
-    for (auto* list : {&big.positions, &big.normals, &big.tangents, &big.binormals, &big.texCoords, &big.damageCoords})
+    for (auto* list :
+         {&big.positions, &big.normals, &big.tangents, &big.binormals, &big.texCoords, &big.damageCoords})
     {
         list->resize(20000);
     }
@@ -170,7 +173,8 @@ TEST_F(Building, PanelsKeepTheirBonesAndNeverOutgrowTheirIndices)
 TEST_F(Building, RainFallsOnTheHighestIntactPanel)
 {
     auto& group = AddNamed<PanelMeshGroup>(*source, "floors");
-    group.panels = {&AddPanel(*source, "floor", {0, 1, 0}, true), &AddPanel(*source, "roof", {0, 3, 0}, true)};
+    group.panels = {&AddPanel(*source, "floor", {0, 1, 0}, true),
+                    &AddPanel(*source, "roof", {0, 3, 0}, true)};
     auto& building = static_cast<DestructibleBuildingMesh&>(*source->GetBag().meshes.Find("hut"));
     building.panelGroups.push_back(&group);
     building.nodes.push_back({.panelA = {2, 1}});
@@ -178,7 +182,8 @@ TEST_F(Building, RainFallsOnTheHighestIntactPanel)
     ASSERT_TRUE(Get().GetMesh().BuildSplashSeeds(1));
     const auto getHeights = [&] {
         std::vector<SplashSeed> seeds;
-        Get().GetMesh().GetSplashSeeds(hut->GetPoseContext(), &Get(), Matrix43::FromTranslation({0, 10, 0}), seeds);
+        Get().GetMesh().GetSplashSeeds(hut->GetPoseContext(), &Get(), Matrix43::FromTranslation({0, 10, 0}),
+                                       seeds);
         std::set<float> heights;
         std::ranges::for_each(seeds, [&](const SplashSeed& seed) { heights.insert(seed.position.y); });
         return heights;
@@ -194,14 +199,17 @@ TEST_F(Building, WhatIsWrongIsRefusedWithFileAndReason)
     const std::pair<Spoil, const char*> cases[] = {
         {[](auto& b) { b.folderName = "barn"; }, "Unable to load substance Ribbons."},
         {[](auto& b) { b.substances[0].entries[9].mesh = nullptr; }, "Unable to load substance Ribbons."},
-        {[](auto& b) { b.substances[0].entries[9].mesh = b.panelGroups[0]; }, "Unable to load substance Ribbons."},
+        {[](auto& b) { b.substances[0].entries[9].mesh = b.panelGroups[0]; },
+         "Unable to load substance Ribbons."},
         {[](auto& b) { b.panelGroups[0]->SetName("panel00"); }, "Could not find panel mesh group"},
         {[](auto& b) { b.ribbonGroups[0]->SetName("inside"); }, "Could not find ribbon mesh group"},
         {[](auto& b) { b.ribbonGroups[0]->material = nullptr; }, "unable to find material."},
         {[](auto& b) { b.panelGroups[0]->material = nullptr; }, "unable to load material."},
         {[](auto& b) { b.panelGroups[0]->panels[0]->indices[0] = 4; }, "Mesh [panel00] has an index beyond"},
-        {[](auto& b) { b.panelGroups[0]->panels[0]->normals.pop_back(); }, "Mesh [panel00] has lists of vertices"},
-        {[](auto& b) { b.ribbonGroups[0]->ribbons[0].boneRemap = {1}; }, "Mesh [seams] has a part that hangs"}};
+        {[](auto& b) { b.panelGroups[0]->panels[0]->normals.pop_back(); },
+         "Mesh [panel00] has lists of vertices"},
+        {[](auto& b) { b.ribbonGroups[0]->ribbons[0].boneRemap = {1}; },
+         "Mesh [seams] has a part that hangs"}};
     for (const auto& [spoil, reason] : cases)
     {
         source = MakeBuilding();
@@ -241,7 +249,8 @@ TEST_F(Building, AMutatedFileIsRefusedWithItsNameOrCanBeUsed)
         }
         model->BuildSplashSeeds(1);
         hut = Spawn(Inv::Warehouse::AddHiddenResource(model.release(), RenderModelTypeInfo()));
-        const dca::Action action(dca::GetKey("test"), {MakeCommand("damage_building", {"0", "0", "1", "2", "1", "1"})});
+        const dca::Action action(dca::GetKey("test"),
+                                 {MakeCommand("damage_building", {"0", "0", "1", "2", "1", "1"})});
         hut->GetContext().StartAction(action, &hut->GetData());
         CountDraws(*hut);
         GetDepthAt(*hut, 1.5f);
@@ -259,7 +268,8 @@ TEST_F(Building, TheOldestPanelChunkIsFilledIn)
         Chunky out(bytes);
         out.WriteFolderChunkName(PanelMeshLoad::ChunkId, 2, "old");
         out.WriteDataChunk(DataChunkId, 1);
-        out.WriteArray(std::array{1u, 0u, 4u, 4u, 0u}.data(), 5); // a vertex set with positions, but none of them
+        out.WriteArray(std::array{1u, 0u, 4u, 4u, 0u}.data(),
+                       5); // a vertex set with positions, but none of them
         MeshLoadUtil::WriteIndexSet(out, *panel.indexSet);
         out.WriteString("plaster");
         WriteList(out, panel.indices);
@@ -299,7 +309,9 @@ TEST_F(Building, ALoneRibbonIsAlwaysIntact)
 
     auto& instance = GetChild<RibbonMeshInstance>(*hut);
     EXPECT_EQ(static_cast<RibbonMesh&>(instance.GetMesh()).GetSubstanceName(), "wood");
-    EXPECT_EQ(VertexView<const Math::Vector3f>(instance.vertices, sp::ComponentPosition)[2], (Math::Vector3f{1, 2, 3}));
-    EXPECT_EQ(VertexView<const Math::Vector3f>(instance.vertices, DamageComponent)[2], (Math::Vector3f{-1, -1, 1}));
+    EXPECT_EQ(VertexView<const Math::Vector3f>(instance.vertices, sp::ComponentPosition)[2],
+              (Math::Vector3f{1, 2, 3}));
+    EXPECT_EQ(VertexView<const Math::Vector3f>(instance.vertices, DamageComponent)[2],
+              (Math::Vector3f{-1, -1, 1}));
     EXPECT_EQ(CountDraws(*hut), 1u);
 }

@@ -31,7 +31,8 @@ protected:
         {
             const std::string name = "bone" + std::to_string(i);
             mesh.bones.push_back({{.keys = BoneKeys::FromName(name)}});
-            skeleton->AddBone(name, -1, Matrix43::FromTranslation({0, i + 1 == mesh.parts.size() ? 3.f : 0.f, 0}));
+            skeleton->AddBone(name, -1,
+                              Matrix43::FromTranslation({0, i + 1 == mesh.parts.size() ? 3.f : 0.f, 0}));
             for (const uint16_t vertex : mesh.parts[i].indices)
             {
                 VertexView<Math::Vector3f>(*vertices, sp::ComponentPosition)[vertex] =
@@ -55,7 +56,8 @@ TEST_F(Merged, TwoHundredPartsAreOneDrawWithoutThoseThatAreHidden)
     const auto first = Spawn(model), second = Spawn(model);
     ASSERT_EQ(CountDraws(*first), 1u);
     EXPECT_EQ(draws[0].indices, 1200);
-    EXPECT_EQ(GetChild<MergedMeshInstance>(*first).GetIndexSet(), GetChild<MergedMeshInstance>(*second).GetIndexSet());
+    EXPECT_EQ(GetChild<MergedMeshInstance>(*first).GetIndexSet(),
+              GetChild<MergedMeshInstance>(*second).GetIndexSet());
     EXPECT_EQ(GetDepthAt(*first, 14.5f), 7);
 
     first->GetMeshSelectors().SetPartMode("part7", MeshSelectorInstance::ForceHidden);

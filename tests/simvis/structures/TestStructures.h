@@ -33,7 +33,8 @@ inline void FillSquare(ra::PieceGeometry& piece, const Math::Vector3f& corner, b
 {
     for (const Math::Vector2f& at : {Math::Vector2f{0, 0}, {1, 0}, {0, 1}, {1, 1}})
     {
-        piece.positions.push_back(corner + (liesFlat ? Math::Vector3f{4 * at.x, 0, 4 * at.y} : Math::Vector3f{at.x, at.y, 0}));
+        piece.positions.push_back(
+            corner + (liesFlat ? Math::Vector3f{4 * at.x, 0, 4 * at.y} : Math::Vector3f{at.x, at.y, 0}));
         piece.secondTexCoords.push_back(at);
         piece.damageCoords.push_back({at.x, 1 - at.y, -1});
     }
@@ -70,7 +71,8 @@ inline std::unique_ptr<ra::RenderModel> MakeBuilding()
     }
     ra::SaveModel(ra::DestructibleBuildingMeshLoad::GetSubstanceModelName("hut", "brick").c_str(), *edges);
 
-    building.panelGroups = {&AddNamed<ra::PanelMeshGroup>(*model, "outside"), &AddNamed<ra::PanelMeshGroup>(*model, "inside")};
+    building.panelGroups = {&AddNamed<ra::PanelMeshGroup>(*model, "outside"),
+                            &AddNamed<ra::PanelMeshGroup>(*model, "inside")};
     building.ribbonGroups = {&AddNamed<ra::RibbonMeshGroup>(*model, "seams")};
     for (uint32_t i = 0; i < 2; ++i)
     {
@@ -85,7 +87,8 @@ inline std::unique_ptr<ra::RenderModel> MakeBuilding()
         ribbon.substance = KeyOf("brick");
         ribbon.transform = Matrix43::FromTranslation({float(i) + 0.5f, 0.5f, 0});
         ribbon.cutPlanes = {{1, 0, 0, 0.5f}};
-        building.nodes.push_back({.pieceScale = {2, 1, 1}, .panelA = {0, i}, .panelB = {1, i}, .ribbon = {0, i}});
+        building.nodes.push_back(
+            {.pieceScale = {2, 1, 1}, .panelA = {0, i}, .panelB = {1, i}, .ribbon = {0, i}});
     }
     building.nodes[0].accessoryPrefixes = {"doorA", "doorB"};
     return model;

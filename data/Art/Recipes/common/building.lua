@@ -27,6 +27,11 @@ local glass = { fill { colour = 0x1C262E, other = 0x36444E, shine = 1 } }
 local frame = painted(0xD8D2C0)
 local sill = { fill { colour = 0x9A9486 }, grain { size = 0.1, vary = 0.12 }, edges(0.03) }
 
+local function shutter(colour, w, h)
+    return box { size = { w / 2, h, 0.04 }, at = { w * 0.76, 0, 0.07 }, turn = { 0, -9, 0 },
+                 paint = { planks(colour, 0.13, true), fill { edge = { 0.04, 0.05 }, shade = -0.15, raise = 0.01 } } }
+end
+
 function window(t)
     local w, h = t.width or 0.8, t.height or 1.05
     return with(t, { detail = 1.3,
@@ -35,24 +40,98 @@ function window(t)
         box { size = { w, 0.04, 0.085 }, at = { 0, h * 0.15, 0 }, paint = frame, last = 1 },
         box { size = { w + 0.2, 0.08, 0.24 }, at = { 0, -h / 2 - 0.04, 0 }, paint = sill },
         box { size = { w + 0.3, 0.16, 0.1 }, at = { 0, h / 2 + 0.08, 0 }, paint = t.lintel or TIMBER },
-        t.shutters and box { size = { w / 2, h, 0.04 }, at = { w * 0.76, 0, 0.07 }, turn = { 0, -9, 0 }, mirror = true,
-                             paint = { planks(t.shutters, 0.13, true), fill { edge = { 0.04, 0.05 }, shade = -0.15, raise = 0.01 } } } or {},
+        t.shutters and with(shutter(t.shutters, w, h), { mirror = true }) or {},
     })
 end
 
+local function leaf(colour)
+    return { box { size = { 1, 2, 0.06 }, at = { 0, 1, 0.02 }, paint = planks(colour, 0.17, true) },
+             box { size = { 0.6, 0.05, 0.09 }, at = { -0.2, 0.45, 0.02 }, copies = { 2, at = { 0, 1.1, 0 } }, paint = STEEL, last = 0 } }
+end
+
+-- Without a colour it has no leaf: that is then a fitting.
 function door(t)
     return with(t, { detail = 1.3,
-        box { size = { 1, 2, 0.06 }, at = { 0, 1, 0 }, paint = planks(t.colour, 0.17, true) },
+        t.colour and leaf(t.colour) or box { size = { 1, 2, 0.02 }, at = { 0, 1, 0 }, paint = BLACK, detail = 0.2 },
         box { size = { 0.15, 2.05, 0.18 }, at = { 0.57, 1.02, 0 }, mirror = true, paint = t.lintel or TIMBER },
         box { size = { 1.5, 0.2, 0.2 }, at = { 0, 2.12, 0 }, paint = t.lintel or TIMBER },
-        box { size = { 0.6, 0.05, 0.09 }, at = { -0.2, 0.45, 0 }, copies = { 2, at = { 0, 1.1, 0 } }, paint = STEEL, last = 0 },
-        box { size = { 1.5, 1.2, 0.7 }, at = { 0, -0.6, 0.3 }, bevel = 0.04, paint = sill, detail = 0.6 },
+        box { size = { 1.5, 1.2, 0.7 }, at = { 0, -0.6, 0.3 }, bevel = 0.04, paint = sill, detail = 0.6, panels = false },
     })
+end
+
+-- A model that buildings borrow. It rattles when its panel is hit, hangs askew when that cracks and falls with it.
+local function hinged(t, shaken, askew, fallen)
+    return with(t, {
+        rigid = true,
+        atlas = { size = 128, reach = 0.2, ground = false },
+        variables = { CriticalState = { 0, 3, 0 } },
+        events = { "Hit" },
+        animations = {
+            rattle = { seconds = 0.5, keys = { { 0, {} }, { 0.25, shaken }, { 0.6, {} }, { 0.8, {} }, { 1, {} } } },
+            sag = { seconds = 0.6, keys = { { 0, {} }, { 0.3, shaken }, { 1, askew } } },
+            fall = { seconds = 0.8, even = true, keys = { { 0, {} }, { 0.45, askew }, { 1, fallen } } },
+        },
+        motions = { { name = "state", first = {
+            { "fall", name = "fallen", from = 0.99, hold = true, when = { "CriticalState >= 3" } },
+            { "fall", hold = true, when = { "CriticalState >= 2" } },
+            { "sag", hold = true, when = { "CriticalState >= 1" } },
+            { "rattle", once = true, when = { "Hit" } },
+        } } },
+    })
+end
+
+function door_leaf(colour)
+    return hinged({
+        bones = { { "hinge", at = { -0.5, 0, 0.03 } } },
+        shapes = leaf(colour),
+    }, { hinge = { turn = { 0, -9, 0 } } }, { hinge = { turn = { 6, -38, -7 } } },
+       { hinge = { turn = { 97, -14, 0 }, move = { 0.1, 0.06, 0.2 } } })
+end
+
+-- A pair, for a window at that height above the ground.
+function shutters(colour, height)
+    local one = shutter(colour, 0.8, 1.05)
+    return hinged({
+        bones = { { "leaf_r", at = { 0.41, 0, 0.04 } }, { "leaf_l", at = { -0.41, 0, 0.04 } } },
+        shapes = { { one, part = "right", bone = "leaf_r" }, { one, part = "left", bone = "leaf_r", scale = { -1, 1, 1 } } },
+    }, { leaf_r = { turn = { 0, -22, 0 } }, leaf_l = { turn = { 0, 15, 0 } } },
+       { leaf_r = { turn = { 8, -35, -24 }, move = { 0, -0.15, 0.08 } }, leaf_l = { turn = { 0, 60, 5 } } },
+       { leaf_r = { turn = { 86, -30, 0 }, move = { 0.2, 0.1 - height, 0.8 } },
+         leaf_l = { turn = { -24, 0, 10 }, move = { -0.1, 0.45 - height, 0.35 } } })
+end
+
+-- Hangs such a model on the panel behind it.
+function fitting(model, t) return with(t, { model = model }) end
+
+-- What shows in the breaks of walls or a roof: a picture, and how far they reach out of their face and into the house.
+function substance(t)
+    return with(t, { picture = { size = 256, area = { 2.24, 2.2 }, reach = 0.05,
+                                 shapes = { box { size = { 2.4, 2.4, 0.1 }, paint = t.paint } } } })
+end
+WALL_THICKNESS = 0.3
+LATHS = substance { name = "timber", proud = 0.07, thickness = 0.11, paint = {
+    fill { colour = 0x1C1610 }, bricks { size = { 9, 0.22, 1 }, joint = 0.08, colour = 0x6A5238, other = 0x8A6E48, raise = 0.02 },
+    grain { size = { 0.6, 0.04, 0.04 }, vary = 0.2 } } }
+
+-- What is seen through the holes: the inner faces of the panels, floors at the given heights, and rafters.
+function rooms(t, floors)
+    local x, z, top = t.width / 2 - WALL_THICKNESS, t.length / 2 - WALL_THICKNESS, t.ridge - 0.15
+    local eaves = top - (t.ridge - t.eaves) * x / (t.width / 2)
+    local boards = planks(0x54422E, 0.24)
+    return { detail = 0.35,
+        walls { width = 2 * x, length = 2 * z, base = floors[1] - 0.1, eaves = eaves, ridge = top, back = true, panels = "inside",
+                paint = { fill { colour = 0x7C7462 }, grain { size = 0.6, vary = 0.15 }, fill { up = { -0.4, -0.3 }, colour = 0x3A2C1E } } },
+        { panels = false, last = 1,
+          each(#floors, function(i) return box { size = { 2 * x, 0.16, 2 * z }, at = { 0, floors[i] - 0.08, 0 }, paint = boards } end),
+          beam { from = { 0, top - 0.1, 0.4 - z }, to = { x, eaves - 0.1, 0.4 - z }, thick = 0.13, mirror = true, share = true,
+                 copies = { 6, at = { 0, 0, (2 * z - 0.8) / 5 } }, paint = wood(0x7A6040, 1) } },
+    }
 end
 
 function chimney(t)
-    return with(t, {
+    return with(t, { panels = false,
         box { size = { 0.62, t.height, 0.8 }, at = { 0, -t.height / 2, 0 } },
+        box { size = { 0.6, t.at[2] - t.height, 0.76 }, at = { 0, -(t.at[2] + t.height) / 2, 0 }, detail = 0.3, last = 1 }, -- indoors
         box { size = { 0.76, 0.14, 0.94 }, paint = sill },
         lathe { sides = 7, at = { 0, 0.05, -0.18 }, copies = { 2, at = { 0, 0, 0.36 } }, profile = { { 0.13, 0 }, { 0.1, 0.36 } },
                 paint = { fill { colour = 0x8A5036 }, fill { up = { 0.9, 0.8 }, colour = 0x0E0C0A } } },

@@ -4,7 +4,10 @@
 #include "renderanim/mesh/TriangleMesh.h"
 #include "renderanim/model/RenderModel.h"
 #include "renderanim/texture/TextureBuilder.h"
-#include "tools/makedata/modeller/Bake.h"
+#include "simvis/structures/MergedMesh.h"
+#include "simvis/structures/MergedMeshBuilder.h"
+#include "tools/makedata/modeller/Building.h"
+#include "tools/makedata/modeller/Holes.h"
 #include "tools/makedata/modeller/ModelFile.h"
 
 namespace Modeller
@@ -55,6 +58,14 @@ public:
             {
                 AddLevels(part, true, wrecked);
             }
+        }
+        if (mRecipe["building"])
+        {
+            AddBuilding(whole);
+        }
+        if (mRecipe["merged"])
+        {
+            MergeParts();
         }
         ra::RenderModel& model = mDraft.model;
         if (const Value wreck = mRecipe["wreck"])
@@ -148,14 +159,14 @@ private:
     void AddMaterials()
     {
         const Baked atlas = BakeAtlas(mRecipe, mShapes);
-        const ra::MaterialDescription whole = DescribeSolid("", atlas, bool(mRecipe["material"]["emission"]));
-        AddMaterial("", whole, mRecipe["material"]);
+        mAtlas = DescribeSolid("", atlas, bool(mRecipe["material"]["emission"]));
+        AddMaterial("", mAtlas, mRecipe["material"]);
         if (mRecipe["wreck"])
         {
             AddMaterial(Burnt,
                         {"",
                          "model",
-                         {{"diffuseTex", WriteTexture(Burnt, atlas.burnt, Opaque)}, whole.textures[1]},
+                         {{"diffuseTex", WriteTexture(Burnt, atlas.burnt, Opaque)}, mAtlas.textures[1]},
                          {}},
                         Value());
         }
@@ -222,7 +233,7 @@ private:
         auto raw = std::make_unique<ra::RawTriangleMesh>();
         raw->SetName(name.c_str());
         raw->material = mMaterials[picture];
-        for (const Bone& bone : mDraft.rig.GetBones())
+        for (const Bone& bone : mRecipe["rigid"] ? std::vector<Bone>() : mDraft.rig.GetBones())
         {
             raw->bones.push_back(
                 {Matrix43::FromTranslation(bone.at * mDraft.scale), ra::BoneKeys::FromName(bone.name)});
@@ -249,17 +260,20 @@ private:
         std::map<std::string, std::vector<const Shape*>> byPicture;
         for (const Shape& shape : mShapes)
         {
-            if (shape.part == part && level < shape.levels.size() &&
+            if (shape.part == part && shape.side == Shape::NoPanel && level < shape.levels.size() &&
                 shape.fate != (isWreck ? Shape::Lost : Shape::Rubble))
             {
                 byPicture[isWreck && shape.picture.empty() ? Burnt : shape.picture].push_back(&shape);
             }
         }
-        if (byPicture.size() <= 1)
+        if (byPicture.empty())
         {
-            return !byPicture.empty() &&
-                   mRoot->AddSubMesh(
-                       {name, MakeMesh(name, byPicture.begin()->first, byPicture.begin()->second, level)});
+            return false;
+        }
+        const auto& [firstPicture, firstShapes] = *byPicture.begin();
+        if (byPicture.size() == 1)
+        {
+            return AddSubMesh(name, MakeMesh(name, firstPicture, firstShapes, level), *firstShapes[0]);
         }
         auto group = std::make_unique<ra::MeshGroup>();
         group->SetName(name.c_str());
@@ -268,7 +282,71 @@ private:
             const std::string meshName = name + "_" + mDraft.GetMaterialName(picture);
             group->AddSubMesh({meshName, MakeMesh(meshName, picture, shapes, level)});
         }
-        return mRoot->AddSubMesh({name, mDraft.model.GetBag().meshes.Add(std::move(group))});
+        return AddSubMesh(name, mDraft.model.GetBag().meshes.Add(std::move(group)), *firstShapes[0]);
+    }
+
+    /// A rigid part hangs on the bone of its first shape.
+    bool AddSubMesh(const std::string& name, ra::Mesh* mesh, const Shape& first)
+    {
+        if (!mRecipe["rigid"] || first.bones.empty())
+        {
+            return mRoot->AddSubMesh({name, mesh});
+        }
+        const Bone& bone = mDraft.rig.GetBones()[size_t(first.bones[0])];
+        return mRoot->AddSubMesh({name, mesh, Matrix43::FromTranslation(bone.at * mDraft.scale),
+                                  ra::BoneKeys::FromName(bone.name)});
+    }
+
+    /// They keep their names, by which selectors and levels find them.
+    void MergeParts()
+    {
+        std::vector<const ra::TriangleMesh*> parts;
+        for (uint32_t i = 0; i < mRoot->GetSubMeshCount(); ++i)
+        {
+            parts.push_back(dynamic_cast<const ra::TriangleMesh*>(mRoot->GetSubMesh(i).mesh));
+        }
+        auto merged = std::ranges::count(parts, nullptr) == 0 ? ra::MergedMeshBuilder::Merge(parts) : nullptr;
+        if (!merged)
+        {
+            mRecipe["merged"].Refuse("needs painted parts without bones, and at most 65536 vertices");
+        }
+        merged->SetName("merged");
+        mRoot = std::make_unique<ra::MeshGroup>();
+        mRoot->AddSubMesh({"merged", mDraft.model.GetBag().meshes.Add(std::move(merged))});
+    }
+
+    Substance AddSubstance(const Value& given, const std::string& damageTexture)
+    {
+        const std::string name = given["name"].GetText();
+        const ra::MaterialDescription core = DescribeSolid(name + "_", BakePicture(given["picture"]), false);
+        const auto add = [&](const std::string& use, ra::MaterialDescription description) {
+            description.shader = "model_building";
+            description.textures.push_back({"damageTex", damageTexture});
+            description.textures.push_back({"coreTex", core.textures[0].textureSet});
+            AddMaterial(name + use, description, Value());
+            return mMaterials[name + use];
+        };
+        return {given, add("_panels", mAtlas), add("_ribbons", core), core};
+    }
+
+    /// Its panels have one level of detail; its fittings are left out at the last.
+    void AddBuilding(std::vector<dca::Key>& names)
+    {
+        const std::string damageTexture = WriteTexture("damage", PaintDamageAtlas(), WithAlpha);
+        const Substance wall = AddSubstance(mRecipe["building"]["wall"], damageTexture);
+        const Substance roof = AddSubstance(mRecipe["building"]["roof"], damageTexture);
+        ra::DestructibleBuildingMesh& building = MakeBuilding(mDraft, mShapes, wall, roof);
+        mRoot->AddSubMesh({building.GetName(), &building});
+        names.push_back(dca::GetKey(building.GetName()));
+        for (const std::string& name : AddFittings(mDraft, building, *mRoot))
+        {
+            names.push_back(dca::GetKey(name));
+            mLod.parts.push_back({KeyOf(name), BitArray(ra::LODSelector::CoarsestLevel + 1)});
+            for (uint32_t level = 0; level < std::max(mLod.distances.size(), size_t(1)); ++level)
+            {
+                mLod.parts.back().levels.Set(level, true);
+            }
+        }
     }
 
     /// "hull", "hull_lod1", "hull_wreck", "hull_wreck_lod1".
@@ -299,6 +377,7 @@ private:
     std::vector<Shape> mShapes;
     size_t mLevelCount;                              // of those that are modelled
     std::map<std::string, ra::Material*> mMaterials; // by picture
+    ra::MaterialDescription mAtlas;
     ra::LODSelector mLod;
 };
 }

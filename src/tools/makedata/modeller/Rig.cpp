@@ -13,6 +13,7 @@ Rig::Rig(const Value& bones)
         bone.tip = entry["tip"].GetVector(bone.at);
         bone.bend = entry["bend"].GetVector({0, 0, 0});
         bone.isFoot = bool(entry["foot"]);
+        bone.stretches = bool(entry["stretches"]);
         if (bone.EndsLimb() && (bone.parent < 0 || mBones[size_t(bone.parent)].parent < 0))
         {
             entry.Refuse("bends, but has no two bones above it");
@@ -51,6 +52,14 @@ int Rig::GetMirrored(int bone) const
 
 Weights Rig::Weigh(const Vector3f& point, std::span<const int> bones) const
 {
+    if (bones.size() == 2 && mBones[size_t(bones[0])].stretches)
+    {
+        const Vector3f from = mBones[size_t(bones[0])].at, way = mBones[size_t(bones[1])].at - from;
+        const float share = std::clamp(Math::Dot(point - from, way) / Math::LengthSquared(way), 0.0f, 1.0f);
+        const bool isSecond = share > 0.5f;
+        return {{bones[isSecond], bones[!isSecond], -1, -1},
+                {std::max(share, 1 - share), std::min(share, 1 - share)}};
+    }
     std::vector<std::pair<float, int>> pulls;
     for (const int index : bones)
     {

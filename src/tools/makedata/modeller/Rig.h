@@ -12,10 +12,11 @@ namespace Modeller
 struct Bone
 {
     std::string name;
-    int parent = -1;     // stands before it
-    Vector3f at, tip;    // in the model
-    Vector3f bend;       // of a hand or foot: where its elbow or knee points. Zero for all other bones
-    bool isFoot = false; // poses turn it against the ground; a hand is turned against its arm
+    int parent = -1;        // stands before it
+    Vector3f at, tip;       // in the model
+    Vector3f bend;          // of a hand or foot: where its elbow or knee points. Zero for all other bones
+    bool isFoot = false;    // poses turn it against the ground; a hand is turned against its arm
+    bool stretches = false; // shares points with another evenly all the way, not only near the joint
 
     bool EndsLimb() const { return bend != Vector3f{0, 0, 0}; }
 };

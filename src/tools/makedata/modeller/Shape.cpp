@@ -54,6 +54,12 @@ private:
         shape.picture = node["picture"].GetText(shape.picture);
         shape.detail *= node["detail"].GetNumber(1);
         shape.fate = node["lost"] ? Shape::Lost : node["rubble"] ? Shape::Rubble : shape.fate;
+        if (const Value panels = node["panels"]; !panels.IsNil())
+        {
+            shape.side = !panels                        ? Shape::NoPanel
+                         : panels.GetText() == "inside" ? Shape::Inside
+                                                        : Shape::Outside;
+        }
         inherited.last = node["last"].GetCount(inherited.last, 0);
         inherited.sharesTexels = node["share"].GetFlag(inherited.sharesTexels);
     }

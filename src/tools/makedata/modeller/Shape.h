@@ -15,6 +15,14 @@ struct Shape
         Rubble // only the wreck has it
     };
 
+    /// Which face of a building's panels it is cut into.
+    enum Side
+    {
+        NoPanel,
+        Outside,
+        Inside
+    };
+
     std::vector<Solid> levels; // fewer than the model has when it is too small to be seen from afar
     Math::Matrix43f placement; // from its own space to the model's
     std::vector<int> bones;
@@ -23,6 +31,7 @@ struct Shape
     std::string picture; // covers it in place of the atlas
     float detail = 1;    // texels a metre, compared with other shapes
     Fate fate = Stays;
+    Side side = NoPanel;
     int original = -1; // the earlier shape whose texels it uses
 };
 

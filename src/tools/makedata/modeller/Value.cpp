@@ -210,7 +210,8 @@ namespace
 bool CompileRecipe(lua_State* L, const char* folder, const char* name)
 {
     const std::string file = std::string(name) + ".lua";
-    const std::unique_ptr<ByteStream> stream = FilePath::OpenStream(folder + ("\\" + file), StreamRead);
+    const std::unique_ptr<ByteStream> stream =
+        FilePath::OpenStream(file.find(':') != file.npos ? file : folder + ("\\" + file), StreamRead);
     std::string text(stream ? size_t(stream->GetLength()) : 0, ' ');
     if (!stream || stream->Read(text.data(), text.size()) != text.size() ||
         text.starts_with(LUA_SIGNATURE[0]))

@@ -80,6 +80,6 @@ private:
 Math::Matrix3f MakeTurn(const Math::Vector3f& degrees);
 
 /// Runs FOLDER/NAME.lua and gives the table that it returns. `include "other"` in it runs a file of the
-/// same folder once.
+/// same folder once, or the one that a name with an alias leads to.
 Value LoadRecipe(const std::string& folder, const std::string& name);
 }

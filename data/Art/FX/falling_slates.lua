@@ -1,0 +1,1 @@
+effect = FallingPanel(0x707880, 0x989490)

@@ -25,4 +25,8 @@ public:
     /// Things break off in a match only.
     void SuspendOrphans() override {}
     void ResumeOrphans() override {}
+
+    /// Walls are joined in a match only; here their chunk is passed over.
+    std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky&, GEWorld&) override { return nullptr; }
+    void SaveWallSplines(Chunky&, WallSplineInterface&) override {}
 };

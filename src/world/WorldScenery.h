@@ -72,8 +72,8 @@ public:
     virtual void SuspendOrphans() = 0;
     virtual void ResumeOrphans() = 0;
 
-    virtual std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky&, GEWorld&) { return nullptr; }
-    virtual void SaveWallSplines(Chunky&, WallSplineInterface&) {}
+    virtual std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky&, GEWorld&) = 0;
+    virtual void SaveWallSplines(Chunky&, WallSplineInterface&) = 0;
 };
 
 /// For worlds that nobody sees: ground, and nothing else.
@@ -97,4 +97,6 @@ public:
     void OnShutdown(GEWorld&) override {}
     void SuspendOrphans() override {}
     void ResumeOrphans() override {}
+    std::unique_ptr<WallSplineInterface> LoadWallSplines(Chunky&, GEWorld&) override { return nullptr; }
+    void SaveWallSplines(Chunky&, WallSplineInterface&) override {}
 };

@@ -87,6 +87,14 @@ void CheckPiece(const Mesh& mesh, const PieceGeometry& piece, size_t texCoordCou
     CheckIndices(mesh, piece.indices, count);
 }
 
+void CheckBoneList(const Mesh& mesh, std::span<const uint32_t> boneList)
+{
+    if (!boneList.empty() && std::ranges::max(boneList) >= std::max(mesh.GetBoneCount(), 1u))
+    {
+        RefuseMesh(mesh, "has a part that hangs on a bone that it doesn't have");
+    }
+}
+
 void CheckPieceBones(const Mesh& group, PieceGeometry& piece, std::span<const uint32_t> boneList)
 {
     for (size_t i = 0; i < piece.blendIndices.size(); ++i)
@@ -94,9 +102,6 @@ void CheckPieceBones(const Mesh& group, PieceGeometry& piece, std::span<const ui
         CheckBlendIndices(group, piece.blendIndices[i],
                           piece.blendWeights.empty() ? nullptr : &piece.blendWeights[i]);
     }
-    if (!boneList.empty() && std::ranges::max(boneList) >= std::max(group.GetBoneCount(), 1u))
-    {
-        RefuseMesh(group, "has a part that hangs on a bone that it doesn't have");
-    }
+    CheckBoneList(group, boneList);
 }
 }

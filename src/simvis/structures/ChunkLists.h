@@ -49,4 +49,5 @@ void CheckPiece(const Mesh& mesh, const PieceGeometry& piece, size_t texCoordCou
 
 /// Against the bones of the group that draws the piece.
 void CheckPieceBones(const Mesh& group, PieceGeometry& piece, std::span<const uint32_t> boneList);
+void CheckBoneList(const Mesh& mesh, std::span<const uint32_t> boneList);
 }

@@ -119,6 +119,7 @@ void ReadPartDetails(Chunky& file, MergedMesh& mesh)
     for (size_t i = 0; version >= 6 && i < mesh.parts.size(); ++i)
     {
         ReadList(file, mesh.parts[i].bones);
+        CheckBoneList(mesh, mesh.parts[i].bones);
     }
     file.PopChunk();
 

@@ -196,7 +196,8 @@ bool PanelMeshGroup::BuildPoseLayout(uint32_t part, RunTimeStruct::Layout& layou
 
 bool PanelMeshGroup::InitPoseBuffer(uint32_t, RunTimeStruct::Buffer&)
 {
-    dbFatal(__FILE__, __LINE__, "Do not call this.");
+    dbErrorfAux("Do not call this.");
+    RefuseMesh(*this, "stands outside a building");
 }
 
 bool PanelMeshGroup::BuildGroupParameters(RunTimeStruct::Buffer& pose)

@@ -60,7 +60,7 @@ public:
     void Render(MeshInstance& instance) override;
     void RenderScar(const MeshPoseContext& context, MeshInstance& instance, const ScarPass& scars) override;
 
-    /// The building calls this in place of InitPoseBuffer, which is fatal.
+    /// The building calls this in place of InitPoseBuffer, which refuses the model.
     virtual bool BuildGroupParameters(RunTimeStruct::Buffer& pose);
 
     uint32_t GetBoneCount() const override { return uint32_t(bones.size()); }

@@ -5,6 +5,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/MemoryStats.h"
+#include "renderanim/mesh/MeshHelpers.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
 #include "renderanim/mesh/RawTriangleMesh.h"
 
@@ -309,7 +310,8 @@ bool RibbonMeshGroup::BuildPoseLayout(uint32_t, RunTimeStruct::Layout& layout)
 
 bool RibbonMeshGroup::InitPoseBuffer(uint32_t, RunTimeStruct::Buffer&)
 {
-    dbFatal(__FILE__, __LINE__, "Do not call");
+    dbErrorfAux("Do not call");
+    RefuseMesh(*this, "stands outside a building");
 }
 
 bool RibbonMeshGroup::IntersectSphere(const MeshPoseContext&, const Math::Matrix43f&, MeshInstance&,

@@ -25,7 +25,7 @@ TEST(ModelInit, StopsWhatItStartedAlsoWhenItFailsHalfWay)
 {
     const ModelServices services;
     EXPECT_FALSE(Init::Setup("Data:")) << "runs already";
-    EXPECT_EQ(AnimLoaders::GetLoaders().size(), 5u);
+    EXPECT_EQ(AnimLoaders::GetLoaders().size(), 6u);
     Init::Shutdown();
     ExpectNothingRuns();
 

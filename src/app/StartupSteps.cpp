@@ -178,17 +178,6 @@ bool StartupSteps::Check(bool succeeded, const char* what)
     return succeeded;
 }
 
-void StartupSteps::AddMissing(InitList::Manager& list, const char* name)
-{
-    Add(
-        list, name,
-        [name] {
-            dbTimeStampedTracefAux("APP -- %s: not in this build", name);
-            return InitList::Done;
-        },
-        NoUnload);
-}
-
 void StartupSteps::Register(GameApp& app)
 {
     RegisterGlobal(app);

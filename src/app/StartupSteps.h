@@ -37,6 +37,4 @@ private:
     /// Passes the result on, and traces a failure.
     static bool Check(bool succeeded, const char* what);
 
-    /// A service that this build does not have yet.
-    static void AddMissing(InitList::Manager& list, const char* name);
 };

@@ -6,6 +6,7 @@
 # LIBS     installed libraries
 # TESTS    what only the tests need besides: layers and libraries
 # BATCHES  into how many translation units the sources are put together (3); 0 compiles each file by itself
+# SHARDS   in how many processes the tests run side by side (1), for slow ones
 #
 # The sources are all *.cpp of the folder. The files of tests/<same folder> become the program
 # test_<target>, which runs as one test of the same name.
@@ -41,20 +42,32 @@ endfunction()
 # The program test_<name> from the files of tests/<folder>, if there are any. Those that play the demo game need
 # the target `demo_data` to run, not to compile.
 function(hvn_test name folder)
+    cmake_parse_arguments(test "" "SHARDS" "" ${ARGN})
     file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
     if(tests)
         add_executable(test_${name} ${tests})
         target_precompile_headers(test_${name} REUSE_FROM hvn_test_pch)
         target_compile_options(test_${name} PRIVATE ${HVN_TEST_OPTIONS})
-        target_link_libraries(test_${name} PRIVATE ${ARGN} hvn_test_support GTest::gtest_main)
+        target_link_libraries(test_${name} PRIVATE ${test_UNPARSED_ARGUMENTS} hvn_test_support GTest::gtest_main)
         set_target_properties(test_${name} PROPERTIES HVN_IS_TEST ON)
-        add_test(NAME ${name} COMMAND test_${name} --gtest_brief=1)
-        set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+        if(NOT test_SHARDS)
+            set(test_SHARDS 1)
+        endif()
+        foreach(shard RANGE 1 ${test_SHARDS})
+            set(test ${name})
+            if(test_SHARDS GREATER 1)
+                set(test ${name}_${shard})
+            endif()
+            math(EXPR index "${shard} - 1")
+            add_test(NAME ${test} COMMAND test_${name} --gtest_brief=1)
+            set_tests_properties(${test} PROPERTIES TIMEOUT 600 COST ${test_SHARDS}
+                ENVIRONMENT "GTEST_TOTAL_SHARDS=${test_SHARDS};GTEST_SHARD_INDEX=${index}")
+        endforeach()
     endif()
 endfunction()
 
 function(hvn_layer name)
-    cmake_parse_arguments(arg "" "BATCHES" "USES;LIBS;TESTS" ${ARGN})
+    cmake_parse_arguments(arg "" "BATCHES;SHARDS" "USES;LIBS;TESTS" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REPLACE ";" " " uses "${arg_USES}")
     set_property(GLOBAL APPEND PROPERTY HVN_LAYER_LINES "${name} ${folder} ${uses}")
@@ -71,7 +84,7 @@ function(hvn_layer name)
         add_library(${name} INTERFACE)
         target_link_libraries(${name} INTERFACE ${arg_USES} ${arg_LIBS})
     endif()
-    hvn_test(${name} ${folder} ${name} ${arg_TESTS})
+    hvn_test(${name} ${folder} ${name} ${arg_TESTS} SHARDS ${arg_SHARDS})
 endfunction()
 
 # A program of bench/: built and run by hand, see docs/building.md.

@@ -36,5 +36,4 @@ private:
 
     /// Passes the result on, and traces a failure.
     static bool Check(bool succeeded, const char* what);
-
 };

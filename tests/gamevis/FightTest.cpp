@@ -611,7 +611,9 @@ TEST(Fight, ATanksTurretFliesOffAndComesToRest)
         });
         ASSERT_TRUE(turret);
         EXPECT_GT(highest, 4);
-        EXPECT_NEAR(match.GetHeightOverGround(*turret), 0.7f, 0.5f);
+        // It may lie flat, on its side, or on the wreck.
+        EXPECT_GT(match.GetHeightOverGround(*turret), 0.2f);
+        EXPECT_LT(match.GetHeightOverGround(*turret), 3);
         EXPECT_FALSE(match.IsAwake(*turret));
         EXPECT_GT(mostPieces, 4);
         EXPECT_EQ(GamePhy::FXSystemToPhyIntegration::GetLiveMeshAnimators(), 0);

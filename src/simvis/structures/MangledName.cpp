@@ -2,6 +2,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Crt.h"
 #include "kits/vault/ByteStream.h"
 
 namespace ra
@@ -77,10 +78,7 @@ bool MangledName::Load(ByteStreamAdapter& in)
 
 std::string InLowerCase(std::string text)
 {
-    for (char& c : text)
-    {
-        c = c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
-    }
+    Crt::StrLower(text);
     return text;
 }
 }

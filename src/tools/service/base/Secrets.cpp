@@ -64,7 +64,10 @@ std::string Secrets::Hash(const std::shared_ptr<Memo>& memo, const std::string& 
     using Crt::RandStrong;
     const std::string salt =
         Fault::Format("%08x%08x%08x%08x", RandStrong(), RandStrong(), RandStrong(), RandStrong());
-    return Recall({memo, NewHashMark + FastHash(secret), secret, salt, mRounds});
+    const std::string& hash = Recall({memo, NewHashMark + FastHash(secret), secret, salt, mRounds});
+    if (hash.empty()) // stored, it would lock the account for good
+        throw std::runtime_error("a hash could not be computed");
+    return hash;
 }
 
 bool Secrets::Matches(const std::shared_ptr<Memo>& memo, const std::string& secret, const std::string& stored)

@@ -167,6 +167,20 @@ public:
     virtual Job CreateGetOnlineStatsAsync(OnlineStatsCache&, Cache::Batch) { return nullptr; }
 };
 
+/// What players whisper to each other about their relationships.
+enum class RelationshipCode
+{
+    AddFriend = 0,
+    AcceptFriend = 1,
+    DeclineFriend = 2,
+    Ignore = 3,
+    ClearRelationship = 4,
+    FriendOnline = 5,
+    FriendOffline = 6,
+    SetPresence = 7,
+    Unknown = 8
+};
+
 class RelationshipService : public FeatureService
 {
 public:
@@ -180,6 +194,15 @@ public:
     virtual Job CreateIgnoreAsync(UserId /*owner*/, UserId /*other*/) { return nullptr; }
     virtual Job CreateClearRelationshipAsync(UserId /*owner*/, UserId /*other*/) { return nullptr; }
     virtual Job CreateSetPresenceAsync(UserId /*owner*/, std::int32_t /*presence*/) { return nullptr; }
+
+    /// Starts a job that tells the user's friends who are online.
+    virtual void PostRelationshipNotification(UserId, RelationshipCode, const std::u16string& /*text*/) {}
+    /// A whisper has come. False: its subject is none of the codes.
+    virtual bool HandleRelationshipNotification(const std::u16string& /*subject*/, UserId /*sender*/,
+                                                UserId /*receiver*/, const std::u16string& /*text*/)
+    {
+        return false;
+    }
 };
 
 class StatsService : public FeatureService
@@ -208,6 +231,11 @@ public:
 class ChatService : public FeatureService
 {
 public:
+    // A logout waits for jobs of these names.
+    static constexpr char WhisperJobName[] = "SendWhisperAsyncJob", LeaveJobName[] = "LeaveChannelAsyncJob";
+    // Subjects of the lines with which a program enters and leaves a channel.
+    static constexpr char16_t JoinNotice[] = u"N:Jn", LeaveNotice[] = u"N:Lv";
+
     virtual Job CreateChatChannelsAsync(ChatChannelCache& cache, Cache::Batch batch);
     virtual std::unique_ptr<JoinChannelAsyncJob> CreateJoinChannelAsync(std::uint32_t /*channel*/,
                                                                         bool /*isRejoin*/)

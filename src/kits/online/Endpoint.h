@@ -46,7 +46,7 @@ constexpr bool IsError(ResultCode code)
 /// The first byte of a frame, behind its length: a protocol's id, with `RequestBit` in a request, or `Push`.
 constexpr std::uint8_t RequestBit = 0x80, Push = 0x7F;
 /// The second byte of a push.
-constexpr std::uint8_t PushNotification = 1, PushMessage = 2;
+constexpr std::uint8_t PushNotification = 1, PushMessage = 2, PushProbeRequest = 3;
 /// An answer's results follow the id of their method with this bit.
 constexpr std::uint32_t AnswerBit = 0x8000;
 

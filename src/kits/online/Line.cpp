@@ -179,6 +179,16 @@ void Line::TakePush(Message& frame)
         if (notificationHandler && !frame.HasError())
             notificationHandler->Deliver(event);
     }
+    else if (kind == PushProbeRequest)
+    {
+        Quazal::StationURL url;
+        Read(frame, url);
+        for (ServiceClient* client : clients)
+        {
+            if (!frame.HasError())
+                client->OnProbeRequest(url);
+        }
+    }
     else if (kind == PushMessage)
     {
         Quazal::String className;

@@ -52,6 +52,9 @@ using ListRelationships   = Method<4, 6, In<std::uint8_t>, Out<Ids, Strings>>;
 
 using SetStatusText       = Method<5, 1, In<String>>;
 using GetStatusText       = Method<5, 2, In<Id>, Out<String>>;
+
+/// Those that are about to be probed: each is pushed the caller's public URL, and probes back.
+using RequestProbes       = Method<6, 1, In<Ids>>;
 // clang-format on
 }
 

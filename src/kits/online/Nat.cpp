@@ -7,6 +7,7 @@
 #include "kits/fault/Rand.h"
 #include "kits/fault/Utf.h"
 #include "kits/online/Line.h"
+#include "kits/online/Method.h"
 
 using namespace OnlineKit;
 
@@ -15,12 +16,20 @@ namespace
 constexpr std::uint32_t ProbeIntervalMs = 500, PublicUrlTimeoutMs = 3000;
 constexpr std::size_t MaxUrlsOfStation = 8; // the URLs are a stranger's, and each costs datagrams
 constexpr std::size_t MaxWaitingAnswers = 256;
+constexpr std::uint32_t ProbeBackMs = 3000;
+constexpr std::size_t MaxProbedBack = 64;             // stations at once
+constexpr std::uint32_t KeepAliveIntervalMs = 20'000; // routers forget a silent port after 30 seconds and more
 
 std::vector<Quazal::ConnectivityManager*> connectivityManagers;
 
 std::string DescribeAddress(std::uint32_t ip, std::uint16_t port)
 {
     return Fault::Format("udp:/address=%s;port=%u", sock::ToText(ip), port);
+}
+
+Quazal::StationURL GetServiceUrl(const Line& line)
+{
+    return Quazal::StationURL(Fault::ToWide(DescribeAddress(line.GetAddress().ip, line.GetAddress().port)));
 }
 
 bool IsOwnAddress(std::uint32_t ip)
@@ -55,7 +64,7 @@ struct ConnectivityManager::Round
 
     Probe::Kind kind;
     URLProbeList list;
-    std::uint32_t callId = 0;
+    std::uint32_t callId = 0; // 0: another station has asked for it
     std::uint64_t nextSending = 0, end = 0;
     std::map<std::uint32_t, Sent> sent =
         {}; // by serial, which is new each time: a late answer is timed truly
@@ -105,7 +114,8 @@ bool ConnectivityManager::FetchPublicURL(ProtocolCallContext* context)
         Calls::End(*context, Result::ConnectionFailure);
         return false;
     }
-    const StationURL service(Fault::ToWide(DescribeAddress(line->GetAddress().ip, line->GetAddress().port)));
+    const StationURL service = GetServiceUrl(*line);
+    mNextKeepAlive = SystemClock::GetTime() + KeepAliveIntervalMs;
     StartRound(*context, std::make_shared<Round>(Round{Probe::WhatIsMyAddress, URLProbeList({service})}),
                PublicUrlTimeoutMs, nullptr);
     return true;
@@ -134,7 +144,48 @@ bool ConnectivityManager::ProbeStations(ProtocolCallContext* context, URLProbeLi
     for (URLProbe& probe : round->list.probes)
         probe.roundTrip = -1;
     StartRound(*context, round, timeoutMs, [round, &list](Message&) { list = round->list; });
+    RequestProbes(list);
     return true;
+}
+
+void ConnectivityManager::RequestProbes(const URLProbeList& list)
+{
+    Methods::Ids stations;
+    for (const URLProbe& probe : list.probes)
+        stations.push_back(probe.url.GetPrincipalId());
+    const std::shared_ptr<Line> line = mLine.lock();
+    ProtocolCallContext unheeded; // whether it worked shows in the answers to the probes
+    if (line && line->IsUp() && !stations.empty() && Calls::Begin(&unheeded))
+        line->Call<Methods::RequestProbes>(unheeded, this, Calls::TimeoutMs, nullptr, stations);
+}
+
+void ConnectivityManager::ProbeBack(const StationURL& url)
+{
+    const auto isForOthers = [](const auto& round) { return round->callId == 0; };
+    const auto place = std::ranges::find_if(mRounds, [&](const auto& round) {
+        return isForOthers(round) && round->list.probes[0].url.GetPrincipalId() == url.GetPrincipalId();
+    });
+    const std::uint64_t end = SystemClock::GetTime() + ProbeBackMs;
+    if (place != mRounds.end())
+    {
+        (*place)->list = URLProbeList({url});
+        (*place)->end = end;
+        (*place)->sent.clear();
+    }
+    else if (std::size_t(std::ranges::count_if(mRounds, isForOthers)) < MaxProbedBack)
+    {
+        mRounds.push_back(std::make_shared<Round>(Round{Probe::Ping, URLProbeList({url}), 0, 0, end}));
+    }
+}
+
+/// The public URL that others were told holds only as long as the router remembers the port.
+void ConnectivityManager::KeepRouterOpen(std::uint64_t now)
+{
+    if (!mPublicURL || now < mNextKeepAlive)
+        return;
+    mNextKeepAlive = now + KeepAliveIntervalMs;
+    if (const std::shared_ptr<Line> line = mLine.lock(); line && line->IsUp())
+        mOutgoing.push_back({GetServiceUrl(*line), {Probe::WhatIsMyAddress, Crt::RandStrong()}});
 }
 
 void ConnectivityManager::StartRound(ProtocolCallContext& context, std::shared_ptr<Round> round,
@@ -148,14 +199,15 @@ void ConnectivityManager::StartRound(ProtocolCallContext& context, std::shared_p
 
 bool ConnectivityManager::Step(Round& round, std::uint64_t now)
 {
-    if (!Calls::IsWaiting(round.callId))
+    if (round.callId != 0 && !Calls::IsWaiting(round.callId))
         return false;
     std::vector<URLProbe>& probes = round.list.probes;
     const bool isComplete = std::ranges::count(probes, -1, &URLProbe::roundTrip) == 0;
     if (isComplete || now >= round.end)
     {
         const bool hasFailed = !isComplete && round.kind == Probe::WhatIsMyAddress;
-        Calls::Answer(this, round.callId, hasFailed ? Result::NoPublicAddress : Result::Success, {});
+        if (round.callId != 0)
+            Calls::Answer(this, round.callId, hasFailed ? Result::NoPublicAddress : Result::Success, {});
         return false;
     }
     if (now < round.nextSending)
@@ -184,6 +236,7 @@ void ConnectivityManager::RunAll()
         {
             std::erase_if(manager->mRounds,
                           [&](const auto& round) { return !manager->Step(*round, SystemClock::GetTime()); });
+            manager->KeepRouterOpen(SystemClock::GetTime());
             if (std::vector<Outgoing> all = std::exchange(manager->mOutgoing, {});
                 manager->mAdapter && !all.empty())
                 sendings.emplace_back(manager->mAdapter, std::move(all));
@@ -261,6 +314,12 @@ bool NATTraversalClient::Unbind()
     const KitLock lock;
     mManager.reset();
     return ServiceClient::Unbind();
+}
+
+void NATTraversalClient::OnProbeRequest(const StationURL& url)
+{
+    if (mManager)
+        mManager->ProbeBack(url);
 }
 
 }

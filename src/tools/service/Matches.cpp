@@ -4,6 +4,7 @@
 
 #include "kits/fault/Format.h"
 #include "kits/fault/Utf.h"
+#include "kits/host/Sockets.h"
 
 namespace Ostra
 {
@@ -56,6 +57,7 @@ Matches::Matches(Shared& shared, Results& results) : mShared(shared), mResults(r
     calls.Serve<Methods::JoinMatch>(this, &Matches::Join);
     calls.Serve<Methods::LeaveMatch>(this, &Matches::Leave);
     calls.Serve<Methods::QueryPrincipalsURLs>(this, &Matches::QueryUrls);
+    calls.Serve<Methods::RequestProbes>(this, &Matches::RequestProbes);
     calls.Serve<Methods::ReportPings>(this, &Matches::ReportPings);
     shared.sessions.OnLogOut([this](const User& user) { Remove(user); });
     results.onReported = [this](Id player, Id match) { Leave(*mShared.sessions.Find(player), match, 0, {}); };
@@ -291,6 +293,16 @@ void Matches::QueryUrls(Session&, const Ids& users, Strings& urls)
     Require(users.size() <= MaxQueries, Result::InvalidArgument);
     for (const Id user : users)
         AddUrls(user, urls);
+}
+
+/// Only ever towards the caller's own address, or the players' machines could be turned against a stranger.
+void Matches::RequestProbes(Session& session, const Ids& users)
+{
+    Require(users.size() <= MaxQueries && !session.urls.empty(), Result::InvalidArgument);
+    const Quazal::StationURL& url = session.urls.front();
+    Require(url.GetAddress() == Fault::ToWide(sock::ToText(session.ip)), Result::AccessDenied);
+    for (const Id user : std::set(users.begin(), users.end()))
+        mShared.sessions.RequestProbes(user, url);
 }
 
 void Matches::ReportPings(Session& session, const Ids& users, const Numbers& pings)

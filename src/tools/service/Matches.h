@@ -56,6 +56,7 @@ private:
     void Join(Session&, Id id, const String& password, Strings& urls);
     void Leave(Session&, Id id, std::uint32_t, const Ids& unreachable);
     void QueryUrls(Session&, const Ids& users, Strings& urls);
+    void RequestProbes(Session&, const Ids& users);
     void ReportPings(Session&, const Ids& users, const Numbers& pings);
 
     Shared& mShared;

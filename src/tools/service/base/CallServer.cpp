@@ -24,6 +24,14 @@ bool IsBusyError()
 {
     return errno == EAGAIN || errno == EINTR;
 }
+
+std::uint32_t GetPeerIp(const Descriptor& socket)
+{
+    sockaddr_in peer{};
+    socklen_t size = sizeof peer;
+    getpeername(socket.Get(), reinterpret_cast<sockaddr*>(&peer), &size);
+    return peer.sin_addr.s_addr;
+}
 }
 
 bool CallServer::Connection::TakesCalls() const
@@ -48,6 +56,7 @@ void CallServer::Accept()
             continue;
         Connection& connection = mConnections[socket.Get()];
         connection.socket = std::move(socket);
+        connection.ip = GetPeerIp(connection.socket);
         connection.memo->onReady = [this, &connection] {
             RunCall(connection, *std::exchange(connection.postponed, {}));
             Serve(connection);

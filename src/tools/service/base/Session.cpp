@@ -5,6 +5,8 @@ namespace Ostra
 
 using OnlineKit::Message;
 
+constexpr std::size_t MaxPushBacklog = 256 << 10; // so that nobody can be flooded off the service
+
 std::u16string ToLower(std::u16string text)
 {
     for (char16_t& unit : text)
@@ -60,9 +62,8 @@ void Sessions::Notify(Id to, const Quazal::NotificationEvent& event)
 
 bool Sessions::Send(Id to, const Quazal::TextMessage& message)
 {
-    constexpr std::size_t mostBacklog = 256 << 10; // so that nobody can be flooded off the service
     Session* session = Find(to);
-    if (!session || session->unsent.size() > mostBacklog)
+    if (!session || session->unsent.size() > MaxPushBacklog)
         return false;
     Message fields, frame = Message::Request();
     Write(fields, message);
@@ -71,6 +72,16 @@ bool Sessions::Send(Id to, const Quazal::TextMessage& message)
     frame.Append(fields.GetBytes().data(), fields.GetBytes().size());
     Send(*session, frame);
     return true;
+}
+
+void Sessions::RequestProbes(Id to, const Quazal::StationURL& url)
+{
+    Session* session = Find(to);
+    if (!session || session->unsent.size() > MaxPushBacklog)
+        return;
+    Message frame = Message::Request();
+    WriteAll(frame, OnlineKit::Push, OnlineKit::PushProbeRequest, url);
+    Send(*session, frame);
 }
 
 static bool IsOpenToGuests(std::uint8_t protocol, std::uint32_t method)

@@ -41,6 +41,7 @@ struct Session : User
 {
     const std::shared_ptr<Secrets::Memo> memo = std::make_shared<Secrets::Memo>();
     std::vector<std::uint8_t> unsent;
+    std::uint32_t ip = 0; // where it comes from; network order
 };
 
 /// The kinds of notification, times 1000; a subtype is added.
@@ -71,6 +72,8 @@ public:
     void Notify(Id to, const Quazal::NotificationEvent& event);
     /// False when he is absent, or has not taken what he was sent before.
     bool Send(Id to, const Quazal::TextMessage& message);
+    /// Asks his game to send probes there. Dropped like a message.
+    void RequestProbes(Id to, const Quazal::StationURL& url);
     void Send(Session& to, OnlineKit::Message& frame);
 
     /// The sessions that were sent something since the last time.

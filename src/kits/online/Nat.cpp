@@ -17,8 +17,9 @@ constexpr std::uint32_t ProbeIntervalMs = 500, PublicUrlTimeoutMs = 3000;
 constexpr std::size_t MaxUrlsOfStation = 8; // the URLs are a stranger's, and each costs datagrams
 constexpr std::size_t MaxWaitingAnswers = 256;
 constexpr std::uint32_t ProbeBackMs = 3000;
-constexpr std::size_t MaxProbedBack = 64;             // stations at once
-constexpr std::uint32_t KeepAliveIntervalMs = 20'000; // routers forget a silent port after 30 seconds and more
+constexpr std::size_t MaxProbedBack = 64; // stations at once
+constexpr std::uint32_t KeepAliveIntervalMs =
+    20'000; // routers forget a silent port after 30 seconds and more
 
 std::vector<Quazal::ConnectivityManager*> connectivityManagers;
 

@@ -40,4 +40,9 @@ std::string Address::ToString() const
     return Fault::Format("%s%s:%hu;", Prefix, sock::ToText(ip), port);
 }
 
+std::string Address::ToStationURL() const
+{
+    return Fault::Format("udp:/address=%s;port=%d", sock::ToText(ip), port);
+}
+
 }

@@ -25,6 +25,9 @@ struct Address
     /// The form in which peers tell each other addresses: "WINaddr:192.168.0.7:6112;".
     std::string ToString() const;
 
+    /// The form in which the online layer knows them: "udp:/address=192.168.0.7;port=6112".
+    std::string ToStationURL() const;
+
     bool IsValid() const { return ip != 0 && port != 0; }
     explicit operator sock::Address() const { return {ip, port}; }
 

@@ -375,7 +375,7 @@ void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t
 {
     if (datagram.size() < sizeof Magic || !std::equal(std::begin(Magic), std::end(Magic), datagram.begin()))
     {
-        if (mEventHandler && mEventHandler->OnRawDatagram(from, datagram))
+        if (mEventHandler && mEventHandler->HandleRawDatagram(from, datagram))
         {
             mStatistics.CountReceived(datagram.size());
         }

@@ -87,7 +87,7 @@ public:
         virtual ~EventHandler() = default;
 
         /// A datagram that isn't the game's. False: not ours either.
-        virtual bool OnRawDatagram(const Address& from, std::span<const std::uint8_t> datagram) = 0;
+        virtual bool HandleRawDatagram(const Address& from, std::span<const std::uint8_t> datagram) = 0;
 
         /// Once in each update, and whenever the transport only receives.
         virtual void Housekeeping() = 0;
@@ -118,7 +118,7 @@ public:
     void AddUnroutedListener(UnroutedListener& listener);
     void RemoveUnroutedListener(UnroutedListener& listener);
     /// Null for none.
-    void SetEventHandler(EventHandler* handler) { mEventHandler = handler; }
+    void SetEventHandler(std::unique_ptr<EventHandler> handler) { mEventHandler = std::move(handler); }
 
     /// Receives, hands out what came, sends what waits.
     void Update();
@@ -164,7 +164,7 @@ private:
     void GiveUpUnanswered();
 
     std::unique_ptr<Wire> mWire;
-    EventHandler* mEventHandler = nullptr;
+    std::unique_ptr<EventHandler> mEventHandler;
     std::map<Address, Connection> mConnections;          // with channels, or just heard
     int mBusyStrangers = 0;                              // in the middle of a long message
     std::array<ConnectionListener*, 256> mChannels = {}; // by id; the first is never used

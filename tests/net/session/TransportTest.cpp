@@ -291,21 +291,22 @@ TEST_F(TransportTest, LeavesForeignDatagramsToTheirHandler)
     struct Handler : Transport::EventHandler
     {
         ByteVector heard;
-        bool OnRawDatagram(const Address&, std::span<const std::uint8_t> datagram) override
+        bool HandleRawDatagram(const Address&, std::span<const std::uint8_t> datagram) override
         {
             heard.assign(datagram.begin(), datagram.end());
             return true;
         }
         void Housekeeping() override {}
-    } handler;
-    a.SetEventHandler(&handler);
+    };
+    auto owned = std::make_unique<Handler>();
+    const Handler& handler = *owned;
+    a.SetEventHandler(std::move(owned));
     SendAsStranger({'Q', 'N', 'A'});
     SendAsStranger({'Z', 'u', 'n', 'T', 7, 0, 0, 0, 1, 0, 9});            // another version
     SendAsStranger({'Z', 'u', 'n', 'T', 8, 0, 0, 0, 1, 0, 9, 200, 0, 9}); // the second message is cut
     a.Update();
     EXPECT_EQ(handler.heard, (ByteVector{'Q', 'N', 'A'}));
     EXPECT_EQ(ear.heard, std::vector<ByteVector>{{9}});
-    a.SetEventHandler(nullptr);
 }
 
 TEST_F(TransportTest, KeepsTheOrderWhileTheWireIsBusy)

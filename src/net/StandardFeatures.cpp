@@ -13,7 +13,9 @@
 #include "net/features/account/RelationshipInternal.h"
 #include "net/features/account/VoiceInternal.h"
 #include "net/features/lobby/AdvertisementInternal.h"
+#include "net/features/lobby/InvitationInternal.h"
 #include "net/features/lobby/MatchInternal.h"
+#include "net/features/lobby/StatsInternal.h"
 #include "net/online/ServiceLayer.h"
 #include "net/session/SessionManager.h"
 
@@ -115,9 +117,20 @@ Feature<MessageInterface> StandardFeatures::CreateMessage()
     return std::make_unique<MessageInternal>();
 }
 
+Feature<StatsInterface> StandardFeatures::CreateStats()
+{
+    return std::make_unique<StatsInternal>(*Services().stats);
+}
+
 Feature<AccountManagementInterface> StandardFeatures::CreateAccountManagement()
 {
     return std::make_unique<AccountManagementInternal>(Services(), Manager().GetDatastore());
+}
+
+Feature<InvitationInterface> StandardFeatures::CreateInvitation()
+{
+    return std::make_unique<InvitationInternal>(
+        Services(), Account(), static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface()));
 }
 
 Feature<SessionManager> StandardFeatures::CreateSessionManager()

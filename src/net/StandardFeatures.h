@@ -30,7 +30,9 @@ public:
     Feature<AchievementInterface> CreateAchievement() override;
     Feature<AdvertisementInterface> CreateAdvertisement() override;
     Feature<MessageInterface> CreateMessage() override;
+    Feature<StatsInterface> CreateStats() override;
     Feature<AccountManagementInterface> CreateAccountManagement() override;
+    Feature<InvitationInterface> CreateInvitation() override;
     Feature<SessionManager> CreateSessionManager() override;
     Feature<MatchInterface> CreateMatch() override;
     Feature<VoiceInterface> CreateVoice() override;

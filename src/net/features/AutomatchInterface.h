@@ -169,6 +169,9 @@ public:
     /// Becomes the custom data of the local player's seat.
     virtual void SetTeamData(const ByteVector& data) = 0;
     virtual void GetMaps(std::vector<AutomatchMap>& maps) = 0;
+
+    /// Whether somebody may be invited to that team now. The reason of a refusal goes to the log.
+    virtual bool ValidateExtendAutomatchInvitation(std::uint64_t team) = 0;
 };
 
 }

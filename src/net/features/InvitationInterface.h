@@ -22,6 +22,8 @@ struct InvitationInfo
     static constexpr std::uint64_t NoContext = ~std::uint64_t(0);
     /// The replies that the feature gives by itself. The screens have more.
     static constexpr std::uint32_t Accepted = 1, NotInMatch = 8;
+    /// The detail of an invitation that the recipient has asked for.
+    static constexpr std::uint32_t AnswersJoinRequest = 2;
 
     NamedUserID sender, recipient;
     Kind kind = NoKind;

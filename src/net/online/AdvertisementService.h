@@ -27,7 +27,8 @@ struct JoinOutcome
         Joined = 0,
         MatchGone = 1,
         HostUnreachable = 2,
-        CallFailed = 3
+        CallFailed = 3,
+        WrongPassword
     };
 
     Result result = Result::CallFailed;
@@ -68,6 +69,9 @@ public:
     /// The next fetch of the list asks for this game in particular.
     virtual void WatchMatch(std::uint64_t /*matchId*/) {}
     virtual bool IsMatchWatched(std::uint64_t /*matchId*/) const { return false; }
+
+    /// A user has left a game: a join that is under way need not reach him.
+    virtual void AddCancelledParticipant(std::uint32_t /*gatheringId*/, const NamedUserID&) {}
 };
 
 }

@@ -70,6 +70,13 @@ public:
 class AutomatchService : public FeatureService
 {
 public:
+    // The feature waits for jobs of these names.
+    static constexpr char StartJobName[] = "StartPollingAsync", PollJobName[] = "PollAutomatchAsync",
+                          StopJobName[] = "StopPollingAsync",
+                          UpdateStatusJobName[] = "AutomatchUpdateStatusAsync",
+                          CreatePartyJobName[] = "AutomatchCreatePartyAsync",
+                          DestroyPartyJobName[] = "AutomatchDestroyPartyAsync";
+
     virtual Job CreateStartPollingAsync(const MatchInfo&, const std::vector<AutomatchRaceSelection>&,
                                         const std::vector<std::u16string>& /*vetoedMaps*/)
     {

@@ -96,6 +96,7 @@ JoinAsync::Outcome JoinAsync::AwaitService()
     {
         dbTimeStampedTracefAux("OnlineJoinAsync failure");
         return mFound->result == JoinOutcome::Result::MatchGone         ? JoinEvent::R_MatchExpired
+               : mFound->result == JoinOutcome::Result::WrongPassword   ? JoinEvent::R_PasswordMismatch
                : mFound->result == JoinOutcome::Result::HostUnreachable ? JoinEvent::R_NATFailure
                                                                         : JoinEvent::R_ServerCallFailed;
     }

@@ -67,7 +67,7 @@ public:
     std::uint64_t GetTeamID() override { return mTeam.id; }
     std::uint64_t GetTeamStatsID() override { return mTeam.statistics; }
     bool GetMembers(std::vector<AutomatchPartyMember>& members) override;
-    bool ValidateExtendAutomatchInvitation(std::uint64_t team);
+    bool ValidateExtendAutomatchInvitation(std::uint64_t team) override;
 
     bool StartPolling(std::uint8_t matchType, const std::vector<AutomatchRaceSelection>& races,
                       const std::vector<std::u16string>& vetoedMaps, const std::string& key) override;

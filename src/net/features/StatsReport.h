@@ -1,0 +1,92 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kits/calc/ByteBuffer.h"
+#include "net/features/StatsInterface.h"
+
+namespace Net
+{
+
+/// The contents of a report about a match: a schema of nested tables, and their rows. The service gets the
+/// two as separate blocks, so that it needs each schema only once.
+struct StatsReport
+{
+    struct Column
+    {
+        std::uint32_t id, table;
+        std::string name;
+        StatsInterface::ColumnType type;
+
+        bool Write(ByteWriter& writer) const;
+    };
+
+    struct Table
+    {
+        std::uint32_t id;
+        std::string name;
+        std::int32_t parent;
+        std::vector<std::uint32_t> columns;
+
+        bool Write(ByteWriter& writer) const;
+    };
+
+    /// What one row holds in one column.
+    class FieldValue
+    {
+    public:
+        explicit FieldValue(std::uint32_t id) : column(id) {}
+        virtual ~FieldValue() = default;
+
+        /// False when too few bytes remain.
+        virtual bool Read(ByteReader& reader) = 0;
+        virtual void Write(ByteWriter& writer) const = 0;
+        virtual std::string ToString() const = 0;
+
+        const std::uint32_t column;
+    };
+
+    template<class T, StatsInterface::ColumnType type> class FieldValueOf : public FieldValue
+    {
+    public:
+        using Value = T;
+        static constexpr StatsInterface::ColumnType Type = type;
+
+        explicit FieldValueOf(std::uint32_t id, T value = {}) : FieldValue(id), mValue(std::move(value)) {}
+
+        bool Read(ByteReader& reader) override;
+        void Write(ByteWriter& writer) const override;
+        std::string ToString() const override;
+
+    private:
+        T mValue;
+    };
+    using FieldValueInt = FieldValueOf<std::int32_t, StatsInterface::Int>;
+    using FieldValueUnsignedInt = FieldValueOf<std::uint32_t, StatsInterface::UnsignedInt>;
+    using FieldValueFloat = FieldValueOf<float, StatsInterface::Float>;
+    using FieldValueString = FieldValueOf<std::string, StatsInterface::String>;
+    using FieldValueInt64 = FieldValueOf<std::int64_t, StatsInterface::Int64>;
+    using FieldValueUnsignedInt64 = FieldValueOf<std::uint64_t, StatsInterface::UnsignedInt64>;
+
+    struct Row
+    {
+        std::int32_t table;
+        Row* parent;                                     // null at the top level
+        std::vector<std::unique_ptr<FieldValue>> values; // in the order in which they were set
+        std::vector<std::unique_ptr<Row>> children;
+    };
+
+    /// Ends at a list or a name that is too long for its count.
+    ByteVector EncodeSchema() const;
+    ByteVector EncodeRows() const;
+
+    std::string name;
+    std::uint32_t version = 0;
+    std::vector<Column> columns; // an id is the index
+    std::vector<Table> tables;   // the same
+    std::vector<std::unique_ptr<Row>> rows;
+};
+
+}

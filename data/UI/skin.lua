@@ -221,6 +221,22 @@ function metre(name, where)
     }
 end
 
+-- A rank: its picture, and beside it the caption, its name and level, and the type of match. Wants 50px of height.
+function rank_panel(suffix, where, caption)
+    return group("Rank_" .. suffix, where) {
+        row { gap = "2px",
+            icon("Rank_RankIcon_" .. suffix, nil, { size = 36 }),
+            column { spacer(),
+                text(nil, caption, { h = caption and "14px" or "0px", style = "small", textColour = palette.amber }),
+                text("Rank_RankName_" .. suffix, { h = "18px", font = "UIBold" }),
+                row { h = "14px",
+                    text("Rank_RankLabel_" .. suffix, { w = "62px", style = "small" }),
+                    text("Rank_Label_" .. suffix, { style = "small", inset = "0px" }) },
+                spacer() },
+        },
+    }
+end
+
 -- The list of kinds of game, as the program fills it.
 function game_types(where)
     return customcombo("GameTypeList", where, { drop = 7 }) {

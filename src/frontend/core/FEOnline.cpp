@@ -47,6 +47,11 @@ Net::InvitationInterface* Invitations()
     return GetFeature(&Net::NetworkManager::GetInvitationInterface);
 }
 
+Net::LeaderboardInterface* Leaderboard()
+{
+    return GetFeature(&Net::NetworkManager::GetLeaderboardInterface);
+}
+
 Net::MatchInterface* Match()
 {
     return GetFeature(&Net::NetworkManager::GetMatchInterface);

@@ -20,6 +20,7 @@ Net::AutomatchInterface* Automatch();
 Net::ChatInterface* Chat();
 Net::DownloadInterface* Downloads();
 Net::InvitationInterface* Invitations();
+Net::LeaderboardInterface* Leaderboard();
 Net::MatchInterface* Match();
 Net::RelationshipInterface* Relationships();
 

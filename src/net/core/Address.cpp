@@ -1,6 +1,7 @@
 #include "net/core/Address.h"
 
 #include "kits/fault/Fault.h"
+#include "net/core/WinTransport.h"
 
 namespace Net
 {
@@ -30,7 +31,10 @@ Address Address::Parse(std::string_view text)
     sock::Address address;
     if (!sock::ParseAddress(numbers, address))
     {
-        return Refuse(text, "no address");
+        const int error = sock::LastError();
+        dbTimeStampedTracefAux("WinTransport - WSAStringToAddressA(%s) failed %d:%s (%s)", numbers, error,
+                               WinsockErrorName(error), text);
+        return {};
     }
     return address;
 }

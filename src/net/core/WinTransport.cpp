@@ -10,9 +10,9 @@ namespace Net
 
 static constexpr int WouldBlock = 10035;
 static constexpr int Interrupted = 10004;
+static constexpr int TooLarge = 10040;
 static constexpr int Reset = 10054; // a peer's port is closed; says nothing about this socket
 static constexpr int MaxLoggedFailures = 16;
-static constexpr int BroadcastInterval = 8; // calls
 
 /// The format ends in "%d:%s" for the last error's code and name.
 template<class... A> static void TraceError(const char* format, const A&... args)
@@ -21,13 +21,17 @@ template<class... A> static void TraceError(const char* format, const A&... args
     dbTimeStampedTracefAux(format, args..., code, WinsockErrorName(code));
 }
 
-static sock::Socket OpenSocket(std::uint16_t port, bool broadcasts, bool shared)
+static sock::Socket CreateSocket(std::uint16_t port, bool broadcasts, bool shared)
 {
     sock::Socket socket = sock::Create(false);
     if (socket == sock::kNone)
     {
         TraceError("WinTransport - Unable to create socket %d:%s");
         return sock::kNone;
+    }
+    if (shared && !sock::SetReuse(socket))
+    {
+        TraceError("WinTransport - Unable to set SO_REUSEADDR %d:%s (continuing)");
     }
     if (!sock::Bind(socket, port, shared))
     {
@@ -46,25 +50,59 @@ static sock::Socket OpenSocket(std::uint16_t port, bool broadcasts, bool shared)
     return socket;
 }
 
-/// The addresses under which others reach this machine, the best one first. The log tells how the machine is
-/// connected.
-static std::vector<std::uint32_t> FindLocalIps()
+static std::string DescribeFamily(int family)
+{
+    return family == 2    ? "AF_INET"
+           : family == 17 ? "AF_NETBIOS"
+           : family == 23 ? "AF_INET6"
+                          : std::to_string(family);
+}
+
+static std::string DescribeInterfaceFlags(int flags)
+{
+    static constexpr const char* names[] = {"IFF_UP ", "IFF_BROADCAST ", "IFF_LOOPBACK ", "IFF_POINTTOPOINT ",
+                                            "IFF_MULTICAST "};
+    std::string text;
+    for (std::size_t bit = 0; bit < std::size(names); ++bit)
+    {
+        text += flags >> bit & 1 ? names[bit] : "";
+    }
+    return text;
+}
+
+/// What the machine's own name stands for.
+static std::vector<std::uint32_t> LogHost()
 {
     std::string name;
     sock::HostInfo host;
     if (!sock::GetHostName(name))
     {
         TraceError("WinTransport - gethostname failed %d:%s");
+        return {};
     }
-    else if (!sock::Resolve(name, host))
+    if (!sock::Resolve(name, host))
     {
         dbTimeStampedTracefAux("WinTransport - gethostbyname(%s) returned null", name);
+        return {};
     }
+    std::string aliases;
+    for (const std::string& alias : host.aliases)
+    {
+        aliases += (aliases.empty() ? "" : " ") + alias;
+    }
+    dbTimeStampedTracefAux("WinTransport - Host Name: %s, aliases: %s, type=%s, len=%d", host.name, aliases,
+                           DescribeFamily(host.family), host.length);
     for (std::size_t i = 0; i < host.addresses.size(); ++i)
     {
         dbTimeStampedTracefAux("WinTransport - Host IP Address #%d: %s", i, sock::ToText(host.addresses[i]));
     }
+    return host.addresses;
+}
 
+/// Answers the addresses under which others reach this machine, the best one first.
+static std::vector<std::uint32_t> LogNetworkAdapters()
+{
+    std::vector<std::uint32_t> addresses = LogHost();
     std::vector<sock::Interface> interfaces;
     if (!sock::ListInterfaces(interfaces))
     {
@@ -77,22 +115,34 @@ static std::vector<std::uint32_t> FindLocalIps()
     for (std::size_t i = 0; i < interfaces.size(); ++i)
     {
         const sock::Interface& one = interfaces[i];
-        dbTimeStampedTracefAux("WinTransport - Interface #%d: ip:%s, broadcast:%s, flags=%x", i,
-                               sock::ToText(one.ip), sock::ToText(one.broadcast), one.flags);
+        dbTimeStampedTracefAux("WinTransport - Interface #%d: ip:%s, broadcast:%s, flags=%s", i,
+                               sock::ToText(one.ip), sock::ToText(one.broadcast),
+                               DescribeInterfaceFlags(one.flags));
         const bool isUpAndNoLoopback = (one.flags & 5) == 1;
-        if (host.addresses.empty() && isUpAndNoLoopback)
+        if (addresses.empty() && isUpAndNoLoopback)
         {
-            host.addresses.push_back(one.ip);
+            addresses.push_back(one.ip);
         }
     }
-    return host.addresses;
+    return addresses;
+}
+
+static void StartSockets()
+{
+    int low = 0, high = 0;
+    if (const int error = sock::Startup(low, high))
+    {
+        dbTimeStampedTracefAux("WinTransport - WSAStartup returned error %d:%s", error, WinsockErrorName(error));
+    }
+    else if (low != 2 || high != 2)
+    {
+        dbTimeStampedTracefAux("WinTransport - WSAStartup started wrong version %d.%d", low, high);
+    }
 }
 
 WinTransport::WinTransport(std::uint16_t gamePort)
 {
-    int versionLow = 0, versionHigh = 0;
-    sock::Startup(versionLow, versionHigh);
-
+    StartSockets();
     bool hasGamePort = OpenBroadcastPort();
     if (gamePort != 0 && gamePort != BroadcastPort && OpenGamePort(gamePort))
     {
@@ -100,13 +150,12 @@ WinTransport::WinTransport(std::uint16_t gamePort)
     }
     if (!hasGamePort)
     {
-        OpenGamePort(0);
+        OpenRandomPort();
     }
     if (!mPorts.empty())
     {
-        mLocalIps = FindLocalIps();
+        mLocalIps = LogNetworkAdapters();
     }
-    dbTimeStampedTracefAux("WinTransport - local address %s", GetLocalAddress().ToString());
 }
 
 WinTransport::~WinTransport()
@@ -121,13 +170,17 @@ WinTransport::~WinTransport()
 bool WinTransport::OpenBroadcastPort()
 {
     bool isOurs = true;
-    sock::Socket socket = OpenSocket(BroadcastPort, true, false);
+    sock::Socket socket = CreateSocket(BroadcastPort, true, false);
     if (socket == sock::kNone)
     {
         dbTimeStampedTracefAux(
             "WinTransport - CreateSocket broadcast port previously in use, trying for a shared port");
         isOurs = false;
-        socket = OpenSocket(BroadcastPort, true, true);
+        socket = CreateSocket(BroadcastPort, true, true);
+    }
+    else
+    {
+        dbTimeStampedTracefAux("WinTransport - CreateSocket exclusive broadcast socket was available.");
     }
     if (socket == sock::kNone)
     {
@@ -139,21 +192,38 @@ bool WinTransport::OpenBroadcastPort()
     return isOurs;
 }
 
-/// Port 0: any that is free.
-bool WinTransport::OpenGamePort(std::uint16_t wanted)
+bool WinTransport::OpenGamePort(std::uint16_t number)
 {
-    sock::Socket socket = OpenSocket(wanted, false, false);
-    sock::Address bound;
-    if (socket == sock::kNone || !sock::GetLocal(socket, bound))
+    const sock::Socket socket = CreateSocket(number, false, false);
+    if (socket == sock::kNone)
     {
-        dbTimeStampedTracefAux("WinTransport - unable to run game traffic over %s port %hu",
-                               wanted != 0 ? "favored" : "random", wanted);
-        sock::Close(socket);
+        dbTimeStampedTracefAux("WinTransport - unable to run game traffic over %hu, defaulting to random port",
+                               number);
         return false;
     }
-    dbTimeStampedTracefAux("WinTransport - running game traffic over %hu", bound.port);
-    mPorts.insert(mPorts.begin(), {socket, bound.port, false});
+    dbTimeStampedTracefAux("WinTransport - running game traffic over %hu", number);
+    mPorts.insert(mPorts.begin(), {socket, number, false});
     return true;
+}
+
+void WinTransport::OpenRandomPort()
+{
+    sock::Socket socket = CreateSocket(0, false, false);
+    sock::Address bound;
+    if (socket == sock::kNone)
+    {
+        dbTimeStampedTracefAux("WinTransport - unable to run game traffic over random port - network unavailable");
+    }
+    else if (!sock::GetLocal(socket, bound))
+    {
+        TraceError("WinTransport - getsockname failed unable to determine local port %d:%s, network unavailable");
+        sock::Close(socket);
+    }
+    else
+    {
+        dbTimeStampedTracefAux("WinTransport - running game traffic over random port %hu", bound.port);
+        mPorts.insert(mPorts.begin(), {socket, bound.port, false});
+    }
 }
 
 Address WinTransport::GetLocalAddress() const
@@ -188,9 +258,10 @@ Wire::SendResult WinTransport::Send(const Address& to, std::span<const std::uint
         }
         else
         {
-            if (++mSendFailures <= MaxLoggedFailures)
+            if (!isBroadcast && mSendFailures < MaxLoggedFailures)
             {
-                TraceError("WinTransport - sendto %s failed with %d:%s", to.ToString());
+                ++mSendFailures;
+                TraceError("WinTransport - sendto s[%d] failed with %d:%s", &port - mPorts.data());
             }
             continue;
         }
@@ -223,6 +294,7 @@ std::size_t WinTransport::SendMany(std::span<const Outgoing> datagrams)
         if (sent > 0)
         {
             done += static_cast<std::size_t>(sent);
+            mSendFailures = 0;
         }
         else if (Send(datagrams[done].to, datagrams[done].datagram) == SendResult::Busy)
         {
@@ -242,7 +314,11 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
     {
         const int index = mNextArrival++;
         const sock::Arrival& arrival = mArrivals[index];
-        if (arrival.size >= 0 && !IsOwnEcho(arrival.from))
+        if (arrival.size < 0)
+        {
+            TraceReceiveFailure(TooLarge);
+        }
+        else if (!IsOwnEcho(arrival.from))
         {
             const auto start = mBuffers.begin() + index * static_cast<std::ptrdiff_t>(MaxReceivedSize);
             datagram.assign(start, start + arrival.size);
@@ -262,32 +338,37 @@ bool WinTransport::IsOwnEcho(const Address& from) const
            std::find(mLocalIps.begin() + 1, mLocalIps.end(), from.ip) != mLocalIps.end();
 }
 
-/// Takes what waits at one of the ports.
+/// Takes what waits at the first port that has something.
 bool WinTransport::ReceiveMore()
 {
-    // Little comes by broadcast: a port for nothing else isn't worth a call to the system each time.
-    const bool isBroadcastTurn = ++mReceiveCount % BroadcastInterval == 0;
-    for (std::size_t i = 0; i < (isBroadcastTurn ? mPorts.size() : std::min<std::size_t>(mPorts.size(), 1));
-         ++i)
+    for (mArrivalPort = 0; mArrivalPort < mPorts.size(); ++mArrivalPort)
     {
-        const Port& port = isBroadcastTurn ? mPorts[mPorts.size() - 1 - i] : mPorts[i];
-        const int count = sock::ReceiveMany(port.socket, mBuffers.data(), MaxReceivedSize, mArrivals);
+        const int count =
+            sock::ReceiveMany(mPorts[mArrivalPort].socket, mBuffers.data(), MaxReceivedSize, mArrivals);
         if (count > 0)
         {
-            mReceiveFailures = 0;
             mArrivalCount = count;
             mNextArrival = 0;
-            mIsDrained = &port == &mPorts.front() && count < static_cast<int>(mArrivals.size());
+            mIsDrained = mArrivalPort + 1 == mPorts.size() && count < BatchSize;
             return true;
         }
         const int error = sock::LastError();
-        if (error != WouldBlock && error != Interrupted && error != Reset &&
-            ++mReceiveFailures <= MaxLoggedFailures)
+        if (error != WouldBlock && error != Interrupted && error != Reset)
         {
-            TraceError("WinTransport - recvfrom %hu failed with %d:%s", port.number);
+            TraceReceiveFailure(error);
         }
     }
     return false;
+}
+
+void WinTransport::TraceReceiveFailure(int error)
+{
+    if (mReceiveFailures < MaxLoggedFailures)
+    {
+        ++mReceiveFailures;
+        dbTimeStampedTracefAux("WinTransport - recvfrom s[%d] failed with %d:%s", mArrivalPort, error,
+                               WinsockErrorName(error));
+    }
 }
 
 const char* WinsockErrorName(int code)

@@ -35,8 +35,10 @@ private:
     };
 
     bool OpenBroadcastPort();
-    bool OpenGamePort(std::uint16_t wanted);
+    bool OpenGamePort(std::uint16_t number);
+    void OpenRandomPort();
     bool ReceiveMore();
+    void TraceReceiveFailure(int error);
     bool IsOwnEcho(const Address& from) const;
 
     std::vector<Port> mPorts;             // that of the game's own traffic first
@@ -47,10 +49,11 @@ private:
     ByteVector mBuffers = ByteVector(BatchSize * MaxReceivedSize);
     std::array<sock::Arrival, BatchSize> mArrivals = {};
     int mArrivalCount = 0, mNextArrival = 0;
+    std::size_t mArrivalPort = 0;
     bool mIsDrained = false;
-    int mReceiveCount = 0;
 
-    int mSendFailures = 0, mReceiveFailures = 0; // in a row
+    // Only the first few are traced: of sends in a row, of receives at all, since anybody can cause those.
+    int mSendFailures = 0, mReceiveFailures = 0;
 };
 
 /// What a code of sock::LastError means, for the log.

@@ -137,6 +137,7 @@ TEST(WinTransport, CarriesDatagramsBetweenTwoGamesOfOneMachine)
     first.Send(to, Bytes(std::string(Wire::MaxReceivedSize + 1, 'y')));
     first.Send(to, Bytes("after"));
     EXPECT_EQ(HearFrom(second, first), "after");
+    EXPECT_TRUE(log.Contains("recvfrom s[0] failed with 10040"));
 }
 
 TEST(WinTransport, TakesTheWantedPortOrAnother)

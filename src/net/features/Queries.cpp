@@ -35,7 +35,8 @@ bool IsOnlineIdle()
     MatchInterface* match = FindFeature(&NetworkManager::GetMatchInterface);
     AutomatchInterface* automatch = FindFeature(&NetworkManager::GetAutomatchInterface);
     return account && account->IsLoggedIn(LocalController) && account->IsConnected() && match &&
-           match->IsIdle() && !(automatch && automatch->IsInTeam());
+           match->IsIdle() &&
+ !(automatch && (automatch->IsCreatingTeam() || automatch->IsDestroyingTeam() || automatch->IsInTeam()));
 }
 
 bool CanPlayNow()

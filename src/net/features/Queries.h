@@ -13,7 +13,7 @@ namespace Net
 
 bool IsLocalUserID(UserId user);
 
-/// Logged in at the online service, in no match and in no automatch team.
+/// Logged in at the online service, in no match and in no automatch team, nor founding or dissolving one.
 bool IsOnlineIdle();
 /// The same with a selected profile.
 bool CanPlayNow();

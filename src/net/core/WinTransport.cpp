@@ -132,7 +132,8 @@ static void StartSockets()
     int low = 0, high = 0;
     if (const int error = sock::Startup(low, high))
     {
-        dbTimeStampedTracefAux("WinTransport - WSAStartup returned error %d:%s", error, WinsockErrorName(error));
+        dbTimeStampedTracefAux("WinTransport - WSAStartup returned error %d:%s", error,
+                               WinsockErrorName(error));
     }
     else if (low != 2 || high != 2)
     {
@@ -197,8 +198,8 @@ bool WinTransport::OpenGamePort(std::uint16_t number)
     const sock::Socket socket = CreateSocket(number, false, false);
     if (socket == sock::kNone)
     {
-        dbTimeStampedTracefAux("WinTransport - unable to run game traffic over %hu, defaulting to random port",
-                               number);
+        dbTimeStampedTracefAux(
+            "WinTransport - unable to run game traffic over %hu, defaulting to random port", number);
         return false;
     }
     dbTimeStampedTracefAux("WinTransport - running game traffic over %hu", number);
@@ -212,11 +213,13 @@ void WinTransport::OpenRandomPort()
     sock::Address bound;
     if (socket == sock::kNone)
     {
-        dbTimeStampedTracefAux("WinTransport - unable to run game traffic over random port - network unavailable");
+        dbTimeStampedTracefAux(
+            "WinTransport - unable to run game traffic over random port - network unavailable");
     }
     else if (!sock::GetLocal(socket, bound))
     {
-        TraceError("WinTransport - getsockname failed unable to determine local port %d:%s, network unavailable");
+        TraceError(
+            "WinTransport - getsockname failed unable to determine local port %d:%s, network unavailable");
         sock::Close(socket);
     }
     else

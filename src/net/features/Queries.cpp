@@ -36,7 +36,8 @@ bool IsOnlineIdle()
     AutomatchInterface* automatch = FindFeature(&NetworkManager::GetAutomatchInterface);
     return account && account->IsLoggedIn(LocalController) && account->IsConnected() && match &&
            match->IsIdle() &&
- !(automatch && (automatch->IsCreatingTeam() || automatch->IsDestroyingTeam() || automatch->IsInTeam()));
+           !(automatch &&
+             (automatch->IsCreatingTeam() || automatch->IsDestroyingTeam() || automatch->IsInTeam()));
 }
 
 bool CanPlayNow()

@@ -151,7 +151,14 @@ bool Peer::HasUsableRoute() const
     return std::any_of(mRoutes.begin(), mRoutes.end(), [](const auto& route) { return route->IsUsable(); });
 }
 
-std::string Peer::GetRouteAddresses() const
+bool Peer::WasClosedByRemote() const
+{
+    return !HasOpenRoute() && std::any_of(mRoutes.begin(), mRoutes.end(), [](const auto& route) {
+        return route->GetState() == RouteState::ClosedByRemote;
+    });
+}
+
+std::string Peer::GetAddressList() const
 {
     std::string addresses;
     for (const auto& route : mRoutes)
@@ -291,25 +298,35 @@ void Peer::Relay(SendWindow::Piece& piece, ProxyList& proxies)
 
 void Peer::Process(std::uint32_t now, ProxyList& proxies)
 {
-    int resends = 0;
-    for (SendWindow::Piece& piece : mSendWindow.GetPieces())
-    {
-        if (resends < MaxResendsAtOnce && IsOverdue(piece, now))
-        {
-            Resend(piece, now, proxies);
-            ++resends;
-        }
-    }
+    RetransmitUnacked(now, proxies);
     if (mReceiveWindow.OwesAcknowledgement() && now - mLastSent > AckDelay)
     {
         SendAcknowledgements(proxies);
     }
 }
 
-bool Peer::IsOverdue(const SendWindow::Piece& piece, std::uint32_t now) const
+void Peer::RetransmitUnacked(std::uint32_t now, ProxyList& proxies)
 {
-    const std::uint16_t ping = GetPing();
-    return now - piece.lastSent > (ping != 0 ? ping + ResendDelay : ResendDelayWithoutPing);
+    const std::uint32_t delay = GetResendDelay();
+    int resends = 0;
+    for (SendWindow::Piece& piece : mSendWindow.GetPieces())
+    {
+        if (resends < MaxResendsAtOnce && now - piece.lastSent > delay)
+        {
+            Resend(piece, now, proxies);
+            ++resends;
+        }
+    }
+}
+
+std::uint32_t Peer::GetResendDelay() const
+{
+    std::uint16_t ping = 0;
+    for (const auto& route : mRoutes)
+    {
+        ping = route->IsUsable() ? std::max(ping, route->GetPing()) : ping;
+    }
+    return ping != 0 ? ping + ResendDelay : ResendDelayWithoutPing;
 }
 
 void Peer::Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies)
@@ -350,24 +367,29 @@ void Peer::ProcessIncomingPacket(std::span<const std::uint8_t> packet)
         return;
     }
     lastHeard = GetSteadySeconds();
-    std::vector<ByteVector> payloads;
     PeerHeader header;
     if (SessionMessage::PeekType(packet) == SessionMessage::Type::Proxy)
     {
-        payloads.emplace_back(packet.begin(), packet.end());
+        ParseSessionMessage(packet);
     }
     else if (header.Read(packet))
     {
         mSendWindow.TakeAcknowledgements(header, GetElapsedMilliseconds());
-        mReceiveWindow.Take(header, packet.subspan(PeerHeader::Size), payloads);
-    }
-    for (const ByteVector& payload : payloads)
-    {
-        SessionMessage::PeerMessage message;
-        if (SessionMessage::Read(message, payload))
+        std::vector<ByteVector> payloads;
+        mReceiveWindow.ReceivePacket(header, packet.subspan(PeerHeader::Size), payloads);
+        for (const ByteVector& payload : payloads)
         {
-            mMessages.push_back(std::move(message));
+            ParseSessionMessage(payload);
         }
+    }
+}
+
+void Peer::ParseSessionMessage(std::span<const std::uint8_t> payload)
+{
+    SessionMessage::PeerMessage message;
+    if (SessionMessage::Read(message, payload))
+    {
+        mMessages.push_back(std::move(message));
     }
 }
 
@@ -388,7 +410,7 @@ void Peer::LogStatus() const
                                "@%s (ping=%dms) %.2f%%, pending=%d, dead=%d",
                                local, host, id, trips.count, trips.average, trips.deviation,
                                mSendWindow.GetPieceCount(), mResendCount, mReceiveWindow.GetMostWaiting(),
-                               GetRouteAddresses(), GetPing(), delivered, isPending, isMarkedForDeath);
+                               GetAddressList(), GetPing(), delivered, isPending, isMarkedForDeath);
         return;
     }
     dbTimeStampedTracefAux("%s%sPeerID %u PROX ack=%3u (%3ums~%u) unack=%3u, retry=%3u, highwaterOOS=%u "

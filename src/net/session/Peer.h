@@ -85,8 +85,10 @@ public:
     bool HasOpenRouteTo(std::uint32_t ip) const;
     /// At least one route works or may still come to.
     bool HasUsableRoute() const;
+    /// No route works, and the other end has closed one.
+    bool WasClosedByRemote() const;
     /// "WINaddr:192.168.0.7:6112;", one after the other.
-    std::string GetRouteAddresses() const;
+    std::string GetAddressList() const;
     /// The slowest open route's; 0 without one.
     std::uint16_t GetPing() const;
 
@@ -118,9 +120,11 @@ private:
                                                             std::size_t proxyTargets);
     void Transmit(SendWindow::Piece& piece);
     void Relay(SendWindow::Piece& piece, ProxyList& proxies);
-    bool IsOverdue(const SendWindow::Piece& piece, std::uint32_t now) const;
+    void RetransmitUnacked(std::uint32_t now, ProxyList& proxies);
+    std::uint32_t GetResendDelay() const;
     void Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies);
     void SendAcknowledgements(ProxyList& proxies);
+    void ParseSessionMessage(std::span<const std::uint8_t> payload);
 
     Transport& mTransport;
     std::vector<std::unique_ptr<Route>> mRoutes;

@@ -18,8 +18,8 @@ static void Deliver(std::uint8_t flags, ByteVector payload, std::vector<ByteVect
     }
 }
 
-void ReceiveWindow::Take(const PeerHeader& header, std::span<const std::uint8_t> payload,
-                         std::vector<ByteVector>& payloads)
+void ReceiveWindow::ReceivePacket(const PeerHeader& header, std::span<const std::uint8_t> payload,
+                                  std::vector<ByteVector>& payloads)
 {
     if (header.flags & PeerHeader::AckOnly)
     {

@@ -21,8 +21,8 @@ public:
     static constexpr std::uint32_t Size = 4096;
 
     /// Appends to `payloads` whatever is complete now.
-    void Take(const PeerHeader& header, std::span<const std::uint8_t> payload,
-              std::vector<ByteVector>& payloads);
+    void ReceivePacket(const PeerHeader& header, std::span<const std::uint8_t> payload,
+                       std::vector<ByteVector>& payloads);
 
     /// Notes in a header that goes back what has arrived. One header may not have room for all.
     void Acknowledge(PeerHeader& header);

@@ -39,7 +39,7 @@ void Session::Clear()
     mSessionId = 0;
     mIsVisible = false;
     mSessionData.clear();
-    mPublicAddresses.clear();
+    mNatAddresses.clear();
     mLocalPeer = nullptr;
     mPeers.clear();
     mLastPeerId = 0;
@@ -50,7 +50,8 @@ void Session::Clear()
     mIntegrityChecksLeft = 0;
     mChoiceEnd = 0;
     mNow = GetSteadySeconds();
-    mLastStatistics = mLastSentToAll = mNow;
+    mLastStatistics = mNow - StatisticsSeconds - 1; // the first report comes at once
+    mLastSentToAll = mNow;
     SessionMessage::ResetMessageCounts();
 }
 
@@ -77,7 +78,7 @@ Peer& Session::AddLocalPeer(ByteVector customData)
     mLocalPeer->isLocal = true;
     mLocalPeer->customData = std::move(customData);
     mLocalPeer->AllocateLocalRoute();
-    mLocalPeer->addressList = mLocalPeer->GetRouteAddresses();
+    mLocalPeer->addressList = mLocalPeer->GetAddressList();
     return *mLocalPeer;
 }
 
@@ -107,7 +108,7 @@ bool Session::Host(std::uint64_t sessionId, const std::string& hostUrl, ByteVect
 }
 
 bool Session::Connect(std::uint64_t sessionId, const std::string& hostUrl,
-                      std::vector<std::string> publicAddresses, ByteVector customData)
+                      std::vector<std::string> natAddresses, ByteVector customData)
 {
     ScopedLock lock;
     if (mLocalPeer)
@@ -116,27 +117,20 @@ bool Session::Connect(std::uint64_t sessionId, const std::string& hostUrl,
         return false;
     }
     Clear();
-    const std::vector<Address> hostAddresses = ParseAddressList(hostUrl);
-    if (hostAddresses.empty())
+    mHostAddresses = ParseAddressList(hostUrl);
+    if (mHostAddresses.empty())
     {
         dbTimeStampedTracefAux("Session::Connect to %s failed", hostUrl);
         return false;
     }
     mState = State::Connecting;
     mSessionId = sessionId;
-    mPublicAddresses = std::move(publicAddresses);
+    mNatAddresses = std::move(natAddresses);
     mConnectStart = mNow;
     const Peer& local = AddLocalPeer(std::move(customData));
-    Peer& host = *mPeers.emplace_back(std::make_unique<Peer>(mTransport));
-    host.isHost = true;
-    for (const Address& address : hostAddresses)
-    {
-        host.AllocateRoute(address);
-    }
     dbTimeStampedTracefAux("Session::Connect sid = %llX, hostURL = %s, local addresses = %s", sessionId,
                            hostUrl, local.addressList);
-    host.Send(MakePayload(SessionMessage::RequestJoinMessage{local.addressList, local.customData, sessionId}),
-              SendMode::Reliable);
+    AskToJoin();
     return true;
 }
 
@@ -355,14 +349,14 @@ void Session::PollPeers()
         if (!mPeers[i]->isMarkedForDeath)
         {
             mPeers[i]->Process(now, mProxies);
-            PollMessages(*mPeers[i]);
+            PollTransportEvents(*mPeers[i]);
         }
     }
     ProcessOutgoingProxyMessages();
     ProcessCheckAddressList();
 }
 
-void Session::PollMessages(Peer& sender)
+void Session::PollTransportEvents(Peer& sender)
 {
     for (SessionMessage::PeerMessage& message : sender.TakeMessages())
     {
@@ -386,6 +380,14 @@ void Session::UpdateConnecting()
     {
         mHasConnectEnded = true;
         mEvents.push_back(ConnectionEvent{{SessionOperationInfo::TimedOut, "SessionOperationInfo::TIMEOUT"}});
+    }
+    else if (mLocalPeer->id == 0 && !mHasConnectEnded && mNow != mLastJoinRequest && host && !host->isLocal &&
+             host->WasClosedByRemote())
+    {
+        // The host says only once why he refuses, and closes the route. We have missed it: he is to say it
+        // again.
+        DestroyPeer(host);
+        AskToJoin();
     }
 }
 

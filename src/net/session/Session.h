@@ -58,11 +58,11 @@ public:
     /// use for. Connected once the event of this machine's own peer has been taken.
     bool Host(std::uint64_t sessionId, const std::string& hostUrl, ByteVector customData);
 
-    /// Asks to join. `hostUrl`: where the host may be, one address after the other; `publicAddresses`: where
-    /// this machine can be reached besides. A ConnectionEvent tells the outcome, after 10 seconds at the
-    /// latest.
-    bool Connect(std::uint64_t sessionId, const std::string& hostUrl,
-                 std::vector<std::string> publicAddresses, ByteVector customData);
+    /// Asks to join. `hostUrl`: where the host may be, one address after the other; `natAddresses`: where
+    /// the other peers have answered the online service's probes. A ConnectionEvent tells the outcome, after
+    /// 10 seconds at the latest.
+    bool Connect(std::uint64_t sessionId, const std::string& hostUrl, std::vector<std::string> natAddresses,
+                 ByteVector customData);
 
     /// After connecting to AnySession; until then everything goes through the host. Otherwise nothing.
     void LearnSessionID(std::uint64_t sessionId);
@@ -112,14 +112,17 @@ private:
     PeerId GetNextPeerID();
     void DestroyPeer(const Peer* peer);
     void PollPeers();
-    void PollMessages(Peer& sender);
+    void PollTransportEvents(Peer& sender);
     void UpdateConnecting();
     void UpdateConnected();
 
     // SessionJoining.cpp: how peers find into the session and to each other
     static std::vector<Address> ParseAddressList(const std::string& list);
+    void AskToJoin();
     void OnUnroutedPacket(const Address& from, Transport::ChannelId remoteId,
                           std::span<const std::uint8_t> message) override;
+    void ProcessNewIncoming(const Address& from, Transport::ChannelId remoteId,
+                            std::span<const std::uint8_t> message);
     void OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
                        SessionMessage::RequestJoinMessage& request);
     void OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
@@ -131,6 +134,7 @@ private:
     void Introduce(Peer& newcomer);
     void SendAddPeer(Peer& receiver, const Peer& about) const;
     void CheckAddresses(const std::string& list, PeerId peer);
+    void CheckAddressSuccess(const Address& address);
     void ProcessCheckAddressList();
     SessionMessage::RouteCheckMessage MakeRouteCheck(int count) const;
 
@@ -174,7 +178,8 @@ private:
     std::uint64_t mSessionId = 0;
     bool mIsVisible = false;
     ByteVector mSessionData;
-    std::vector<std::string> mPublicAddresses;
+    std::vector<Address> mHostAddresses;
+    std::vector<std::string> mNatAddresses;
 
     std::vector<std::unique_ptr<Peer>> mPeers; // this machine's own included
     Peer* mLocalPeer = nullptr;
@@ -190,7 +195,7 @@ private:
     // Seconds
     std::int64_t mNow = 0;
     std::int64_t mLastTrace = 0;
-    std::int64_t mConnectStart = 0;
+    std::int64_t mConnectStart = 0, mLastJoinRequest = 0;
     std::int64_t mLastStatistics = 0;
     std::int64_t mLastSentToAll = 0;
     std::int64_t mLastAddressCheck = 0;

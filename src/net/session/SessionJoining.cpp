@@ -37,11 +37,31 @@ std::vector<Address> Session::ParseAddressList(const std::string& list)
     return addresses;
 }
 
+void Session::AskToJoin()
+{
+    Peer& host = *mPeers.emplace_back(std::make_unique<Peer>(mTransport));
+    host.isHost = true;
+    for (const Address& address : mHostAddresses)
+    {
+        host.AllocateRoute(address);
+    }
+    host.Send(MakePayload(SessionMessage::RequestJoinMessage{mLocalPeer->addressList, mLocalPeer->customData,
+                                                             mSessionId}),
+              SendMode::Reliable);
+    mLastJoinRequest = mNow;
+}
+
 void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteId,
                                std::span<const std::uint8_t> message)
 {
     mBroadcastListener.OnUnroutedPacket(from, message);
+    ProcessNewIncoming(from, remoteId, message);
+}
 
+/// The first words of a machine to which there is no route yet.
+void Session::ProcessNewIncoming(const Address& from, Transport::ChannelId remoteId,
+                                 std::span<const std::uint8_t> message)
+{
     constexpr int Unfit =
         PeerHeader::Sequenced | PeerHeader::Reserved | PeerHeader::AckOnly | PeerHeader::Segment;
     PeerHeader header;
@@ -197,6 +217,11 @@ bool Session::IsKnownMachine(const Peer& peer, const Address& from) const
 void Session::AcceptRoute(Peer& peer, const Address& address, Transport::ChannelId remoteId)
 {
     peer.AcceptRoute(address, remoteId);
+    CheckAddressSuccess(address);
+}
+
+void Session::CheckAddressSuccess(const Address& address)
+{
     if (std::erase_if(mAddressChecks, [&](const AddressCheck& check) { return check.address == address; }) !=
         0)
     {
@@ -230,7 +255,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
             return false;
         }
         dbTimeStampedTracefAux("Host accepted Peer %u into the match at address list=%s, routes=%s", peer->id,
-                               peer->addressList, peer->GetRouteAddresses());
+                               peer->addressList, peer->GetAddressList());
         if (!peer->isMarkedForDeath)
         {
             Introduce(*peer);
@@ -244,7 +269,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
         return false;
     }
     dbTimeStampedTracefAux("Client accepted Peer %u into the match at address list = %s, routes = %s",
-                           peer->id, peer->addressList, peer->GetRouteAddresses());
+                           peer->id, peer->addressList, peer->GetAddressList());
     peer->isPending = false;
     if (!peer->isLocal)
     {
@@ -252,7 +277,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
         return true;
     }
     dbTimeStampedTracefAux("Session::GetEvent - probing service provided NAT'd routes");
-    for (const std::string& text : mPublicAddresses)
+    for (const std::string& text : mNatAddresses)
     {
         CheckAddresses(text, peer->id);
     }

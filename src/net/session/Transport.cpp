@@ -77,29 +77,39 @@ Transport::~Transport()
     }
 }
 
-bool Transport::Open(ConnectionListener& listener, const Address& to)
+/// Round robin, so that late datagrams of a closed channel don't reach a new one. 0 when all are taken.
+Transport::ChannelId Transport::GetNextConnectionID()
 {
-    dbTimeStampedTracefAux("Transport::OpenInternal request to %s", to.ToString());
     ChannelId id = mLastId;
     do
     {
         if (++id != 0 && !mChannels[id])
         {
-            mLastId = id;
-            mChannels[id] = &listener;
-            Connection& connection = mConnections.try_emplace(to, to).first->second;
-            listener.mOpenedAt = connection.lastReceived = GetSteadySeconds();
-            ++connection.channels;
-            connection.wasOpened = true;
-            listener.mConnection = &connection;
-            listener.mId = id;
-            listener.mRemoteId = 0;
-            SetState(listener, ConnectionListener::State::Opening);
-            return true;
+            return mLastId = id;
         }
     } while (id != mLastId);
     dbTimeStampedTracefAux("Transport::GetNextConnectionID() - out of address space");
-    return false;
+    return 0;
+}
+
+bool Transport::Open(ConnectionListener& listener, const Address& to)
+{
+    const ChannelId id = GetNextConnectionID();
+    if (id == 0)
+    {
+        return false;
+    }
+    dbTimeStampedTracefAux("Transport::OpenInternal request to %s", to.ToString());
+    mChannels[id] = &listener;
+    Connection& connection = mConnections.try_emplace(to, to).first->second;
+    listener.mOpenedAt = connection.lastReceived = GetSteadySeconds();
+    ++connection.channels;
+    connection.wasOpened = true;
+    listener.mConnection = &connection;
+    listener.mId = id;
+    listener.mRemoteId = 0;
+    SetState(listener, ConnectionListener::State::Opening);
+    return true;
 }
 
 void Transport::Close(ConnectionListener& listener)
@@ -353,6 +363,20 @@ bool Transport::IsForgettable(const Connection& connection)
 
 void Transport::PollReceive()
 {
+    ProcessIncomingPackets();
+    Housekeeping();
+}
+
+void Transport::Housekeeping()
+{
+    if (mEventHandler)
+    {
+        mEventHandler->Housekeeping();
+    }
+}
+
+void Transport::ProcessIncomingPackets()
+{
     Address from;
     std::uint32_t stamp = 0;
     for (int i = 0; i < MaxReceivedAtOnce && mWire->Receive(from, mReceiveBuffer); ++i)
@@ -363,10 +387,6 @@ void Transport::PollReceive()
         {
             mReceiveBuffer = TakeBuffer();
         }
-    }
-    if (mEventHandler)
-    {
-        mEventHandler->Housekeeping();
     }
 }
 
@@ -404,13 +424,14 @@ void Transport::Update()
         mStatistics.Update(now);
         GiveUpUnanswered();
     }
-    PollReceive();
+    ProcessIncomingPackets();
     // Listeners may open and close channels meanwhile. That adds connections but deletes none.
     for (auto& [address, connection] : mConnections)
     {
         Dispatch(connection);
     }
     Flush();
+    Housekeeping();
 }
 
 void Transport::Dispatch(Connection& connection)

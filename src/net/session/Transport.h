@@ -89,7 +89,7 @@ public:
         /// A datagram that isn't the game's. False: not ours either.
         virtual bool HandleRawDatagram(const Address& from, std::span<const std::uint8_t> datagram) = 0;
 
-        /// Once in each update, and whenever the transport only receives.
+        /// At the end of each update, and whenever the transport only receives.
         virtual void Housekeeping() = 0;
     };
 
@@ -140,6 +140,8 @@ private:
         std::uint32_t stamp; // milliseconds
     };
 
+    ChannelId GetNextConnectionID();
+
     ByteVector TakeBuffer();
     void GiveBack(ByteVector& buffer);
     ByteVector MakeDatagram(Nonce nonce);
@@ -148,6 +150,7 @@ private:
     void Queue(Connection& connection, Nonce nonce, std::span<const std::uint8_t> message);
     bool IsForgettable(const Connection& connection);
     bool QueueNotice(Connection& connection, ChannelId from, ChannelId to);
+    void ProcessIncomingPackets();
     void Receive(const Address& from, ByteVector& datagram, std::uint32_t stamp);
 
     void Dispatch(Connection& connection);
@@ -162,6 +165,7 @@ private:
     void SetState(ConnectionListener& listener, ConnectionListener::State state);
     void SetStates(const Connection& connection, ConnectionListener::State state);
     void GiveUpUnanswered();
+    void Housekeeping();
 
     std::unique_ptr<Wire> mWire;
     std::unique_ptr<EventHandler> mEventHandler;

@@ -83,6 +83,23 @@ TEST(Sessions, RefuseWhomTheFeatureDoesNotWant)
     EXPECT_EQ(party[1].GetState(), State::Connected);
 }
 
+TEST(Sessions, TellTheReasonOfARefusalThatWasLostOrOvertaken)
+{
+    LanParty party(2);
+    party.Host();
+    party.At(0).banned = {2};
+    party.network.conditions = {.delay = 30, .jitter = 40, .loss = 0.15};
+    for (int attempt = 0; attempt < 40; ++attempt)
+    {
+        party.At(1).events.clear();
+        party.Join(1);
+        party.Run(12'000);
+        const auto outcome = party.At(1).Events<ConnectionEvent>();
+        ASSERT_EQ(outcome.size(), 1u);
+        ASSERT_EQ(outcome[0].result.text, "not you") << "attempt " << attempt;
+    }
+}
+
 TEST(Sessions, GiveUpWhenNobodyAnswers)
 {
     LanParty party(2);

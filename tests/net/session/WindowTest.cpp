@@ -20,7 +20,7 @@ struct ReceiveWindowTest : testing::Test
         header.flags = flags;
         header.sequence = number;
         std::vector<ByteVector> payloads;
-        window.Take(header, ByteVector(text.begin(), text.end()), payloads);
+        window.ReceivePacket(header, ByteVector(text.begin(), text.end()), payloads);
         std::string result;
         for (const ByteVector& payload : payloads)
         {

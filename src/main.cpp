@@ -5,6 +5,7 @@
 #include "frontend/lobby/LobbyForms.h"
 #include "frontend/menus/MenuForms.h"
 #include "frontend/online/OnlineForms.h"
+#include "frontend/panels/OnlineChatHandler.h"
 #include "gameui/GameUI.h"
 #include "gamevis/MatchEffects.h"
 #include "gamevis/MatchPicture.h"
@@ -24,7 +25,7 @@ int main()
     GameUI::Register();
     MatchPicture::Register();
     MatchEffects::Register();
-    GameObjChat::Register();
+    GameObjChat::Register(OnlineChatHandler::RunCommandInMatch);
     GameLua::RegisterLibraries();
 
     auto menus = std::make_unique<UIFrontEndFactory>();

@@ -10,6 +10,7 @@
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "match/GameObj.h"
+#include "match/MatchChat.h"
 #include "match/campaign/CampaignServices.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/GameInfo.h"
@@ -193,6 +194,27 @@ bool GameLoadScreen::OnInput(const Plat::InputEvent& event)
     }
     mIsWaiting = false;
     return true;
+}
+
+// Whispers ------------------------------------------------------------------------------------------------
+
+void GameLoadScreen::OnChatEvent(const Net::ChatEvent& event)
+{
+    if (const auto* whisper = event.As<Net::WhisperReceivedEvent>())
+    {
+        mPendingWhispers.push_back(whisper->line);
+    }
+}
+
+void GameLoadScreen::DeliverWhispers()
+{
+    if (MatchChat* chat = mMatch.GetChat())
+    {
+        for (const Net::ChatLine& whisper : mPendingWhispers)
+        {
+            chat->AddWhisper(whisper.name, whisper.text, true);
+        }
+    }
 }
 
 // Music ---------------------------------------------------------------------------------------------------

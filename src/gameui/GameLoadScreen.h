@@ -1,16 +1,19 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "gameui/LoadScreenTeams.h"
 #include "kits/panel/Widgets.h"
+#include "net/core/Listener.h"
+#include "net/features/ChatInterface.h"
 
 class GameObj;
 struct ScenarioDesc;
 
 /// What the player sees and hears while a match loads: the name of the map, a picture, a tip and how far it
 /// is; then the button that begins the match.
-class GameLoadScreen
+class GameLoadScreen : private Net::ChatListener
 {
 public:
     static constexpr const char* ScreenName = "GameLoadScreen";
@@ -33,6 +36,9 @@ public:
     /// Until the player begins.
     bool IsWaiting() const { return mIsWaiting; }
 
+    /// Hands the chat of the match what was whispered to the player during the load.
+    void DeliverWhispers();
+
     /// The music to load by: that of the scenario, when it has one.
     static std::string GetMusic(const ScenarioDesc& scenario);
 
@@ -40,6 +46,7 @@ private:
     void OnActivate(bool isActive);
     bool OnInput(const Plat::InputEvent& event);
     void OnUpdate();
+    void OnChatEvent(const Net::ChatEvent& event) override;
 
     void ShowScenario();
     void ShowTip();
@@ -53,6 +60,7 @@ private:
     UI::GenericWidget mMapGroup, mPicture;
     LoadScreenTeams mTeams;
     UI::ProgressBar mProgress;
+    std::vector<Net::ChatLine> mPendingWhispers;
     bool mIsWaiting = true;
     bool mIsLoaded = false;
     bool mIsMusicStarted = false;

@@ -146,6 +146,10 @@ void GameUI::DismissLoadScreen()
     {
         cursors->SyncVisibility();
     }
+    if (mLoadScreen && !mMatch.IsLoading()) // the mission begins
+    {
+        mLoadScreen->DeliverWhispers();
+    }
     mLoadScreen.reset();
     UI::ScreenManager::i()->Flush();
 }

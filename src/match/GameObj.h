@@ -95,7 +95,6 @@ public:
     /// The local player leaves: he surrenders where others play on, and what he wants comes when the match is
     /// over.
     void LeaveGame(LeaveKind kind);
-    bool IsQuitRequested() const;
 
     // The same without any more ado, as after the end of a match.
     void StopMatch();

@@ -18,11 +18,6 @@
 
 // Leaving -------------------------------------------------------------------------------------------------
 
-bool GameObj::IsQuitRequested() const
-{
-    return mData->isQuitRequested;
-}
-
 void GameObj::LeaveGame(LeaveKind kind)
 {
     Data& match = *mData;

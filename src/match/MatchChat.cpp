@@ -7,7 +7,7 @@ MatchChat::Factory chatFactory = nullptr;
 
 void MatchChat::Register(Factory factory)
 {
-    chatFactory = factory;
+    chatFactory = std::move(factory);
 }
 
 std::unique_ptr<MatchChat> MatchChat::Create(GameObj& match, const std::u16string& name,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -22,8 +23,7 @@ public:
     /// Shows a line as it is, one from a replay.
     virtual void Publish(const ChatLine& line) = 0;
 
-    using Factory = std::unique_ptr<MatchChat> (*)(GameObj&, const std::u16string& name,
-                                                   std::uint32_t simPlayerId);
+    using Factory = std::function<std::unique_ptr<MatchChat>(GameObj&, const std::u16string& name, std::uint32_t simPlayerId)>;
 
     static void Register(Factory factory);
 

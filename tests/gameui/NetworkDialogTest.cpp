@@ -2,9 +2,12 @@
 
 #include "kits/calc/ByteBuffer.h"
 #include "match/lockstep/EchoSynchronization.h"
+#include "match/peers/GameObjChat.h"
 #include "match/peers/NetworkPeers.h"
+#include "net/features/ChatInterface.h"
 #include "tests/match/Hub.h"
 #include "tests/net/Lan.h"
+#include "ui/LastWhisper.h"
 
 namespace
 {
@@ -40,6 +43,7 @@ class NetworkedMatch : public testing::Test
 protected:
     NetworkedMatch()
     {
+        GameObjChat::Register([](std::u16string_view) { return std::u16string(); });
         GameInfo& info = match.GetInfo();
         info.SetupFromScenario(WorldManager::Get()->FindScenarioDesc(-1, "4p_demo"));
         info.gameType = GameInfo::Multiplayer;
@@ -64,6 +68,7 @@ protected:
         match.GetMatch().StartGameObj(std::make_unique<EchoSynchronization>(),
                                       std::make_unique<ReadyPeers>(hub[1], match.GetMatch()));
     }
+    ~NetworkedMatch() override { MatchChat::Register(nullptr); }
 
     Fault::TestLog quiet;
     std::optional<Net::Lan> lobby; // of the tests that need one; its machine 0 outlives the match
@@ -157,4 +162,43 @@ TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
     ASSERT_EQ(mate.messages.size(), 1u);
     EXPECT_EQ(mate.messages[0], (std::vector<std::uint8_t>{4, 0, 0, 0, 100, 0, 0, 0, 0, 0, 0, 0, 0}));
     EXPECT_TRUE(enemy.messages.empty());
+}
+
+TEST_F(NetworkedMatch, WhispersDuringTheLoadAreShownOnceWhenItIsOver)
+{
+    const auto whisper = [](const char16_t* name, const char16_t* text) {
+        Net::DispatchEvent(Net::WhisperReceivedEvent({UserId(7), name, text, Net::NoChatChannel, {}}));
+    };
+    const auto shown = [] { return UI::TextLabel("halvorn_hud", "chat_box").GetText().str(); };
+    whisper(u"Ann", u"early");
+    while (!match.GetMatch().GetChat())
+    {
+        match.run.RunFrame(0.125);
+    }
+    std::u16string expected = u"Ann whispers: early";
+    for (int step = 0; step < 200 && match.GetMatch().IsLoading(); ++step)
+    {
+        if (UI::TextLabel("halvorn_hud", "chat_box").IsBound() && LastWhisperPartner() != u"Cy")
+        {
+            whisper(u"Bob", u"late");
+            expected += u"\nBob whispers: late";
+            LastWhisperPartner() = u"Cy";
+        }
+        match.run.RunFrame(0.125);
+    }
+    EXPECT_EQ(shown(), expected);
+    EXPECT_EQ(LastWhisperPartner(), u"Bob");
+}
+
+TEST_F(NetworkedMatch, OnlyATeamMatesAnswerToAPingAsksHowToGoOn)
+{
+    match.Load();
+    const auto answer = [](int user, const char16_t* subject) {
+        Net::DispatchEvent(Net::SystemWhisperReceivedEvent({UserId(user), {}, u"pong", Net::NoChatChannel, subject}));
+        return RunningMatch::IsShown("TeamMateKickedPopup");
+    };
+    EXPECT_FALSE(answer(102, u"userPing")) << "an enemy";
+    EXPECT_FALSE(answer(999, u"userPing")) << "a stranger";
+    EXPECT_FALSE(answer(101, u"other"));
+    EXPECT_TRUE(answer(101, u"userPing"));
 }

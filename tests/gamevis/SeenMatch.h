@@ -64,7 +64,7 @@ public:
     {
         GameUI::Register();
         MatchPicture::Register();
-        GameObjChat::Register();
+        GameObjChat::Register([](std::u16string_view) { return std::u16string(); });
     }
     ~SeenMatch()
     {

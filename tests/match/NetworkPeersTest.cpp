@@ -12,7 +12,9 @@
 #include "match/lockstep/P2PNetworkSynchronization.h"
 #include "match/lockstep/SyncMessages.h"
 #include "match/peers/GameObjChat.h"
+#include "net/features/ChatInterface.h"
 #include "tests/match/NullMatchUI.h"
+#include "ui/LastWhisper.h"
 
 namespace
 {
@@ -104,7 +106,9 @@ public:
     {
         NotedUI::lagging.clear();
         MatchUI::Register([](GameObj&) { return std::unique_ptr<MatchUI>(std::make_unique<NotedUI>()); });
-        GameObjChat::Register();
+        GameObjChat::Register([](std::u16string_view line) {
+            return line == u"/quiet" ? std::u16string() : u"ran " + std::u16string(line);
+        });
         info.gameType = GameInfo::Multiplayer;
         info.scenario = WorldManager::Get()->GetScenarioDesc("4p_demo", true, -1);
         info.SetPlayerCount(4);
@@ -293,6 +297,31 @@ TEST(NetworkPeers, PlayersTalk)
     EXPECT_EQ(say(2, 1, true), "(B: " + text + ")");
     EXPECT_EQ(say(3, 2, true), "C: " + text);
     EXPECT_EQ(say(3, 1, false), "");
+}
+
+TEST(NetworkPeers, CommandsAndWhispersStayOnThisMachine)
+{
+    using Result = Net::WhisperSentEvent::Result;
+    const std::u16string longText(200, u'x');
+    const auto line = [&](const char16_t* name) {
+        return Net::ChatLine{UserId(7), name, longText, Net::NoChatChannel, {}};
+    };
+    PeerMatch match;
+    match.game.GetChat()->SendLine(false, u"/w Ann hi");
+    match.game.GetChat()->SendLine(true, u"/quiet");
+    Net::DispatchEvent(Net::WhisperReceivedEvent(line(u"Ann")));
+    EXPECT_EQ(LastWhisperPartner(), u"Ann");
+    Net::DispatchEvent(Net::WhisperSentEvent(line(u"Bob"), Result::Sent));
+    Net::DispatchEvent(Net::WhisperSentEvent(line(u"Cy"), Result::NotOnline));
+    EXPECT_EQ(LastWhisperPartner(), u"Bob");
+    Net::DispatchEvent(Net::ServiceNoticeEvent(line(u"Di"), 7));
+    Net::DispatchEvent(Net::ServiceNoticeEvent(line(u"Ed"), 8));
+    match.Step();
+
+    const std::string whole(200, 'x'), cut(95, 'x');
+    EXPECT_EQ(match.lines, (std::vector<std::string>{": ran /w Ann hi", "Ann: " + whole, "Bob: " + whole,
+                                                     ": Cy is not online.", "Di: " + cut}));
+    EXPECT_TRUE(match.Station(3).heard.empty());
 }
 
 TEST(NetworkPeers, CarryTheMessagesOfTheMod)

@@ -61,13 +61,14 @@ void FEAppListener::OnAccountEvent(const Net::AccountEvent& event)
     }
 }
 
-/// While a match runs its chat shows whispers, and in the menus the chat screen. In between nobody does.
+/// While a match runs its chat shows whispers, and in the menus the chat screen. Those in between are kept.
 void FEAppListener::OnChatEvent(const Net::ChatEvent& event)
 {
     constexpr int whispers = 559111;
     const auto* whisper = event.As<Net::WhisperReceivedEvent>();
     const GameAppData& app = *GameAppData::Get();
-    if (whisper && app.state != GameAppData::InFrontEnd && app.gameObj && app.gameObj->IsQuitRequested())
+    if (whisper && app.state != GameAppData::InFrontEnd && app.gameObj && !app.gameObj->IsLoading() &&
+        app.gameObj->IsMatchOver())
     {
         LastWhisperPartner() = whisper->line.name;
         mNotifications.push_back(Localizer::FormatText(whispers, whisper->line.name, whisper->line.text));

@@ -118,6 +118,10 @@ Outcome JoinChannel(const std::u16string& name)
     {
         return {CommandResult::Notice, Localizer::FormatText(noSuchChannel, name).str()};
     }
+    if (wanted->isJoined) // it would be left, and the join refused
+    {
+        return {};
+    }
     Net::GetJoinedChatChannels(joined);
     if (!joined.empty())
     {
@@ -349,5 +353,12 @@ void RunCommand(std::u16string_view line, ChatHistoryPanel& history)
     {
         history.AddMessage(output);
     }
+}
+
+std::u16string RunCommandInMatch(std::u16string_view line)
+{
+    std::u16string output;
+    ParseChatCommand(line, output, true);
+    return output;
 }
 }

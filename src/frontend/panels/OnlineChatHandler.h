@@ -33,4 +33,7 @@ void GetCommandWords(std::vector<std::u16string>& words);
 // The two steps of sending in the menus; what they have to say goes into the history.
 bool AdmitLine(std::u16string_view line, ChatHistoryPanel& history);
 void RunCommand(std::u16string_view line, ChatHistoryPanel& history);
+
+/// For the chat of a match. The result is what it has to say; empty: nothing.
+std::u16string RunCommandInMatch(std::u16string_view line);
 }

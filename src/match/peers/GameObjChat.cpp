@@ -4,17 +4,23 @@
 #include "kits/fault/Fault.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
+#include "kits/panel/ScreenManager.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"
 #include "net/core/NetworkManager.h"
+#include "net/features/AccountInterface.h"
 #include "net/features/ChatInterface.h"
+#include "net/features/InvitationInterface.h"
+#include "ui/LastWhisper.h"
+#include "ui/players/Whispers.h"
 
 namespace
 {
 constexpr std::uint32_t ChatChannel = dbChannel("GMCC");
 constexpr std::uint32_t PlayerLine = 0; // the only kind of message
 constexpr std::size_t MaxLine = 95;     // characters
+constexpr const char16_t *PingSubject = u"userPing", *PingText = u"ping", *PongText = u"pong";
 
 enum LineKind : std::int32_t
 {
@@ -30,7 +36,8 @@ enum Subkind : std::int32_t
     ToTeam = 1,
     SystemText = 2,
     WhisperSent = 3,
-    WhisperReceived = 4
+    WhisperReceived = 4,
+    FirstNotice = 5 // one for each type
 };
 
 std::u16string Cut(const std::u16string& text)
@@ -45,6 +52,16 @@ std::u16string Filter(const std::u16string& text)
     const Net::NetworkManager* network = Net::NetworkManager::Get();
     const Net::ChatInterface* chat = network ? network->GetChatInterface() : nullptr;
     return chat && chat->IsProfanityFilterOn() ? chat->FilterText(text) : text;
+}
+
+void SendPingText(UserId user, const char16_t* text)
+{
+    const Net::NetworkManager* network = Net::NetworkManager::Get();
+    const Net::AccountInterface* account = network ? network->GetAccountInterface() : nullptr;
+    if (account && account->IsConnected())
+    {
+        network->GetChatInterface()->SendEncodedWhispers({user}, PingSubject, text);
+    }
 }
 
 bool IsDead(std::uint32_t simPlayerId)
@@ -86,15 +103,15 @@ private:
     GameObjChat& mChat;
 };
 
-void GameObjChat::Register()
+void GameObjChat::Register(CommandRunner runCommand)
 {
-    MatchChat::Register([](GameObj& match, const std::u16string& name, std::uint32_t simPlayerId) {
-        return std::unique_ptr<MatchChat>(std::make_unique<GameObjChat>(match, name, simPlayerId));
+    MatchChat::Register([runCommand](GameObj& match, const std::u16string& name, std::uint32_t simPlayerId) {
+        return std::make_unique<GameObjChat>(match, name, simPlayerId, runCommand);
     });
 }
 
-GameObjChat::GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId)
-    : mMatch(match), mName(std::move(name)), mPlayer(simPlayerId)
+GameObjChat::GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId, CommandRunner runCommand)
+    : mMatch(match), mRunCommand(runCommand), mName(std::move(name)), mPlayer(simPlayerId)
 {
     PeerLink* link = match.GetPeers() ? match.GetPeers()->GetLink() : nullptr;
     if (link)
@@ -115,8 +132,16 @@ void GameObjChat::SendLine(bool team, const char16_t* text)
 void GameObjChat::SendLine(const char16_t* name, std::int32_t sender, bool team, const char16_t* text)
 {
     const std::u16string_view line = text ? text : u"";
+    if (line.starts_with(u'/'))
+    {
+        if (const std::u16string answer = mRunCommand(line); !answer.empty())
+        {
+            AddSystemLine(answer);
+        }
+        return;
+    }
     const std::size_t begin = line.find_first_not_of(u' ');
-    if (begin == std::u16string_view::npos || line.front() == u'/')
+    if (begin == std::u16string_view::npos)
     {
         return;
     }
@@ -163,9 +188,66 @@ void GameObjChat::AddSystemLine(const std::u16string& text)
     Add({u"", 0, System, SystemText, Cut(text)});
 }
 
+// The online service --------------------------------------------------------------------------------------
+
 void GameObjChat::AddWhisper(const std::u16string& name, const std::u16string& text, bool wasReceived)
 {
+    LastWhisperPartner() = name;
     Add({name, 0, Whisper, wasReceived ? WhisperReceived : WhisperSent, text});
+}
+
+void GameObjChat::OnChatEvent(const Net::ChatEvent& event)
+{
+    if (const auto* received = event.As<Net::WhisperReceivedEvent>())
+    {
+        if (!mMatch.IsLoading()) // the load screen keeps them until they can be read
+        {
+            AddWhisper(received->line.name, received->line.text, true);
+        }
+    }
+    else if (const auto* sent = event.As<Net::WhisperSentEvent>())
+    {
+        sent->success ? AddWhisper(sent->line.name, sent->line.text, false)
+                      : AddSystemLine(GetWhisperFailureText(*sent).str());
+    }
+    else if (const auto* data = event.As<Net::SystemWhisperReceivedEvent>(); data && data->line.extra == PingSubject)
+    {
+        OnPing(data->line);
+    }
+    else if (const auto* notice = event.As<Net::ServiceNoticeEvent>();
+             notice && notice->noticeType < Net::ServiceNoticeEvent::NoticeTypeCount)
+    {
+        Add({notice->line.name, 0, ServiceNotice, FirstNotice + std::int32_t(notice->noticeType),
+             Filter(Cut(notice->line.text))});
+    }
+}
+
+void GameObjChat::Ping(UserId user)
+{
+    SendPingText(user, PingText);
+}
+
+/// Anybody can whisper an answer, but only a team mate's counts.
+void GameObjChat::OnPing(const Net::ChatLine& ping)
+{
+    if (ping.text == PingText)
+    {
+        SendPingText(ping.user, PongText);
+    }
+    else if (ping.text == PongText && !mMatch.IsMatchOver() && mMatch.GetInfo().IsTeamMate(std::uint64_t(ping.user)))
+    {
+        UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
+    }
+}
+
+void GameObjChat::OnInvitationEvent(const Net::InvitationEvent& event)
+{
+    constexpr std::uint32_t isPlaying = 3; // the reply
+    if (const auto* received = event.As<Net::ExtendInvitationReceivedEvent>())
+    {
+        Net::NetworkManager::Get()->GetInvitationInterface()->ReplyToInvitation(
+            received->invitation.kind, received->invitation.sender.id, isPlaying);
+    }
 }
 
 // Who sees them -------------------------------------------------------------------------------------------

@@ -2,16 +2,31 @@
 
 #include "match/MatchChat.h"
 #include "match/lockstep/PeerLink.h"
+#include "net/core/Listener.h"
+#include "net/core/UserId.h"
+
+namespace Net
+{
+struct ChatLine;
+}
 
 /// What the players of a match write to each other, to all or to their team, and what the game itself tells
 /// them. Observers get every line and hear whether the local player may see it; replays keep all of them.
-class GameObjChat : public MatchChat
+/// Whispers of the online service arrive here, too; its invitations are turned down.
+class GameObjChat : public MatchChat, private Net::ChatListener, private Net::InvitationListener
 {
 public:
-    /// From now on matches have a chat.
-    static void Register();
+    /// Carries out a line that begins with a slash. The result is shown, unless it is empty.
+    using CommandRunner = std::u16string (*)(std::u16string_view line);
 
-    GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId);
+    /// From now on matches have a chat.
+    static void Register(CommandRunner runCommand);
+
+    /// Asks through the online service whether the user's program still runs. If it does, only his way into
+    /// the match is cut, and his team is asked how it wants to go on.
+    static void Ping(UserId user);
+
+    GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId, CommandRunner runCommand);
     ~GameObjChat() override;
 
     // Blanks around a line are cut off. Commands, which begin with a slash, don't go to the others.
@@ -31,12 +46,17 @@ private:
     class Link;
 
     void OnMessage(StationId sender, PeerLink::Payload payload);
+    void OnChatEvent(const Net::ChatEvent& event) override;
+    void OnPing(const Net::ChatLine& ping);
+    void OnInvitationEvent(const Net::InvitationEvent& event) override;
+
     void AddPlayerLine(std::int32_t sender, const std::u16string& name, bool team,
                        const std::u16string& text);
     void Add(ChatLine line);
     bool IsVisible(const ChatLine& line) const;
 
     GameObj& mMatch;
+    const CommandRunner mRunCommand;
     const std::u16string mName;        // of the local player; may be empty
     const std::uint32_t mPlayer;       // 0: there is none
     std::vector<Observer*> mObservers; // null: gone while a line is told

@@ -1,12 +1,21 @@
 #include "match/peers/NetworkPeers.h"
 
 #include "match/GameObj.h"
+#include "match/peers/GameObjChat.h"
 #include "match/setup/GameInfo.h"
 
 NetworkPeers::NetworkPeers(PeerLink& link, GameObj& match)
     : PeerLink::Listener(link), mMatch(match), mLoad(link, match.GetInfo()), mLag(link, match),
       mMessages(link, match)
 {}
+
+void NetworkPeers::PingTeamMate(std::uint64_t userId)
+{
+    if (mMatch.GetInfo().IsTeamMate(userId))
+    {
+        GameObjChat::Ping(UserId(userId));
+    }
+}
 
 void NetworkPeers::OnStationLeft(StationId station, bool isLocal, PeerLink::Cause cause)
 {

@@ -31,7 +31,7 @@ public:
     void SendDepartureNotice(Departure reason) override { mMessages.SendDepartureNotice(reason); }
     void TellTeam(TeamMateAnswer answer) override { mMessages.SendTeamMateAnswer(answer); }
     void Disconnect() override { mLink.Disconnect(); }
-    void PingTeamMate(std::uint64_t) override {}
+    void PingTeamMate(std::uint64_t userId) override;
     PeerLink* GetLink() override { return &mLink; }
     MessageInterface* GetMessages() override { return &mMessages; }
 

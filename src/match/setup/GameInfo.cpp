@@ -114,6 +114,14 @@ const GameInfo::PlayerSlot* GameInfo::FindHuman(StationId station) const
     return slot < 0 ? nullptr : &players[std::size_t(slot)];
 }
 
+bool GameInfo::IsTeamMate(std::uint64_t profileId) const
+{
+    const PlayerSlot* local = FindHuman(localStationId);
+    return local && std::ranges::any_of(players, [&](const PlayerSlot& slot) {
+        return slot.type == RemoteHuman && slot.profileId == profileId && slot.team == local->team;
+    });
+}
+
 int GameInfo::FindPlayerByKey(std::uint32_t simPlayerId) const
 {
     return FindSlot(players, [=](const PlayerSlot& slot) { return slot.simPlayerId == simPlayerId; });

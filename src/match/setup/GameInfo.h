@@ -145,6 +145,9 @@ struct GameInfo
     /// Who plays on the station; null: nobody.
     const PlayerSlot* FindHuman(StationId station) const;
 
+    /// Whether that profile plays on another station, in the team of this one's player.
+    bool IsTeamMate(std::uint64_t profileId) const;
+
     // Index of a slot, or -1.
     int FindPlayerById(StationId station) const; // the first human of that station
     int FindPlayerByKey(std::uint32_t simPlayerId) const;

@@ -11,10 +11,20 @@ namespace
 enum Text : int
 {
     PlayerLineText = 559111,
-    TeamLineText = 5330
+    TeamLineText = 5330,
+    WhisperReceivedText = 5332,
+    WhisperSentText = 5333
 };
-constexpr int PlayerKind = 0, TeamSubkind = 1; // of chat lines
-constexpr int LongestLine = 95;                // characters
+constexpr int LongestLine = 95; // characters
+
+Text GetLinePattern(const ChatLine& line)
+{
+    constexpr int playerKind = 0, whisperKind = 3;
+    constexpr int teamSubkind = 1, sentSubkind = 3;
+    if (line.kind == whisperKind)
+        return line.subkind == sentSubkind ? WhisperSentText : WhisperReceivedText;
+    return line.kind == playerKind && line.subkind == teamSubkind ? TeamLineText : PlayerLineText;
+}
 }
 
 void ChatPanel::Open(AppChatInterface* chat)
@@ -72,8 +82,7 @@ void ChatPanel::OnChatMessage(const ChatLine& line, bool isVisible)
 {
     if (!isVisible)
         return;
-    const int pattern =
-        line.kind == PlayerKind && line.subkind == TeamSubkind ? TeamLineText : PlayerLineText;
+    const int pattern = GetLinePattern(line);
     const LocString text =
         line.name.empty() ? LocString(line.text) : Localizer::FormatText(pattern, line.name, line.text);
     mLines.push_back({text.str(), 0});

@@ -111,6 +111,15 @@ struct LeaveChannelEvent : NumberedEvent<ChatEvent, 9>
     std::uint32_t channel;
 };
 
+/// Something that the service itself has to tell about the user of that name.
+struct ServiceNoticeEvent : ChatLineEvent<11>
+{
+    static constexpr std::uint32_t NoticeTypeCount = 8;
+
+    ServiceNoticeEvent(ChatLine told, std::uint32_t type) : ChatLineEvent(std::move(told)), noticeType(type) {}
+    std::uint32_t noticeType;
+};
+
 /// The online service's channels, whispers, and the chat of a match's lobby. Texts are trimmed and, while the
 /// filter is on, filtered; when nothing remains, nothing is sent. Unknown channels give false, or nothing.
 class ChatInterface : public NetworkMemoryPool

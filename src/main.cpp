@@ -5,6 +5,7 @@
 #include "frontend/lobby/LobbyForms.h"
 #include "frontend/menus/MenuForms.h"
 #include "frontend/online/OnlineForms.h"
+#include "frontend/online/chat/ChatForms.h"
 #include "frontend/panels/OnlineChatHandler.h"
 #include "gameui/GameUI.h"
 #include "gamevis/MatchEffects.h"
@@ -32,6 +33,7 @@ int main()
     RegisterLobbyForms(menus->GetForms());
     RegisterMenuForms(menus->GetForms());
     RegisterOnlineForms(menus->GetForms());
+    RegisterChatForms(menus->GetForms());
 
     GameApp application;
     application.SetFrontEnds(std::move(menus), std::make_unique<ScriptedFrontEnd2Factory>());

@@ -75,17 +75,7 @@ local function talk()
     end
     return panel {
         column { pad = "6px", gap = "6px",
-            rows("clbChatHistory", { style = "bare_list", part = "plain" }) {
-                item("System Message", "18px") {
-                    button("btnPlayerName", { 0, 0, 0, 1 }, { style = "plain_button" }),
-                    text("txtMessage", whole, { wrap = true }),
-                },
-                item("Chat Entry", "18px") {
-                    button("btnPlayerName", { 0, 0, 0.2, 1 },
-                        { style = "plain_button", font = "UIBold", align = "left", textColour = palette.amber }),
-                    text("txtMessage", { 0.2, 0, 0.8, 1 }, { wrap = true, inset = "0px" }),
-                },
-            },
+            chat_history(),
             row { h = "25px", gap = "5px",
                 listeners("AllRadioButton", "tx_All", 6006, "48px"),
                 listeners("TeamRadioButton", "tx_Team", 6007, "80px"),

@@ -237,6 +237,26 @@ function rank_panel(suffix, where, caption)
     }
 end
 
+-- The picture of a player's rank, with the size of the teams that it was earned in at its foot.
+function rank_badge(name)
+    return text(name, { style = "small", contain = true, align = "right", valign = "bottom", inset = "0px" })
+end
+
+-- What has been said in a chat.
+function chat_history()
+    return rows("clbChatHistory", { style = "bare_list", part = "plain" }) {
+        item("System Message", "18px") {
+            button("btnPlayerName", { 0, 0, 0, 1 }, { style = "plain_button" }),
+            text("txtMessage", { 0, 0, 1, 1 }, { wrap = true }),
+        },
+        item("Chat Entry", "18px") {
+            button("btnPlayerName", { 0, 0, 0.2, 1 },
+                { style = "plain_button", font = "UIBold", align = "left", textColour = palette.amber }),
+            text("txtMessage", { 0.2, 0, 0.8, 1 }, { wrap = true, inset = "0px" }),
+        },
+    }
+end
+
 -- The list of kinds of game, as the program fills it.
 function game_types(where)
     return customcombo("GameTypeList", where, { drop = 7 }) {

@@ -23,7 +23,8 @@ public:
     /// Shows a line as it is, one from a replay.
     virtual void Publish(const ChatLine& line) = 0;
 
-    using Factory = std::function<std::unique_ptr<MatchChat>(GameObj&, const std::u16string& name, std::uint32_t simPlayerId)>;
+    using Factory = std::function<std::unique_ptr<MatchChat>(GameObj&, const std::u16string& name,
+                                                             std::uint32_t simPlayerId)>;
 
     static void Register(Factory factory);
 

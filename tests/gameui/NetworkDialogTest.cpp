@@ -194,7 +194,8 @@ TEST_F(NetworkedMatch, OnlyATeamMatesAnswerToAPingAsksHowToGoOn)
 {
     match.Load();
     const auto answer = [](int user, const char16_t* subject) {
-        Net::DispatchEvent(Net::SystemWhisperReceivedEvent({UserId(user), {}, u"pong", Net::NoChatChannel, subject}));
+        Net::DispatchEvent(
+            Net::SystemWhisperReceivedEvent({UserId(user), {}, u"pong", Net::NoChatChannel, subject}));
         return RunningMatch::IsShown("TeamMateKickedPopup");
     };
     EXPECT_FALSE(answer(102, u"userPing")) << "an enemy";

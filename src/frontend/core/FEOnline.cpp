@@ -89,6 +89,16 @@ UserId GetLocalUserId()
     return user.id;
 }
 
+std::u16string GetUserName(UserId user)
+{
+    std::u16string name;
+    if (Account())
+    {
+        Account()->GetUserName(user, name);
+    }
+    return name;
+}
+
 bool IsInMatch()
 {
     return Match() && Match()->IsConnected();

@@ -28,7 +28,8 @@ bool IsConnected(); // to the service
 bool IsLoggedIn();  // also without the service
 bool HasSelectedProfile();
 bool GetLocalUser(Net::UserInfo& user);
-UserId GetLocalUserId(); // None when nobody plays under a profile
+UserId GetLocalUserId();                 // None when nobody plays under a profile
+std::u16string GetUserName(UserId user); // empty while it isn't known
 
 bool IsInMatch();   // its session is connected
 bool IsMatchIdle(); // in none, and on no way into or out of one

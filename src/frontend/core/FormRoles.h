@@ -12,11 +12,12 @@
 //
 //     if (auto* lobby = frontEnd.FindForm<GameSetupRole>("OnlineGameSetup"))
 
-/// "OnlineGameSetup", "AutoMatch", "OstraOnlineChat": where the player types what he says.
+/// "OnlineGameSetup", "AutoMatch", "OstraOnlineChat": where the player types what he says, and reads.
 class ChatEntryRole
 {
 public:
     virtual UI::EditText& GetChatEntry() = 0;
+    virtual void AddSystemMessage(const LocString& text) = 0;
 
 protected:
     ~ChatEntryRole() = default;

@@ -47,6 +47,7 @@ public:
     void SetMatchCategory(int category) override { mCategory = category; }
     void SendLocalPreferences() override;
     UI::EditText& GetChatEntry() override { return mChatEntry; }
+    void AddSystemMessage(const LocString& text) override { mChatHistory.AddMessage(text); }
 
     void OnMatchEvent(const Net::MatchEvent& event) override;
     void OnAdvertisementEvent(const Net::AdvertisementEvent& event) override;

@@ -20,7 +20,9 @@ public:
         Decline = 2,
         Restarting = 3,
         Busy = 4,
+        NoAnswer = 5,
         CannotJoin = 6, // another version, or the map is missing
+        CalledOff = 7,
         NotInGame = 8
     };
 

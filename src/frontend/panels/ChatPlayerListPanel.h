@@ -27,6 +27,7 @@ public:
 
     void SetPlayers(std::vector<Net::UserInfo> players);
     void Clear(); // the rows; the players are kept
+    void ScrollToTop() { mList.ScrollToTop(); }
 
     static void ApplySortOrder(std::vector<Net::UserInfo>& players, Order order);
 

@@ -110,7 +110,8 @@ void GameObjChat::Register(CommandRunner runCommand)
     });
 }
 
-GameObjChat::GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId, CommandRunner runCommand)
+GameObjChat::GameObjChat(GameObj& match, std::u16string name, std::uint32_t simPlayerId,
+                         CommandRunner runCommand)
     : mMatch(match), mRunCommand(runCommand), mName(std::move(name)), mPlayer(simPlayerId)
 {
     PeerLink* link = match.GetPeers() ? match.GetPeers()->GetLink() : nullptr;
@@ -210,7 +211,8 @@ void GameObjChat::OnChatEvent(const Net::ChatEvent& event)
         sent->success ? AddWhisper(sent->line.name, sent->line.text, false)
                       : AddSystemLine(GetWhisperFailureText(*sent).str());
     }
-    else if (const auto* data = event.As<Net::SystemWhisperReceivedEvent>(); data && data->line.extra == PingSubject)
+    else if (const auto* data = event.As<Net::SystemWhisperReceivedEvent>();
+             data && data->line.extra == PingSubject)
     {
         OnPing(data->line);
     }
@@ -234,7 +236,8 @@ void GameObjChat::OnPing(const Net::ChatLine& ping)
     {
         SendPingText(ping.user, PongText);
     }
-    else if (ping.text == PongText && !mMatch.IsMatchOver() && mMatch.GetInfo().IsTeamMate(std::uint64_t(ping.user)))
+    else if (ping.text == PongText && !mMatch.IsMatchOver() &&
+             mMatch.GetInfo().IsTeamMate(std::uint64_t(ping.user)))
     {
         UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
     }

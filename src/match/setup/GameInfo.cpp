@@ -118,8 +118,8 @@ bool GameInfo::IsTeamMate(std::uint64_t profileId) const
 {
     const PlayerSlot* local = FindHuman(localStationId);
     return local && std::ranges::any_of(players, [&](const PlayerSlot& slot) {
-        return slot.type == RemoteHuman && slot.profileId == profileId && slot.team == local->team;
-    });
+               return slot.type == RemoteHuman && slot.profileId == profileId && slot.team == local->team;
+           });
 }
 
 int GameInfo::FindPlayerByKey(std::uint32_t simPlayerId) const

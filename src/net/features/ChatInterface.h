@@ -116,7 +116,8 @@ struct ServiceNoticeEvent : ChatLineEvent<11>
 {
     static constexpr std::uint32_t NoticeTypeCount = 8;
 
-    ServiceNoticeEvent(ChatLine told, std::uint32_t type) : ChatLineEvent(std::move(told)), noticeType(type) {}
+    ServiceNoticeEvent(ChatLine told, std::uint32_t type) : ChatLineEvent(std::move(told)), noticeType(type)
+    {}
     std::uint32_t noticeType;
 };
 

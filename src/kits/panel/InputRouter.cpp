@@ -407,9 +407,10 @@ bool InputRouter::RouteKey(const InputEvent& event)
             mSwallowed.set(key);
         return true;
     };
-    if (mCaptured && mCaptured->IsSeen() && mCaptured->IsUsable() && KeyToEdit(*mCaptured, event))
-        return swallow();
+    // An open list comes first: a chat's field takes the keyboard back in every frame.
     if (mCombo && event.type == InputEvent::Press && KeyToList(*mCombo->ComboList(), event))
+        return swallow();
+    if (mCaptured && mCaptured->IsSeen() && mCaptured->IsUsable() && KeyToEdit(*mCaptured, event))
         return swallow();
 
     for (Screen* screen : FromTheTop())

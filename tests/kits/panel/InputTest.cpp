@@ -214,6 +214,23 @@ TEST_F(RoutingTest, ComboOpensSelectsAndCloses)
     EXPECT_FALSE(combo.IsExpanded());
 }
 
+TEST_F(RoutingTest, AnOpenListTakesItsKeysBeforeAFieldThatHasTheKeyboard)
+{
+    Load("s", "screen{ combo('c', {0,0, 0.5,0.05}), edit('e', {0,0.8, 0.5,0.1}) }");
+    TextComboBox combo("s", "c");
+    EditText chat("s", "e");
+    combo->AddItem("", LocString(u"x"));
+    Click(combo.GetRect());
+    chat.StartCapturing();
+    Key(Plat::Key_Down);
+    Type(U"hi");
+    Key(Plat::Key_Escape);
+    EXPECT_FALSE(combo.IsExpanded());
+    EXPECT_EQ(combo->GetSelectedIndex(), 0);
+    EXPECT_TRUE(chat.IsCapturing());
+    EXPECT_EQ(chat.GetText(), u"hi");
+}
+
 TEST_F(RoutingTest, ListsScrollByWheelAndBar)
 {
     Load("s", "screen{ list('l', {0,0, 0.5,0.2}, {item_h=0.05}) }");

@@ -33,7 +33,8 @@ public:
 
     explicit Ratings(Shared& shared);
 
-    /// All entries, or only the one with the best rating.
+    /// All entries, or only the one with the best rating. A player's sums by side are for the boards alone:
+    /// programs add up what they get.
     std::vector<Quazal::HVN_MatchStats> GetEntries(Kind kind, Id id, bool isFull);
     int GetRating(const Line& line);
     static std::uint32_t GetLevel(int rating);

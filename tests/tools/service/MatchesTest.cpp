@@ -154,7 +154,7 @@ TEST_F(Matches, WhoQuitsEarlyDoesNotEndTheCount)
     requests[0].ID = carl->id, requests[0].Detail = 1, requests[1].ID = anna->id, requests[2].ID = 99;
     const auto players = Ask<std::vector<HVN_PlayerStats>>(CallGetPlayerStats, dora->stats, requests);
     ASSERT_EQ(players.size(), 2u);
-    ASSERT_EQ(players[0].MatchStats.size(), 2u);
+    ASSERT_EQ(players[0].MatchStats.size(), 1u) << "without the sum of his side";
     ASSERT_EQ(players[1].MatchStats.size(), 1u);
     EXPECT_EQ(HVN_MatchStats::Fields(players[0].MatchStats[0]),
               std::tuple(0u, 1u, 0u, 1u, ~0u, 1u, 984u, 0u, 1u, 1u));

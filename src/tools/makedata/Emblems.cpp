@@ -172,24 +172,52 @@ std::unique_ptr<ColourImage> DrawBadge(Army army, int size)
     return picture.Finish();
 }
 
-std::unique_ptr<ColourImage> DrawRank(int chevrons, int size)
+/// One of `count` marks on a shield: chevrons and bars lie above each other, the others stand in a cluster.
+static Path GetRankMark(int grade, int index, int count)
 {
+    const float y = 0.45f + 0.145f * (float(count - 1) / 2 - float(index));
+    if (grade < 2)
+    {
+        return Path::Line({{0.27f, y - 0.08f}, {0.5f, y + 0.09f}, {0.73f, y - 0.08f}}, 0.08f);
+    }
+    if (grade == 2)
+    {
+        return Path::Box(0.27f, y - 0.06f, 0.46f, 0.095f, 0.02f);
+    }
+    const float turn = 2 * std::numbers::pi_v<float> * (float(index) + 0.5f) / float(count);
+    const float away = count == 1 ? 0 : count == 4 ? 0.21f : 0.17f, radius = count == 1 ? 0.28f : 0.17f;
+    return Path::Star(0.5f + away * std::sin(turn), 0.43f - away * std::cos(turn), radius,
+                      radius * (grade == 3 ? 0.55f : 0.42f), grade == 3 ? 4 : 5);
+}
+
+std::unique_ptr<ColourImage> DrawRank(int level, int size)
+{
+    constexpr int levelsOfGrade = 4;
+    constexpr struct
+    {
+        uint32_t cloth, metal;
+    } grades[] = {{0x515B42, 0xD9A546},
+                  {0x3F4A52, 0xD5DCE0},
+                  {0x2F4766, 0xD5DCE0},
+                  {0x2F4766, 0xE8B84A},
+                  {0x7A2E28, 0xF2C85A}};
+    const int grade = std::max(level - 1, 0) / levelsOfGrade, marks = level - grade * levelsOfGrade;
+
     Picture picture(size, size);
     const Path shield =
         Path::Polygon({{0.14f, 0.08f}, {0.86f, 0.08f}, {0.86f, 0.62f}, {0.5f, 0.93f}, {0.14f, 0.62f}});
-    picture.Emboss(shield, [](float x, float y) { return Metal(0x515B42, y, x); },
+    picture.Emboss(shield, [&](float x, float y) { return Metal(grades[grade].cloth, y, x); },
                    {0.04f, 0.02f, 0, Rgb(Ink), 0.5f});
     const Picture::Relief relief{0.02f, 0.012f, 0.03f, Rgb(0x171B14), 0.5f};
-    if (chevrons == 0)
+    if (level == 0)
     {
         picture.Emboss(Path::Text("?", 0.5f, 0.44f, 0.42f), Rgb(0xA8A694), relief);
     }
-    for (int i = 0; i < chevrons; ++i)
+    for (int i = 0; i < marks; ++i)
     {
-        const float y = 0.66f - 0.16f * float(i);
         picture.Emboss(
-            Path::Line({{0.27f, y - 0.12f}, {0.5f, y + 0.06f}, {0.73f, y - 0.12f}}, 0.085f),
-            [](float x, float py) { return Metal(0xD9A546, py, x); }, relief);
+            GetRankMark(grade, i, marks), [&](float x, float y) { return Metal(grades[grade].metal, y, x); },
+            relief);
     }
     return picture.Finish();
 }

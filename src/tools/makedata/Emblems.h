@@ -28,8 +28,8 @@ std::unique_ptr<ColourImage> DrawFlag(Army army, int width, int height);
 /// A round badge with the army's sign.
 std::unique_ptr<ColourImage> DrawBadge(Army army, int size);
 
-/// Chevrons below the army's sign; 0 is a question mark.
-std::unique_ptr<ColourImage> DrawRank(int chevrons, int size);
+/// A shield with the marks of a level, 1 to 20; a question mark for 0.
+std::unique_ptr<ColourImage> DrawRank(int level, int size);
 
 /// A star on a ribbon. Colours: 0xRRGGBB.
 struct Medal

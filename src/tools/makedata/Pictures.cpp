@@ -102,7 +102,7 @@ void MakeArmyPictures()
     SaveTexture("textures/textures_fe/flags_team_usa_dm", DrawFlag(Allies, 96, 64));
     SaveTexture("textures/textures_fe/flags_team_vngd_axis", DrawFlag(Axis, 96, 64));
     SaveTexture("textures/textures_fe/No_Rank_Yet", DrawRank(0, 48));
-    for (int rank = 1; rank <= 3; ++rank)
+    for (int rank = 1; rank <= 20; ++rank)
     {
         SaveTexture("textures/textures_fe/rank_" + std::to_string(rank), DrawRank(rank, 48));
     }

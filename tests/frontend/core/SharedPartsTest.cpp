@@ -154,7 +154,7 @@ TEST_F(SharedParts, RanksComeFromTheirFileAndIncompleteOnesAreLeftOut)
     EXPECT_EQ(Ranks::GetRankInfo(3, 2).displayName.str(), u"Corporal");
 
     run.files.Write("data/onlineconfig/ranks.lua", R"(RankInfo = { { Ranks = {} }, { raceID = 1, Ranks = {
-        { name = "whole", texture = "t", level = 1, locstring_id = 6685 }, { name = "half", level = 2 } } } })");
+        { name = "whole", texture = "t", level = 1, locstring_id = 7831 }, { name = "half", level = 2 } } } })");
     const TempAlias before("data", "ranks", run.files.path + "/data", 1000, StreamRead);
     Ranks::UnloadRankTable();
     Ranks::LoadRankTable();

@@ -5,6 +5,7 @@
 #include "frontend/online/OstraOnlineConnectionProblemForm.h"
 #include "frontend/online/OstraOnlineLogin.h"
 #include "frontend/online/OstraOnlineTabs.h"
+#include "frontend/online/stats/StatsForms.h"
 
 void RegisterOnlineForms(FormFactories& forms)
 {
@@ -12,4 +13,5 @@ void RegisterOnlineForms(FormFactories& forms)
     forms.Add<OstraOnlineLogin>("OstraOnlineLogin");
     forms.Add<OstraOnlineConnectionProblemForm>("OstraOnlineConnectionProblem");
     forms.Add<OnlineWidget>("OnlineWidget");
+    RegisterStatsForms(forms);
 }

@@ -83,10 +83,10 @@ Quazal::HVN_MatchStats Ratings::GetEntry(const Line& line)
 std::vector<Quazal::HVN_MatchStats> Ratings::GetEntries(Kind kind, Id id, bool isFull)
 {
     std::vector<Quazal::HVN_MatchStats> entries;
-    for (const auto& [matchType, race] :
-         mDatabase.Query<Id, Id>("SELECT type, race FROM ratings WHERE kind = ? AND id = ? AND (race >= ?) = ?"
-                                 " ORDER BY rating DESC, type LIMIT ?",
-                                 kind, id, FirstSide, kind == Team, isFull ? -1 : 1))
+    for (const auto& [matchType, race] : mDatabase.Query<Id, Id>(
+             "SELECT type, race FROM ratings WHERE kind = ? AND id = ? AND (race >= ?) = ?"
+             " ORDER BY rating DESC, type LIMIT ?",
+             kind, id, FirstSide, kind == Team, isFull ? -1 : 1))
         entries.push_back(GetEntry({kind, id, matchType, race}));
     return entries;
 }

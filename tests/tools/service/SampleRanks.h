@@ -80,19 +80,21 @@ private:
     void AddLine(const Ostra::Ratings::Line& line, int standing, int share)
     {
         const int wins = GetWins(standing) / share, losses = (20 + standing + standing % 7 * 3) / share;
-        mDatabase.Execute("INSERT INTO ratings (kind, id, type, race, wins, losses, streak, drops, games, rating)"
-                          " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
-                          line.kind, line.id, line.matchType, line.race, wins, losses, GetStreak(standing),
-                          standing % 4, wins + losses, 1000 + (Count - standing) * 8 / share);
+        mDatabase.Execute(
+            "INSERT INTO ratings (kind, id, type, race, wins, losses, streak, drops, games, rating)"
+            " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+            line.kind, line.id, line.matchType, line.race, wins, losses, GetStreak(standing), standing % 4,
+            wins + losses, 1000 + (Count - standing) * 8 / share);
     }
 
     void AddPlayer(int number, const std::string& digest)
     {
         const std::u16string name = GetName(number);
         const Ostra::Id account = mDatabase.Insert(
-            "INSERT INTO accounts (name, digest, email, question, answer) VALUES (?, ?, ?, 0, '')", name, digest,
-            name + u"@example.org");
-        const Ostra::Id id = mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, name);
+            "INSERT INTO accounts (name, digest, email, question, answer) VALUES (?, ?, ?, 0, '')", name,
+            digest, name + u"@example.org");
+        const Ostra::Id id =
+            mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, name);
         mPlayers.push_back(id);
 
         const auto add = [&](std::uint32_t matchType, std::uint32_t race, int share) {
@@ -130,7 +132,8 @@ private:
         AddLine({Ostra::Ratings::Team, team, matchType, Ostra::Ratings::FirstSide}, first * 2, size);
         if (size != 3)
         {
-            AddLine({Ostra::Ratings::Team, team, matchType, Ostra::Ratings::FirstSide + 1}, 100 - first, size);
+            AddLine({Ostra::Ratings::Team, team, matchType, Ostra::Ratings::FirstSide + 1}, 100 - first,
+                    size);
         }
     }
 

@@ -24,6 +24,7 @@ int main(int count, char** arguments)
         return 1;
     }
     std::printf("%d accounts, the first is %s; their password is '%s'\n", SampleRanks::Count,
-                Fault::ToNarrow(SampleRanks::GetName(0)).c_str(), Fault::ToNarrow(SampleRanks::Password).c_str());
+                Fault::ToNarrow(SampleRanks::GetName(0)).c_str(),
+                Fault::ToNarrow(SampleRanks::Password).c_str());
     return 0;
 }

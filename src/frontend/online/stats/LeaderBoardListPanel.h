@@ -1,0 +1,87 @@
+#pragma once
+
+#include <array>
+
+#include "frontend/core/CollapsibleListPanel.h"
+#include "frontend/online/stats/LeaderboardRequest.h"
+#include "net/core/Listener.h"
+
+/// The leaderboard with the boxes that choose it. Rows are fetched in blocks and shown in pages, so most
+/// turns of a page ask the service nothing.
+class LeaderBoardListPanel final : public CollapsibleListPanel,
+                                   private Net::LeaderboardListener,
+                                   private Net::AutomatchListener
+{
+public:
+    using BoardHandler = std::function<void(std::uint32_t race, std::uint32_t matchType)>;
+
+    /// The handler is told of every board that is chosen.
+    explicit LeaderBoardListPanel(BoardHandler onBoardChosen)
+        : CollapsibleListPanel("LeaderboardList", OneOpen), mOnBoardChosen(std::move(onBoardChosen))
+    {}
+
+    void OnActivate(bool isActive) override;
+
+    /// Turns to the page that has this player in its middle.
+    void SearchPlayer(const std::u16string& name);
+
+private:
+    /// Item data of the filter box, and stored in profiles.
+    enum Filter : std::uint32_t
+    {
+        AroundMe = 0,
+        Friends = 1,
+        Top = 2
+    };
+
+    static constexpr int PageRows = 15, BlockRows = 50;
+
+    void BindExtraWidgets() override;
+
+    void FillBoxes();
+    void RebuildRaceBox();
+    void RestoreSettings();
+    void SaveSettings();
+    std::uint32_t GetRace();
+    std::uint32_t GetMatchType();
+    std::uint32_t GetFilter();
+    Net::Statistic GetStatistic() const;
+    void OnChoiceChanged();
+
+    /// isReset: the board or its order is another one.
+    void RequestLeaderboard(bool isReset);
+    void RequestFromTheStart();
+    void RequestFriends();
+    void EnterBusyState();
+    void LeaveBusyState();
+
+    void OnClickNext();
+    void OnClickPrevious();
+    void LimitPageButtons();
+
+    void OnLeaderboardEvent(const Net::LeaderboardEvent& event) override;
+    void OnAutomatchEvent(const Net::AutomatchEvent& event) override;
+    void TakeFriends(const Net::LeaderboardPage& page);
+    void TakeSurroundings(const Net::LeaderboardPage& page);
+
+    void DisplayPage();
+    void DisplayRange(int end, const std::vector<Net::LeaderboardRow>& rows, int start);
+    void DisplayNoRecords();
+
+    UI::TextComboBox mFilter;
+    UI::CustomComboBox mMatchTypes, mRaces;
+    UI::Button mNext, mPrevious;
+    std::array<UI::Button, 4> mSortButtons;
+    UI::GenericWidget mWaitGroup, mNoRecordsGroup;
+    UI::TextLabel mViewLabel, mSortLabel;
+
+    int mBlockStart = 0; // position of the first row that is held
+    int mViewStart = 0;  // of the first that is shown
+    int mTotal = 0;
+    std::size_t mSortIndex = 0; // of the sort button
+    std::u16string mSearchName;
+    LeaderboardRequest mRequest;
+    std::vector<Net::LeaderboardRow> mRows;
+    bool mHoldsFriends = false; // they come all at once, however many they are
+    BoardHandler mOnBoardChosen;
+};

@@ -1,0 +1,6 @@
+#pragma once
+
+class FormFactories;
+
+/// The leaderboards, and the statistics of a player and of a team.
+void RegisterStatsForms(FormFactories& forms);

@@ -1,0 +1,83 @@
+#include "frontend/online/stats/StatsRow.h"
+
+#include "frontend/core/UIFrontEnd.h"
+#include "ui/Ranks.h"
+
+namespace Stats
+{
+bool IsRanked(int matchType)
+{
+    constexpr int hosted = 0, firstHostedKind = 14, lastHostedKind = 17;
+    return matchType != hosted && (matchType < firstHostedKind || matchType > lastHostedKind);
+}
+
+LocString GetSideName(int race)
+{
+    return FEHelpers::GetStatText(race - AlliedSide);
+}
+
+LocString GetLevelText(std::int64_t level)
+{
+    constexpr int levelText = 556008;
+    return Localizer::FormatText(levelText, Localizer::Number(level));
+}
+
+LocString GetPlaceText(std::uint32_t position)
+{
+    return Localizer::Number(std::int64_t(std::int32_t(position)) + 1);
+}
+
+float GetHeight(const UI::WidgetProxy& widget)
+{
+    const UI::Rect2f rect = widget.GetRect();
+    return rect.ymax - rect.ymin;
+}
+
+void ShowRowMenu(const FEHelpers::Members& members, std::uint64_t teamKey)
+{
+    FEHelpers::ShowTeamPopupMenu(members, UIFrontEnd::Get()->GetPlayerActionContext(), teamKey);
+}
+
+void ShowMemberMenu(const std::u16string& name, std::uint64_t teamKey, const FEHelpers::Members& members)
+{
+    FEHelpers::ShowPlayerAndTeamPopupMenu(UIFrontEnd::Get()->GetPlayerActionContext(), name, teamKey,
+                                          members);
+}
+
+void Dismiss(const std::string& formName)
+{
+    // The history doesn't know a popup that was shown without a record, which has to close all the same.
+    FEHelpers::PopStatsHistory();
+    UIFrontEnd::Get()->HideOverlayScreen(formName.c_str());
+    DataDeactivate();
+}
+}
+
+void StatsRow::RegisterOn(UI::CustomListBoxItem& row, const std::string& templateName)
+{
+    const auto add = [&](UI::WidgetProxy& proxy, const char* name) {
+        row.RegisterProxy(proxy, (name + templateName).c_str());
+    };
+    add(mRank, "artRank_");
+    add(mLevel, "lbLevel_");
+    add(mType, "lbType_");
+    add(mPosition, "lbPosition_");
+    add(mWins, "lbWins_");
+    add(mLosses, "lbLosses_");
+    add(mStreak, "lbStreak_");
+    add(mDrops, "lbDrops_");
+}
+
+void StatsRow::Show(const Net::StatsEntry& entry)
+{
+    mWins.SetText(Localizer::Number(entry.wins));
+    mLosses.SetText(Localizer::Number(entry.losses));
+    mStreak.SetText(Localizer::Number(entry.streak));
+    mDrops.SetText(Localizer::Number(entry.drops));
+    mType.SetText(FEHelpers::GetMatchTypeName(entry.matchType));
+
+    const bool isRanked = Stats::IsRanked(entry.matchType);
+    mRank.SetTexture(isRanked ? Ranks::GetRankInfo(entry.army, int(entry.level)).texture.c_str() : "");
+    mLevel.SetText(isRanked ? Stats::GetLevelText(entry.level) : LocString());
+    mPosition.SetText(isRanked ? Stats::GetPlaceText(entry.position) : LocString());
+}

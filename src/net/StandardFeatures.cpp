@@ -16,6 +16,8 @@
 #include "net/features/lobby/InvitationInternal.h"
 #include "net/features/lobby/MatchInternal.h"
 #include "net/features/lobby/StatsInternal.h"
+#include "net/features/matchmaking/AutomatchInternal.h"
+#include "net/features/matchmaking/QuickMatchInternal.h"
 #include "net/online/ServiceLayer.h"
 #include "net/session/SessionManager.h"
 
@@ -58,6 +60,16 @@ ServiceLayer& Services()
 AccountInternal& Account()
 {
     return static_cast<AccountInternal&>(*Manager().GetAccountInterface());
+}
+
+AdvertisementInternal& Advertisements()
+{
+    return static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface());
+}
+
+MatchInternal& Lobby()
+{
+    return static_cast<MatchInternal&>(*Manager().GetMatchInterface());
 }
 
 }
@@ -153,8 +165,19 @@ Feature<MatchInterface> StandardFeatures::CreateMatch()
 {
     return std::make_unique<MatchInternal>(MatchInternal::Neighbours{
         Services(), *Manager().GetSessionManager(), Account(), *Manager().GetLeaderboardInterface(),
-        static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface()),
-        static_cast<MessageInternal&>(*Manager().GetMessageInterface())});
+        Advertisements(), static_cast<MessageInternal&>(*Manager().GetMessageInterface())});
+}
+
+Feature<AutomatchInterface> StandardFeatures::CreateAutomatch()
+{
+    return std::make_unique<AutomatchInternal>(AutomatchInternal::Neighbours{
+        *Services().automatch, Account(), static_cast<ChatInternal&>(*Manager().GetChatInterface()),
+        *Manager().GetLeaderboardInterface(), Advertisements(), Lobby()});
+}
+
+Feature<QuickMatchInterface> StandardFeatures::CreateQuickMatch()
+{
+    return std::make_unique<QuickMatchInternal>(Advertisements(), Lobby(), *Manager().GetMessageInterface());
 }
 
 Feature<VoiceInterface> StandardFeatures::CreateVoice()

@@ -35,6 +35,8 @@ public:
     Feature<InvitationInterface> CreateInvitation() override;
     Feature<SessionManager> CreateSessionManager() override;
     Feature<MatchInterface> CreateMatch() override;
+    Feature<AutomatchInterface> CreateAutomatch() override;
+    Feature<QuickMatchInterface> CreateQuickMatch() override;
     Feature<VoiceInterface> CreateVoice() override;
 
 private:

@@ -121,6 +121,13 @@ private:
         std::optional<std::u16string> map; // to host on; none: an order to join
         std::string hostUrl;
     };
+    /// Of the host or join job that follows an order.
+    enum class Entry
+    {
+        None,
+        Wanted,
+        CalledOff // the service has dissolved the game
+    };
     struct TeamWhisper
     {
         UserId sender;
@@ -130,19 +137,22 @@ private:
     // AutomatchInternal.cpp: the search
     NamedUserID GetLocalUser();
     bool IsBusy(bool report = false);
+    std::uint64_t GetLobbyMatchID();
     bool IsLobbyInUse(const char* operation);
     void Reset();
     void BeginSearch(std::uint8_t matchType);
     void EndSearch();
     void StartPendingRequests();
-    void TakeInfo(const AutomatchInfo& info);
+    void ContinueSearch();
     void ReportStatus(std::uint64_t matchId, bool succeeded);
     void OnCompleteWithSuccess();
 
     // AutomatchInternalGame.cpp: from the service's order to the start
-    static std::u16string GetPassword();
+    /// What all such games have in common. Option: "automatchpassword".
+    static MatchInfo DescribeGame();
+    std::uint32_t CountSeats() const { return mSearch.settings.teamCount * mSearch.settings.playersPerTeam; }
     void FollowOrder();
-    /// False: not now.
+    // False: not now.
     bool Host(const Order& order, const std::u16string& map);
     bool Join(const Order& order, const std::string& hostUrl);
     bool TakesOutcome(const char* operation, bool succeeded);
@@ -176,7 +186,7 @@ private:
     Team mTeam;
     ByteVector mTeamData;
     std::optional<WaitingOrder> mOrder;
-    bool mIsEnteringGame = false;            // the host or join job that runs is this feature's
+    Entry mEntry = Entry::None;
     std::vector<TeamWhisper> mEarlyWhispers; // may have overtaken the news that their sender is a member
 };
 

@@ -16,6 +16,12 @@ template<class Id> std::string FormatID(Id id)
     return Fault::Format("[%08x:%08x]", std::uint32_t(number >> 32), std::uint32_t(number));
 }
 
+template<class Id> std::string FormatDecimalID(Id id)
+{
+    const auto number = static_cast<std::uint64_t>(id);
+    return Fault::Format("[%u:%u]", std::uint32_t(number >> 32), std::uint32_t(number));
+}
+
 template<class Id> std::string FormatIDAndName(Id id, std::u16string_view name)
 {
     constexpr std::size_t MaxName = 1000; // names come from strangers

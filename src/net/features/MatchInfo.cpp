@@ -6,17 +6,11 @@
 #include "kits/fault/Format.h"
 #include "net/core/Text.h"
 #include "net/features/Fields.h"
+#include "net/features/IdText.h"
+#include "net/features/Seating.h"
 
 namespace Net
 {
-
-static void Number(std::vector<SlotInfo>& slots)
-{
-    for (std::size_t i = 0; i < slots.size(); ++i)
-    {
-        slots[i].index = static_cast<std::uint32_t>(i);
-    }
-}
 
 bool SlotPreferences::Write(ByteWriter& writer) const
 {
@@ -105,7 +99,7 @@ bool ReadSlotText(std::string_view text, std::vector<SlotInfo>& slots)
     {
         return false;
     }
-    Number(slots);
+    NumberSeats(slots);
     return true;
 }
 
@@ -154,25 +148,24 @@ bool StationInfo::Read(ByteReader& reader)
            modInfo.Read(reader) && reader.ReadU16(stationValue);
 }
 
-const SlotInfo* AdvertisementInfo::FindSlot(UserId user) const
-{
-    const auto found = std::ranges::find(slots, user, &SlotInfo::user);
-    return user == UserId::None || found == slots.end() ? nullptr : &*found;
-}
-
 SlotInfo* AdvertisementInfo::FindSlot(UserId user)
 {
-    return const_cast<SlotInfo*>(std::as_const(*this).FindSlot(user));
+    return FindUserIn(slots, user);
+}
+
+const SlotInfo* AdvertisementInfo::FindSlot(UserId user) const
+{
+    return const_cast<AdvertisementInfo*>(this)->FindSlot(user);
 }
 
 void AdvertisementInfo::NumberSlots()
 {
-    Number(slots);
+    NumberSeats(slots);
 }
 
 std::string AdvertisementInfo::IdToString() const
 {
-    return Fault::Format("[%u:%u]", std::uint32_t(matchId >> 32), std::uint32_t(matchId));
+    return FormatDecimalID(matchId);
 }
 
 bool AdvertisementInfo::Write(ByteWriter& writer) const
@@ -191,7 +184,7 @@ bool AdvertisementInfo::Read(ByteReader& reader)
                         reader.ReadWideString(text) && reader.ReadU32(maxPlayers) && reader.ReadString(key) &&
                         reader.ReadBool(hasPassword) && ReadEnum(reader, service) && reader.ReadList(slots) &&
                         modInfo.Read(reader) && ReadEnum(reader, state);
-    Number(slots);
+    NumberSeats(slots);
     return isGood;
 }
 
@@ -211,22 +204,18 @@ bool RemovedPlayerInfo::Read(ByteReader& reader)
 
 StationInfo* MatchInfo::FindStation(StationId id)
 {
-    const auto found = std::ranges::find(stations, id, &StationInfo::id);
-    return found == stations.end() ? nullptr : &*found;
+    return FindStationIn(stations, id);
 }
 
 StationInfo* MatchInfo::FindStationOf(UserId user)
 {
-    const auto found = std::ranges::find_if(stations, [user](const StationInfo& station) {
-        return std::ranges::count(station.players, user, &PlayerInfo::user) > 0;
-    });
-    return user == UserId::None || found == stations.end() ? nullptr : &*found;
+    return FindStationOfUserIn(stations, user);
 }
 
 PlayerInfo* MatchInfo::FindPlayer(UserId user)
 {
     StationInfo* station = FindStationOf(user);
-    return station ? &*std::ranges::find(station->players, user, &PlayerInfo::user) : nullptr;
+    return station ? FindUserIn(station->players, user) : nullptr;
 }
 
 bool MatchInfo::Write(ByteWriter& writer) const

@@ -12,8 +12,6 @@
 namespace Net
 {
 
-static constexpr std::int64_t HostResponseSeconds = 60;
-
 JoinAsync::JoinAsync(AdvertisementService& service, AccountInterface& account, MatchInternal& lobby,
                      AdvertisementInfo game, std::u16string password)
     : AsyncJob(Name), mService(service), mAccount(account), mLobby(lobby), mGame(std::move(game)),
@@ -129,15 +127,22 @@ JoinAsync::Outcome JoinAsync::Connect()
     return std::nullopt;
 }
 
+JoinAsync::Outcome JoinAsync::FindRefusal(std::optional<int> answer)
+{
+    if (!answer || *answer == SessionOperationInfo::Success)
+    {
+        return std::nullopt;
+    }
+    return *answer >= MatchCode::Password && *answer <= MatchCode::NotJoinable
+               ? JoinEvent::Result(JoinEvent::R_PasswordMismatch + *answer - MatchCode::Password)
+               : JoinEvent::R_ConnectFailed;
+}
+
 JoinAsync::Outcome JoinAsync::AwaitHost()
 {
-    if (mAnswer >= MatchCode::Password && mAnswer <= MatchCode::NotJoinable)
+    if (const Outcome refusal = FindRefusal(mAnswer))
     {
-        return JoinEvent::Result(JoinEvent::R_PasswordMismatch + *mAnswer - MatchCode::Password);
-    }
-    if (mAnswer && *mAnswer != SessionOperationInfo::Success)
-    {
-        return JoinEvent::R_ConnectFailed;
+        return refusal;
     }
     UserInfo user;
     if (mAnswer && !mAccount.GetLocalUser(LocalController, user))

@@ -19,6 +19,7 @@ class JoinAsync : public AsyncJob
 {
 public:
     static constexpr char Name[] = "JoinAsync";
+    static constexpr std::int64_t HostResponseSeconds = 60;
 
     JoinAsync(AdvertisementService& service, AccountInterface& account, MatchInternal& lobby,
               AdvertisementInfo game, std::u16string password);
@@ -27,6 +28,8 @@ public:
 
     /// The host's answer, or the session's that none came.
     void SetJoinOperationInfo(const SessionOperationInfo& answer);
+    /// What the code of such an answer means. Empty while there is none, and when it is a success.
+    static std::optional<JoinEvent::Result> FindRefusal(std::optional<int> answer);
 
 private:
     /// Empty: it goes on.

@@ -153,7 +153,6 @@ private:
     SlotInfo* FindFreeSlot(UserId user);
     void Assign(SlotInfo& slot, PlayerInfo* player, const SlotPreferences& preferences);
     void UpdateSlotRank(SlotInfo& slot);
-    void RemoveSwapRequestsOf(UserId user);
     void StartSwap(const SlotInfo& source, const SlotInfo& target, const SlotPreferences& preferences);
     bool ExecuteSwap(const SwapRequest& request, const SlotPreferences& replierPreferences);
 
@@ -203,7 +202,7 @@ private:
         explicit Match(MatchInfo description) : MatchInfo(std::move(description)) {}
 
         MatchInfo announced; // as the listeners know it
-        std::vector<SwapRequest> swaps;
+        SwapTable<SwapRequest> swaps;
         std::set<UserId> gone; // whose removal the listeners have heard of
         bool mustLeaveService = false;
     };

@@ -168,7 +168,7 @@ bool MatchInternal::SpeaksFor(StationId sender, UserId user)
 void MatchInternal::OnDescription(ByteReader& reader)
 {
     MatchInfo received = *mMatch; // with what doesn't travel
-    if (!received.Read(reader) || !MatchMessage::IsSound(received))
+    if (!received.Read(reader) || !IsSoundSeating(received.stations, received.slots))
     {
         dbTimeStampedTracefAux("corrupt matchInfo rejected %u from host", received.changeNumber);
         return;
@@ -290,8 +290,8 @@ void MatchInternal::On(StationId sender, const MatchMessage::SwapReplyToHost& re
 {
     dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Host: got reply of %u to request %u", reply.reply,
                            reply.id);
-    const auto pending = std::ranges::find(mMatch->swaps, reply.id, &SwapRequest::id);
-    if (pending == mMatch->swaps.end())
+    const SwapRequest* pending = mMatch->swaps.FindSwapRequest(reply.id);
+    if (!pending)
     {
         dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Host: no such request %u", reply.id);
         return;
@@ -304,8 +304,7 @@ void MatchInternal::On(StationId sender, const MatchMessage::SwapReplyToHost& re
     if (reply.reply != SwapReply::Accept)
     {
         dbTimeStampedTracefAux("OnMMT_PlayerSwapSlotReply_To_Host: rejected request %u", reply.id);
-        dbTimeStampedTracefAux("Removing obsolete swap request id = %u", reply.id);
-        mMatch->swaps.erase(pending);
+        mMatch->swaps.RemoveSwapRequest(reply.id);
     }
     else
     {

@@ -257,15 +257,7 @@ void MatchInternal::RemoveStation(StationId id, const SessionOperationInfo& reas
     std::erase_if(mMatch->stations, [id](const StationInfo& one) { return one.id == id; });
     UpdateSlotInfo();
     Publish();
-
-    const bool isKick = reason.code >= MatchCode::Kicked;
-    RemovedPlayerInfo how;
-    how.reason = isKick                             ? RemovedPlayerInfo::Reason::Kicked
-                 : reason.code == MatchCode::NoSlot ? RemovedPlayerInfo::Reason::NoFreeSlot
-                                                    : RemovedPlayerInfo::Reason::Left;
-    how.detail = static_cast<std::uint32_t>(isKick ? reason.code - MatchCode::Kicked : reason.code);
-    how.message = reason.text;
-    RemovePlayers(station, how);
+    RemovePlayers(station, DescribeRemoval(reason));
 }
 
 void MatchInternal::OnPeerRemoved(StationId id, const SessionOperationInfo& reason)

@@ -74,7 +74,7 @@ void MatchInternal::Assign(SlotInfo& slot, PlayerInfo* player, const SlotPrefere
         slot.name = player->name;
         slot.stationValue = mMatch->FindStationOf(player->user)->stationValue;
         player->requestedSlot = SlotInfo::NoIndex;
-        RemoveSwapRequestsOf(player->user);
+        mMatch->swaps.RemoveSwapRequestsOfUser(player->user);
     }
     UpdateSlotRank(slot);
 }
@@ -138,7 +138,7 @@ void MatchInternal::UpdateSlotInfo()
     {
         if (slot.user != UserId::None && !mMatch->FindPlayer(slot.user))
         {
-            RemoveSwapRequestsOf(slot.user);
+            mMatch->swaps.RemoveSwapRequestsOfUser(slot.user);
             ClearSlot(slot);
         }
     }
@@ -239,37 +239,15 @@ bool MatchInternal::SwapSlots(std::uint32_t a, std::uint32_t b)
     return true;
 }
 
-void MatchInternal::RemoveSwapRequestsOf(UserId user)
-{
-    std::erase_if(mMatch->swaps, [user](const SwapRequest& request) {
-        if (request.sourceUser == user)
-        {
-            dbTimeStampedTracefAux("Removing obsolete swap request for source user = %s", request.sourceName);
-        }
-        else if (request.targetUser == user)
-        {
-            dbTimeStampedTracefAux("Removing obsolete swap request for target user = %s", request.targetName);
-        }
-        return request.sourceUser == user || request.targetUser == user;
-    });
-}
-
 void MatchInternal::StartSwap(const SlotInfo& source, const SlotInfo& target,
                               const SlotPreferences& preferences)
 {
     const SwapRequest request{++mLastSwapId, source.index, source.user, source.name,
                               preferences,   target.index, target.user, target.name};
     dbTimeStampedTracefAux("Sending swap request to %s on behalf of %s.", target.name, source.name);
-    if (std::ranges::any_of(mMatch->swaps, [&](const SwapRequest& pending) {
-            return pending.sourceUser == source.user && pending.targetUser == target.user;
-        }))
+    const StationInfo* station = mMatch->FindStationOf(target.user);
+    if (station && mMatch->swaps.AddSwapRequest(request))
     {
-        dbTimeStampedTracefAux("Ignoring duplicate swap request for source = %s, target = %s", source.name,
-                               target.name);
-    }
-    else if (const StationInfo* station = mMatch->FindStationOf(target.user))
-    {
-        mMatch->swaps.push_back(request);
         SendToStation(station->id, MatchMessage::Make(MatchMessage::Kind::Swap, request));
     }
 }
@@ -277,20 +255,10 @@ void MatchInternal::StartSwap(const SlotInfo& source, const SlotInfo& target,
 bool MatchInternal::ExecuteSwap(const SwapRequest& request, const SlotPreferences& replierPreferences)
 {
     std::vector<SlotInfo>& slots = mMatch->slots;
-    const char* obstacle = request.sourceSlot >= slots.size()                     ? "source slot out of range"
-                           : request.targetSlot >= slots.size()                   ? "target slot out of range"
-                           : slots[request.sourceSlot].user != request.sourceUser ? "source has moved"
-                           : slots[request.targetSlot].user != request.targetUser ? "target has moved"
-                           : !slots[request.targetSlot].IsAssignable()            ? "targets slot is invalid"
-                           : !slots[request.sourceSlot].IsAssignable()            ? "sources slot is invalid"
-                                                                                  : nullptr;
-    if (obstacle)
+    if (!CanSwap(slots, request))
     {
-        dbTimeStampedTracefAux("Cant swap source = %s, target = %s - %s", request.sourceName,
-                               request.targetName, obstacle);
         return false;
     }
-    dbTimeStampedTracefAux("Swapping source = %s, target = %s", request.sourceName, request.targetName);
     Assign(slots[request.sourceSlot], mMatch->FindPlayer(request.targetUser), replierPreferences);
     Assign(slots[request.targetSlot], mMatch->FindPlayer(request.sourceUser), request.preferences);
     return true;

@@ -1,16 +1,23 @@
 #include "net/features/lobby/MatchMessage.h"
 
 #include <algorithm>
-#include <set>
 
 #include "net/features/Fields.h"
 
 namespace Net
 {
 
-// What a station says of itself goes into the description, and that must fit into one message: otherwise one
-// station could silence the host.
-static constexpr std::size_t MaxLobbyName = 128, MaxSeatData = 2048;
+RemovedPlayerInfo DescribeRemoval(const SessionOperationInfo& reason)
+{
+    const bool isKick = reason.code >= MatchCode::Kicked;
+    RemovedPlayerInfo how;
+    how.reason = isKick                             ? RemovedPlayerInfo::Reason::Kicked
+                 : reason.code == MatchCode::NoSlot ? RemovedPlayerInfo::Reason::NoFreeSlot
+                                                    : RemovedPlayerInfo::Reason::Left;
+    how.detail = static_cast<std::uint32_t>(isKick ? reason.code - MatchCode::Kicked : reason.code);
+    how.message = reason.text;
+    return how;
+}
 
 static bool ReadPreferences(ByteReader& reader, SlotPreferences& preferences)
 {
@@ -46,22 +53,6 @@ bool IsToHostOnly(Kind kind)
 {
     return kind == Kind::PlayerReadyRequest || kind == Kind::PlayerSlotRequest ||
            kind == Kind::MatchInfoAck || kind == Kind::SwapReplyToHost || kind == Kind::StationValue;
-}
-
-bool IsSound(const MatchInfo& description)
-{
-    std::set<StationId> stations;
-    std::set<UserId> players = {UserId::None}, seated;
-    const auto isNewPlayer = [&](const PlayerInfo& player) { return players.insert(player.user).second; };
-    const auto isNewStation = [&](const StationInfo& station) {
-        return std::uint64_t(station.id) <= UINT8_MAX && stations.insert(station.id).second &&
-               std::ranges::all_of(station.players, isNewPlayer);
-    };
-    const auto isNewSeat = [&](const SlotInfo& slot) {
-        return slot.user == UserId::None || seated.insert(slot.user).second;
-    };
-    return description.slots.size() <= MaxSeats && std::ranges::all_of(description.stations, isNewStation) &&
-           std::ranges::all_of(description.slots, isNewSeat);
 }
 
 bool Chat::Write(ByteWriter& writer) const

@@ -7,6 +7,8 @@
 #include "kits/fault/Fault.h"
 #include "net/features/AdvertisementInterface.h"
 #include "net/features/MatchInterface.h"
+#include "net/features/Seating.h"
+#include "net/session/SessionEvent.h"
 
 /// What the stations of a lobby tell each other.
 namespace Net
@@ -22,8 +24,8 @@ struct MatchCode
     static constexpr int Kicked = 1000; // and above: plus the host's reason
 };
 
-/// Games of strangers with more seats than this are no games.
-inline constexpr std::size_t MaxSeats = 64;
+/// Reason, detail and message of the players of a station that has gone for this reason.
+RemovedPlayerInfo DescribeRemoval(const SessionOperationInfo& reason);
 
 /// What a station comes with, the host included.
 struct JoinData
@@ -69,10 +71,6 @@ template<class Record> ByteVector Make(Kind kind, const Record& record)
     writer.WriteU32(static_cast<std::uint32_t>(kind));
     return record.Write(writer) ? bytes : ByteVector();
 }
-
-/// What every host keeps true, and the next one relies on: each station, player and seated user is there
-/// once, and each player is somebody.
-bool IsSound(const MatchInfo& description);
 
 struct Chat
 {

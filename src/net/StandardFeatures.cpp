@@ -18,6 +18,7 @@
 #include "net/features/lobby/StatsInternal.h"
 #include "net/features/matchmaking/AutomatchInternal.h"
 #include "net/features/matchmaking/QuickMatchInternal.h"
+#include "net/features/party/PartyInternal.h"
 #include "net/online/ServiceLayer.h"
 #include "net/session/SessionManager.h"
 
@@ -173,6 +174,13 @@ Feature<AutomatchInterface> StandardFeatures::CreateAutomatch()
     return std::make_unique<AutomatchInternal>(AutomatchInternal::Neighbours{
         *Services().automatch, Account(), static_cast<ChatInternal&>(*Manager().GetChatInterface()),
         *Manager().GetLeaderboardInterface(), Advertisements(), Lobby()});
+}
+
+Feature<PartyInterface> StandardFeatures::CreateParty()
+{
+    return std::make_unique<PartyInternal>(
+        PartyContext::Neighbours{*Services().party, *Manager().GetSessionManager(), Account(),
+                                 static_cast<MessageInternal&>(*Manager().GetMessageInterface())});
 }
 
 Feature<QuickMatchInterface> StandardFeatures::CreateQuickMatch()

@@ -36,6 +36,7 @@ public:
     Feature<SessionManager> CreateSessionManager() override;
     Feature<MatchInterface> CreateMatch() override;
     Feature<AutomatchInterface> CreateAutomatch() override;
+    Feature<PartyInterface> CreateParty() override;
     Feature<QuickMatchInterface> CreateQuickMatch() override;
     Feature<VoiceInterface> CreateVoice() override;
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "net/core/Event.h"
+#include "net/features/AdvertisementInterface.h"
 #include "net/features/MatchInterface.h"
 
 namespace Net
@@ -26,6 +27,14 @@ struct PartySlot
     ByteVector customData;
     bool isMarked = false; // not sent
     bool isFlagged = false;
+
+    /// Free for whoever comes, or kept by who sits there.
+    bool IsAssignable() const { return (int(state) == 0 || int(state) > 4) && reservedFor == UserId::None; }
+    /// A party keeps one such seat at least.
+    bool IsPlayable() const { return int(state) == 0 || int(state) == 3 || int(state) == 4; }
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
 };
 
 struct PartyPlayer
@@ -34,17 +43,23 @@ struct PartyPlayer
     StationId station = StationId::Unassigned;
     std::u16string name;
     PartySlot slot; // a copy of his seat, for who asks for players; not sent
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
 };
 
 struct PartyStation
 {
     StationId id = StationId::Unassigned;
     std::u16string name;
-    std::string address; // not sent
-    bool isHost = false, isLocal = false;
+    std::string address;                  // not sent
+    bool isHost = false, isLocal = false; // not sent
     std::vector<PartyPlayer> players;
-    std::int64_t acknowledgedChange = 0;
+    std::int64_t acknowledgedChange = 0; // not sent
     std::uint16_t stationValue = 0;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
 };
 
 struct PartyDescription
@@ -56,6 +71,9 @@ struct PartyDescription
     ByteVector customData;
     std::uint32_t maxPlayers = 0;
     std::vector<PartySlot> slots;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
 };
 
 struct PartyInfo
@@ -66,6 +84,9 @@ struct PartyInfo
     // Still to be announced.
     std::vector<PartyStation> addedStations;
     std::vector<RemovedPlayerInfo> removedPlayers;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
 };
 
 /// What a peer comes with.
@@ -73,15 +94,37 @@ struct PartyJoinData
 {
     PartyStation station;
     std::vector<UserId> group; // who want to sit in one team, their leader first
+
+    bool Write(ByteWriter& writer) const;
+    /// Fails also on what no honest station sends.
+    bool Read(ByteReader& reader);
 };
 
+struct PartySlotRequestInfo
+{
+    UserId user = UserId::None;
+    std::u16string name;
+    std::uint32_t slot = SlotInfo::NoIndex;
+    std::uint8_t team = SlotPreferences::Any;
+    ByteVector customData;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
+};
+
+/// A player wants the seat of another one, who has to agree.
 struct PartySwapRequest
 {
     std::uint32_t id = ~std::uint32_t(0);
-    std::uint32_t sourceSlot = SlotInfo::NoIndex, targetSlot = SlotInfo::NoIndex;
-    NamedUserID source, target;
-    std::uint8_t team = SlotPreferences::Any;
-    ByteVector customData;
+    std::uint32_t sourceSlot = SlotInfo::NoIndex;
+    UserId sourceUser = UserId::None;
+    std::u16string sourceName;
+    std::uint32_t targetSlot = SlotInfo::NoIndex;
+    UserId targetUser = UserId::None;
+    std::u16string targetName;
+
+    bool Write(ByteWriter& writer) const;
+    bool Read(ByteReader& reader);
 };
 
 /// Base of all events of the category.
@@ -95,10 +138,16 @@ struct HostPartyEvent : NumberedEvent<KeyedPartyEvent, 0>
 {
     using NumberedEvent::NumberedEvent;
     PartyDescription description;
-    std::int32_t result = 0; // numbered as HostEvent::Result
+    HostEvent::Result result = HostEvent::Result::Success;
 };
 
 using DestroyPartyEvent = NumberedEvent<KeyedPartyEvent, 1>;
+
+struct JoinPartyEvent : NumberedEvent<KeyedPartyEvent, 2>
+{
+    using NumberedEvent::NumberedEvent;
+    JoinEvent::Result result = JoinEvent::R_Invalid;
+};
 
 struct PartyMemberAddedEvent : NumberedEvent<KeyedPartyEvent, 4>
 {
@@ -163,8 +212,14 @@ public:
     virtual void GetPartyKeys(std::vector<PartyKey>& keys) = 0;
     std::uint64_t GetNullID(PartyKey) const { return NoPartyId; }
 
-    /// False when the party exists.
+    // False when the party exists; otherwise one event of the same name follows.
+
+    /// Needs a party service that accepts the party.
     virtual bool HostParty(PartyKey key, std::uint32_t maxPlayers) = 0;
+    /// `hostUrl`: the addresses of the host's transport. `group`: see PartyJoinData.
+    virtual bool JoinParty(PartyKey key, std::uint64_t sessionId, const std::string& hostUrl,
+                           const std::vector<UserId>& group) = 0;
+
     virtual void LeaveParty(PartyKey key) = 0;
 
     virtual void SendText(PartyKey key, const std::u16string& text) = 0;

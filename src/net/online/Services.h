@@ -101,13 +101,17 @@ public:
 class QuickMatchService : public FeatureService
 {};
 
+/// What the job that announces a party leaves for who started it.
+struct HostPartyOutcome
+{
+    bool succeeded = false;
+    std::uint64_t sessionId = NoPartyId;
+};
+
 class PartyService : public FeatureService
 {
 public:
-    virtual Job CreateHostPartyAsync(const PartyInfo&, std::shared_ptr<bool> /*succeeded*/)
-    {
-        return nullptr;
-    }
+    virtual Job CreateHostPartyAsync(const PartyInfo&, std::shared_ptr<HostPartyOutcome>) { return nullptr; }
     virtual Job CreateLeavePartyAsync(PartyKey, std::uint64_t /*sessionId*/) { return nullptr; }
     virtual Job CreatePublishPartyAsync(const PartyInfo&) { return nullptr; }
     virtual void OnPeerJoined(std::uint64_t /*sessionId*/, const PartyJoinData&) {}

@@ -20,6 +20,8 @@
 #include "net/features/matchmaking/QuickMatchInternal.h"
 #include "net/features/party/PartyInternal.h"
 #include "net/online/ServiceLayer.h"
+#include "net/online/client/QuazalService.h"
+#include "net/online/session/RendezvousManager.h"
 #include "net/session/SessionManager.h"
 
 namespace Net
@@ -75,7 +77,7 @@ MatchInternal& Lobby()
 
 }
 
-StandardFeatures::StandardFeatures() : mServices(std::make_unique<ServiceLayer>()) {}
+StandardFeatures::StandardFeatures() : mServices(QuazalService::CreateServices()) {}
 
 StandardFeatures::StandardFeatures(std::unique_ptr<Wire> wire, std::unique_ptr<ServiceLayer> services)
     : mWire(std::move(wire)), mServices(std::move(services))
@@ -148,18 +150,25 @@ Feature<InvitationInterface> StandardFeatures::CreateInvitation()
 
 Feature<SessionManager> StandardFeatures::CreateSessionManager()
 {
-    if (mWire)
+    const bool hasThread = !mWire && !Plat::Options::Exist("nosessionthread");
+    if (!mWire)
     {
-        return std::make_unique<SessionsOnMainThread>(std::move(mWire));
+        int port = 0;
+        Plat::Options::Get("port", port);
+        mWire = std::make_unique<WinTransport>(static_cast<std::uint16_t>(port));
     }
-    int port = 0;
-    Plat::Options::Get("port", port);
-    auto wire = std::make_unique<WinTransport>(static_cast<std::uint16_t>(port));
-    if (!Plat::Options::Exist("nosessionthread"))
+    Feature<SessionManager> sessions;
+    if (hasThread)
     {
-        return std::make_unique<SessionManager>(std::move(wire));
+        sessions = std::make_unique<SessionManager>(std::move(mWire));
     }
-    return std::make_unique<SessionsOnMainThread>(std::move(wire));
+    else
+    {
+        sessions = std::make_unique<SessionsOnMainThread>(std::move(mWire));
+    }
+    NatTraversal::Install(sessions.object->GetTransport(),
+                          []() -> NatSession* { return RendezvousManager::Instance(); });
+    return sessions;
 }
 
 Feature<MatchInterface> StandardFeatures::CreateMatch()

@@ -51,7 +51,7 @@ public:
         folder += '/';
     }
 
-    ~Lan()
+    virtual ~Lan()
     {
         for (int i = 0; i < int(mMachines.size()); ++i)
         {
@@ -67,7 +67,7 @@ public:
                           std::unique_ptr<ServiceLayer> services = std::make_unique<ServiceLayer>())
     {
         mMachines.resize(std::max(mMachines.size(), std::size_t(index) + 1));
-        std::unique_ptr<Wire> wire = network.AddMachine();
+        std::unique_ptr<Wire> wire = MakeWire();
         mMachines[std::size_t(index)] = {wire->GetLocalAddress(), true, false};
         SelectMachine(index);
         NetworkManager::Settings settings;
@@ -153,6 +153,7 @@ public:
         for (int left = int(seconds * 1000 + 0.5f); left > 0; left -= step)
         {
             clock.Sleep(step);
+            RunOthers();
             for (int i = 0; i < int(mMachines.size()); ++i)
             {
                 const Machine& machine = mMachines[std::size_t(i)];
@@ -233,6 +234,10 @@ public:
     std::string folder = testing::TempDir() + "lanXXXXXX";
 
 private:
+    virtual std::unique_ptr<Wire> MakeWire() { return network.AddMachine(); }
+    /// Whatever else takes part, once in each step.
+    virtual void RunOthers() {}
+
     struct Machine
     {
         Address address;

@@ -13,8 +13,8 @@ constexpr std::size_t MaxFrameSize = 4 << 20; // a longer one closes the connect
 
 // These tell the game from other callers. They are in every copy of it and protect nothing.
 constexpr char16_t AccessKey[] = u"h4lv0r";
-constexpr char16_t GuestName[] = u"guest0";
-constexpr char GuestPassword[] = "k3v9m1x7r5t";
+constexpr char16_t GuestName[] = u"Guest";
+constexpr char GuestPassword[] = "k3v9m1x7r5t"; // unless both ends are given another
 
 /// Bit 31: an error. Bits 16 to 23: the facility. The rest: a number within it.
 using ResultCode = std::uint32_t;

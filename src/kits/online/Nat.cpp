@@ -83,12 +83,6 @@ ConnectivityManager::~ConnectivityManager()
     std::erase(connectivityManagers, this);
 }
 
-ConnectivityManager* ConnectivityManager::Instance()
-{
-    const KitLock lock;
-    return connectivityManagers.empty() ? nullptr : connectivityManagers.back();
-}
-
 bool ConnectivityManager::RegisterTransportAdapter(NATTransportAdapter* adapter)
 {
     const KitLock lock;

@@ -53,6 +53,8 @@ public:
     static constexpr char Name[] = "SelectProfileAsync";
 
     int GetController() const { return mRequest.controller; }
+    /// The service has refused the profile, since it plays on another machine.
+    void OnConcurrentLoginFailure() { mWasLoggedInElsewhere = true; }
 
 protected:
     /// `request`: all but the user's id.
@@ -62,6 +64,7 @@ protected:
 
     LoginObserver& mObserver;
     ProfileSelection mRequest;
+    bool mWasLoggedInElsewhere = false;
 };
 
 class LogoutAsync : public AsyncJob

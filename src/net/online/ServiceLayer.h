@@ -16,6 +16,9 @@ namespace Net
 class ServiceLayer : public ServiceInterface
 {
 public:
+    /// The network manager's.
+    static ServiceLayer& Get();
+
     void Update() override {}
     void Disconnect() override { login->Disconnect(); }
     bool GetLongestPendingCall(std::string& name, std::uint32_t& milliseconds) override

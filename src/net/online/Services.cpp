@@ -1,9 +1,16 @@
 #include "net/online/Services.h"
 
 #include "net/cache/ChatChannelCache.h"
+#include "net/core/NetworkManager.h"
+#include "net/online/ServiceLayer.h"
 
 namespace Net
 {
+
+ServiceLayer& ServiceLayer::Get()
+{
+    return static_cast<ServiceLayer&>(*NetworkManager::Get()->GetService());
+}
 
 ChatService::Job ChatService::CreateChatChannelsAsync(ChatChannelCache& cache, Cache::Batch batch)
 {

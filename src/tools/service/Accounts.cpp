@@ -22,7 +22,7 @@ bool IsDigit(char16_t unit)
 
 bool IsGuestName(const String& name)
 {
-    return ToLower(name.GetText()) == OnlineKit::GuestName;
+    return ToLower(name.GetText()) == ToLower(OnlineKit::GuestName);
 }
 
 bool IsGoodName(const String& name)
@@ -114,7 +114,7 @@ void Accounts::Login(Session& session, const String& key, const String& name, co
     message = u"";
     if (IsGuestName(name))
     {
-        Require(Fault::ToNarrow(digest.GetText()) == OnlineKit::GuestPassword, Result::InvalidPassword);
+        Require(Fault::ToNarrow(digest.GetText()) == mShared.content.guestPassword, Result::InvalidPassword);
         id = FirstGuestId + mGuests++ % FirstGuestId;
         return mShared.sessions.LogIn(session, {id, 0, OnlineKit::GuestName});
     }

@@ -53,7 +53,9 @@ constexpr const char* ExampleMaps = "# Maps of automatches: players in a team, n
 constexpr const char* ExampleSettings = "# The version that programs must have\n"
                                         "major\t600\nminor\t0\n"
                                         "# What others are offered: a file in the folder patches\n"
-                                        "#patch\thalvorn-601.tar\n";
+                                        "#patch\thalvorn-601.tar\n"
+"# What programs must give as -guestpassword, in place of the one that they know\n"
+"#guestpassword\tswordfish\n";
 
 Row SplitFields(const std::string& line)
 {
@@ -152,6 +154,8 @@ Content::Content(const std::filesystem::path& folder)
     ReadRows(folder / "settings.txt", ExampleSettings, 2, [&](const Row& row) {
         if (row[0] == "major" || row[0] == "minor")
             (row[0] == "major" ? versionMajor : versionMinor) = ParseNumber(row[1]);
+        else if (row[0] == "guestpassword")
+            guestPassword = row[1];
         else if (row[0] == "patch")
             MeasurePatch(folder / "patches" / row[1], patchSize, patchChecksum), patchName = ToWide(row[1]);
         else

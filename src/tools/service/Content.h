@@ -21,6 +21,7 @@ struct Content
     std::vector<Quazal::OstraNewsItem> news;
     std::vector<Quazal::AutoMatchMap> maps;
 
+    std::string guestPassword = OnlineKit::GuestPassword;
     std::uint32_t versionMajor = 600, versionMinor = 0;
     Quazal::String patchName = u""; // for programs of another version
     std::uint32_t patchSize = 0, patchChecksum = 0;

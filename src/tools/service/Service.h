@@ -35,6 +35,8 @@ public:
     std::uint16_t GetPort() const { return mServer.GetPort(); }
     std::uint16_t GetPatchPort() const { return mPatches.GetPort(); }
     std::size_t CountConnections() const { return mServer.CountConnections(); }
+    /// A call waits for a slow hash, which takes real time whatever the clock says.
+    bool IsHashing() const { return mSecrets.IsBusy(); }
 
 private:
     void ServeContent();

@@ -13,7 +13,7 @@ struct Probes : testing::Test, NATTransportAdapter
     {
         service.LogIn(backEnd);
         client.Bind(backEnd.GetStation());
-        manager = ConnectivityManager::Instance();
+        manager = client.GetConnectivityManager();
         manager->RegisterTransportAdapter(this);
     }
 
@@ -121,6 +121,6 @@ TEST_F(Probes, UnbindingCancels)
     manager->ProbeStations(&call, list, 5000);
     client.Unbind();
     EXPECT_EQ(call.GetState(), call.CallCancelled);
-    EXPECT_FALSE(ConnectivityManager::Instance());
+    EXPECT_FALSE(client.GetConnectivityManager());
 }
 }

@@ -25,7 +25,7 @@ TEST_F(Accounts, WhatIsNoAccountIsRefused)
     const std::tuple<String, String, String, std::uint32_t> cases[] = {
         {u"anna", Digest, u"a@b", 0},
         {u"ANNA", Digest, u"a@b", 1},
-        {u"Guest0", Digest, u"a@b", 1},
+        {u"gUest", Digest, u"a@b", 1},
         {u"an", Digest, u"a@b", 3},
         {u"x'); DROP TABLE", Digest, u"a@b", 3},
         {u"bert", u"secret", u"a@b", 3},

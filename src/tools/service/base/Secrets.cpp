@@ -94,8 +94,9 @@ const std::string& Secrets::Recall(Job job)
     if (const auto known = memo->hashes.find(job.name); known != memo->hashes.end())
         return known->second;
     const std::lock_guard lock(mMutex);
-    std::erase_if(mWaiting, [](const Job& waiting) { return waiting.memo.expired(); });
+    mOutstanding -= std::erase_if(mWaiting, [](const Job& waiting) { return waiting.memo.expired(); });
     mWaiting.push_back(std::move(job));
+    ++mOutstanding;
     mHasWork.notify_one();
     throw Postponed();
 }
@@ -124,6 +125,7 @@ void Secrets::HandOut()
     std::unique_lock lock(mMutex);
     const std::deque<Job> done = std::exchange(mDone, {});
     lock.unlock();
+    mOutstanding -= done.size();
     for (const Job& job : done)
     {
         if (const std::shared_ptr<Memo> memo = job.memo.lock())

@@ -37,6 +37,9 @@ public:
     /// False too for an empty or damaged `stored`.
     bool Matches(const std::shared_ptr<Memo>& memo, const std::string& secret, const std::string& stored);
 
+    /// A hash that was asked for has not been handed out yet.
+    bool IsBusy() const { return mOutstanding > 0; }
+
     /// After a call that was not postponed: a salt serves once, and few hashes are worth keeping.
     static void EndCall(Memo& memo);
 
@@ -55,6 +58,7 @@ private:
 
     Poller& mPoller;
     const int mRounds;
+    std::size_t mOutstanding = 0;
     Descriptor mSignal;
     std::mutex mMutex;
     std::condition_variable_any mHasWork;

@@ -1,0 +1,72 @@
+#include "net/online/session/QuazalAsyncJob.h"
+
+#include "kits/fault/Assert.h"
+
+namespace Net
+{
+
+bool QuazalAsyncJob::CanCallServer(bool& keepRunning) const
+{
+    const RendezvousManager* manager = RendezvousManager::Instance();
+    const bool hasSession = mCall.Get() && manager && !manager->HasFailed();
+    if (hasSession && !manager->IsChangingSession())
+    {
+        return true;
+    }
+    keepRunning = hasSession;
+    return false;
+}
+
+bool QuazalAsyncJob::IsLoggedIn(bool& keepRunning) const
+{
+    if (!CanCallServer(keepRunning))
+    {
+        return false;
+    }
+    if (!Session().IsLoggedIn())
+    {
+        keepRunning = false;
+        return false;
+    }
+    return true;
+}
+
+RendezvousManager& QuazalAsyncJob::Session()
+{
+    RendezvousManager* manager = RendezvousManager::Instance();
+    Assert(manager);
+    return *manager;
+}
+
+bool QuazalCacheEntryAsyncJob::Step()
+{
+    CacheEntry& entry = *mBatch.begin()->second;
+    if (bool keepRunning = true; !IsLoggedIn(keepRunning))
+    {
+        if (!keepRunning)
+        {
+            mCache.MarkDone(entry);
+        }
+        return keepRunning;
+    }
+    if (!std::exchange(mIsStarted, true))
+    {
+        StartCall(entry);
+    }
+    if (mCall.IsInProgress())
+    {
+        return true;
+    }
+    if (mCall.HasSucceeded())
+    {
+        StoreResults(entry);
+    }
+    else
+    {
+        mCall.LogResult(mFailureText);
+        mCache.MarkDone(entry);
+    }
+    return false;
+}
+
+}

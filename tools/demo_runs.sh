@@ -13,7 +13,7 @@ fail() {
 }
 run() {
     XDG_DATA_HOME="$home" timeout 300 ./halvorn -noappwindow -nulldevice -nosound -forceactive -multiple_instances \
-        -dev -pressanykey "$@" >"$home/log" 2>&1 || fail "exit code $?"
+        -service 127.0.0.1:1 -dev -pressanykey "$@" >"$home/log" 2>&1 || fail "exit code $?"
 }
 
 run -Init demo_skirmish.lua -exec demo_start.lua -gameendexec demo_end.lua

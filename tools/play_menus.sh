@@ -81,7 +81,7 @@ start() {
     seen[$who]=0
     env -u WAYLAND_DISPLAY -u SDL_VIDEODRIVER DISPLAY="${display[$who]}" XDG_DATA_HOME="$folder/user" \
         LIBGL_ALWAYS_SOFTWARE=1 ${enter[$who]:-} "$build/halvorn" -window -nomovies -nosound -multiple_instances \
-        >"$folder/log" 2>&1 &
+        -service 127.0.0.1:1 >"$folder/log" 2>&1 &
     program[$who]=$!
     opens FE_mm_01
     x search --sync --onlyvisible --name . windowmove 0 0 windowfocus --sync # what a window manager would do

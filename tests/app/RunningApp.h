@@ -93,6 +93,10 @@ public:
         Plat::ResetForTest();
         NullMatchUI::Register();
         std::filesystem::current_path(ProgramRun::GetProgramFolder());
+        if (!Plat::Options::Exist("service"))
+        {
+            Plat::Options::Set("service", ProgramRun::NoService);
+        }
         for (const char* option : {"nosound", "forceactive", "multiple_instances"})
         {
             Plat::Options::Set(option);

@@ -120,7 +120,8 @@ private:
                 OnlineKit::Message answer;
                 answer.Append("QNA", 4);
                 const Address own = GetLocalAddress();
-                OnlineKit::Probe{OnlineKit::Probe::YourAddress, question->serial, own.ip, own.port}.AppendTo(answer);
+                OnlineKit::Probe{OnlineKit::Probe::YourAddress, question->serial, own.ip, own.port}.AppendTo(
+                    answer);
                 mAnswer = {to, ByteVector(answer.GetBytes().begin(), answer.GetBytes().end())};
             }
             return SendResult::Sent;
@@ -143,7 +144,10 @@ private:
         std::optional<Outgoing> mAnswer;
     };
 
-    std::unique_ptr<Wire> MakeWire() override { return std::make_unique<RoutedWire>(network.AddMachine(), *this); }
+    std::unique_ptr<Wire> MakeWire() override
+    {
+        return std::make_unique<RoutedWire>(network.AddMachine(), *this);
+    }
 
     void RunOthers() override
     {

@@ -20,6 +20,9 @@
 class ProgramRun
 {
 public:
+    /// For the option "service": a test must not meet the one that may run on this machine.
+    static constexpr char NoService[] = "127.0.0.1:1";
+
     ProgramRun() : mFolder(std::filesystem::temp_directory_path() / "halvornXXXXXX")
     {
         mkdtemp(mFolder.data());
@@ -63,7 +66,8 @@ public:
     void Start(const std::vector<std::string>& options)
     {
         const std::string program = GetProgramFolder() + "halvorn";
-        std::vector<char*> arguments{const_cast<char*>(program.c_str())};
+        std::vector<char*> arguments{const_cast<char*>(program.c_str()), const_cast<char*>("-service"),
+                                     const_cast<char*>(NoService)};
         for (const std::string& option : options)
         {
             arguments.push_back(const_cast<char*>(option.c_str()));

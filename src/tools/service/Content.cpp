@@ -50,12 +50,13 @@ constexpr const char* ExampleNews =
 constexpr const char* ExampleMaps = "# Maps of automatches: players in a team, name\n"
                                     "1\t2p_demo\n2\t4p_demo\n3\t8p_demo\n4\t8p_demo\n";
 
-constexpr const char* ExampleSettings = "# The version that programs must have\n"
-                                        "major\t600\nminor\t0\n"
-                                        "# What others are offered: a file in the folder patches\n"
-                                        "#patch\thalvorn-601.tar\n"
-"# What programs must give as -guestpassword, in place of the one that they know\n"
-"#guestpassword\tswordfish\n";
+constexpr const char* ExampleSettings =
+    "# The version that programs must have\n"
+    "major\t600\nminor\t0\n"
+    "# What others are offered: a file in the folder patches\n"
+    "#patch\thalvorn-601.tar\n"
+    "# What programs must give as -guestpassword, in place of the one that they know\n"
+    "#guestpassword\tswordfish\n";
 
 Row SplitFields(const std::string& line)
 {

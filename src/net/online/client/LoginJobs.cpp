@@ -152,8 +152,8 @@ bool QuazalLoginAsync::Step()
     case Stage::Start:
     {
         const NetworkManager::Settings& settings = NetworkManager::Get()->GetSettings();
-        Quazal::CallValidateAccount(Begin(), session->GetAccountProtocol(), mRequest.account.name, mPasswordHash,
-                                    NetworkManager::VersionMinor, NetworkManager::VersionPatch,
+        Quazal::CallValidateAccount(Begin(), session->GetAccountProtocol(), mRequest.account.name,
+                                    mPasswordHash, NetworkManager::VersionMinor, NetworkManager::VersionPatch,
                                     settings.language, settings.buildKind, &mValidation, &mSettings);
         mStage = Stage::Validation;
         return true;
@@ -237,7 +237,8 @@ bool QuazalLoginAsync::Finish()
     }
     if (mSettings.Values.size() > 1)
     {
-        static_cast<StatsInternal*>(NetworkManager::Get()->GetStatsInterface())->SetReportPolicy(mSettings.Values[1]);
+        static_cast<StatsInternal*>(NetworkManager::Get()->GetStatsInterface())
+            ->SetReportPolicy(mSettings.Values[1]);
     }
     Complete(outcome, std::move(profiles));
     return false;
@@ -250,8 +251,9 @@ bool QuazalLogoutAsync::Step()
     RendezvousManager* session = RendezvousManager::Instance();
     if (!session || session->GetState() == RendezvousManager::STATE_UNINITIALIZED || session->HasFailed())
     {
-        dbTimeStampedTracefAux(
-            session ? "%s - failure, lost connection to server" : "%s - failure RV Manager was destroyed", Name);
+        dbTimeStampedTracefAux(session ? "%s - failure, lost connection to server"
+                                       : "%s - failure RV Manager was destroyed",
+                               Name);
         return Finish();
     }
     switch (mStage)

@@ -78,7 +78,8 @@ private:
 class QuazalSelectProfileAsync final : public SelectProfileAsync
 {
 public:
-    QuazalSelectProfileAsync(LoginObserver& observer, const ProfileSelection& request, std::string passwordHash)
+    QuazalSelectProfileAsync(LoginObserver& observer, const ProfileSelection& request,
+                             std::string passwordHash)
         : SelectProfileAsync(observer, request), mPasswordHash(std::move(passwordHash))
     {}
 

@@ -149,16 +149,17 @@ void RendezvousNotifier::ProcessMessage(const RendezvousChatHandler::Message& ho
 {
     if (!holder.Get())
     {
-        return dbTimeStampedTracefAux(
-            "Received an instant message with a type other than TextMessage, this is not currently supported.");
+        return dbTimeStampedTracefAux("Received an instant message with a type other than TextMessage, this "
+                                      "is not currently supported.");
     }
     if (!holder.Get()->IsKindOf(Quazal::TextMessage::ClassName))
     {
-        return dbTimeStampedTracefAux(
-            "Received an instant message that is not a kind of TextMessage, this is not currently supported.");
+        return dbTimeStampedTracefAux("Received an instant message that is not a kind of TextMessage, this "
+                                      "is not currently supported.");
     }
     const auto& message = static_cast<const Quazal::TextMessage&>(*holder.Get());
-    ChatLine line{UserId(message.senderId), message.senderName.GetText(), message.body.GetText(), NoChatChannel, {}};
+    ChatLine line{
+        UserId(message.senderId), message.senderName.GetText(), message.body.GetText(), NoChatChannel, {}};
     switch (message.recipient.kind)
     {
     case Quazal::MessageRecipient::Channel:

@@ -141,8 +141,8 @@ void OnParticipation(std::uint32_t subtype)
 
 void OnStatsUpdate(const Notification& event, std::uint32_t localUser)
 {
-    dbTimeStampedTracefAux("RendezvousNotifier - StatsUpdate MatchEvent - flushing player stats for pid = %d.",
-                           localUser);
+    dbTimeStampedTracefAux(
+        "RendezvousNotifier - StatsUpdate MatchEvent - flushing player stats for pid = %d.", localUser);
     WinLossRecord record;
     record.user = UserId(localUser);
     record.matchType = std::uint8_t(event.parameter1);
@@ -171,8 +171,8 @@ void OnCancelParticipation(const Notification& event)
                                event.text.GetText());
         return;
     }
-    dbTimeStampedTracefAux("RNT_CancelParticipation: user %u:%ws failed to connect to the match", event.source,
-                           event.text.GetText());
+    dbTimeStampedTracefAux("RNT_CancelParticipation: user %u:%ws failed to connect to the match",
+                           event.source, event.text.GetText());
     const std::vector<NamedUserID> unreachable = words.TakeUsers();
     for (const NamedUserID& other : unreachable)
     {
@@ -332,8 +332,9 @@ void OnChatNotice(std::uint32_t subtype, const Notification& event)
 
 void OnJoinRequestNotice(std::uint32_t subtype, const Notification& event)
 {
-    dbTimeStampedTracefAux("RendezvousNotifier - Received JoinRequest Event %u (pid=%d, p1=%d, p2=%d, str=%ws).",
-                           subtype, event.source, event.parameter1, event.parameter2, event.text.GetText());
+    dbTimeStampedTracefAux(
+        "RendezvousNotifier - Received JoinRequest Event %u (pid=%d, p1=%d, p2=%d, str=%ws).", subtype,
+        event.source, event.parameter1, event.parameter2, event.text.GetText());
     if (!OnInvitationNotice(InvitationInfo::JoinRequest, subtype, event))
     {
         dbTimeStampedTracefAux("RendezvousNotifier - Received unknown JoinRequestEvent.");

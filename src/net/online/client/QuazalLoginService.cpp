@@ -108,14 +108,16 @@ void QuazalLoginService::TryToReconnect()
     {
         return;
     }
-    dbTimeStampedTracefAux("QuazalLoginService: Attempting reconnection to the server every %u seconds", passed);
+    dbTimeStampedTracefAux("QuazalLoginService: Attempting reconnection to the server every %u seconds",
+                           passed);
     mLastAttempt = GetSteadySeconds();
     mObserver->StartConnect(true);
 }
 
 void QuazalLoginService::OnConnectionLost()
 {
-    dbTimeStampedTracefAux("QuazalLoginService: Lost connection to the server, sending connect failure event");
+    dbTimeStampedTracefAux(
+        "QuazalLoginService: Lost connection to the server, sending connect failure event");
     if (mAutoConnects)
     {
         // So that a service which comes back doesn't meet all its players in the same second.

@@ -52,7 +52,8 @@ public:
             Quazal::CallPostSimulationData(Begin(), client, mStatsId, mRows);
             return true;
         default:
-            dbTimeStampedTracefAux("%s: Simulation results sent to server for gid=%d\n", mCall.name, mStatsId);
+            dbTimeStampedTracefAux("%s: Simulation results sent to server for gid=%d\n", mCall.name,
+                                   mStatsId);
             return false;
         }
     }
@@ -72,7 +73,8 @@ private:
 StatsService::Job QuazalStatsService::PostStats(ByteVector schema, ByteVector rows, const std::string& name,
                                                 std::uint32_t version, std::uint32_t schemaCrc)
 {
-    return std::make_unique<QuazalPostStatsAsync>(std::move(schema), std::move(rows), name, version, schemaCrc);
+    return std::make_unique<QuazalPostStatsAsync>(std::move(schema), std::move(rows), name, version,
+                                                  schemaCrc);
 }
 
 }

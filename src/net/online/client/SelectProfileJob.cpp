@@ -119,8 +119,9 @@ bool QuazalSelectProfileAsync::WaitForSession(RendezvousManager& session)
                     "concurrent login failure..");
     }
     // The way from one profile to another leads over the guest.
-    dbTimeStampedTracefAux("QuazalSelectProfileAsync - reverted to guest, in InProgress_SelectProfile state with "
-                           "no concurrent login failure. Trying to re-establish login with proper account.");
+    dbTimeStampedTracefAux(
+        "QuazalSelectProfileAsync - reverted to guest, in InProgress_SelectProfile state with "
+        "no concurrent login failure. Trying to re-establish login with proper account.");
     session.CreateSession(mRequest.name, mPasswordHash);
     return true;
 }
@@ -199,7 +200,8 @@ bool QuazalSelectProfileAsync::WaitForMaps(RendezvousManager& session)
 
 bool QuazalSelectProfileAsync::WaitForFriends(RendezvousManager& session)
 {
-    const CacheEntry::State state = FindCache<RelationshipCache>()->Lookup(UserId(session.GetPrincipalId())).state;
+    const CacheEntry::State state =
+        FindCache<RelationshipCache>()->Lookup(UserId(session.GetPrincipalId())).state;
     if (state == CacheEntry::State::Pending)
     {
         return true;

@@ -244,8 +244,8 @@ bool RendezvousManager::EndSession()
     }
     const ScopedLock lock; // or the network thread would renew the NAT traversal before the state has changed
     UnregisterProtocols();
-    dbTimeStampedTracefAux("RendezvousManager: CreateSession - starting logout profile = %u:%ws", mPrincipalId,
-                           mProfileName);
+    dbTimeStampedTracefAux("RendezvousManager: CreateSession - starting logout profile = %u:%ws",
+                           mPrincipalId, mProfileName);
     StartChange(Change::Logout, std::exchange(mProfileName, {}), std::exchange(mProfilePassword, {}));
     mPrincipalId = 0;
     return true;
@@ -343,23 +343,27 @@ bool RendezvousManager::RegisterProtocols()
     const auto addPrototype = [&] {
         // Whatever else runs in this process may have made the class known already.
         mOwnsPrototype = OnlineKit::RegisterPrototype(&MatchGamePrototype);
-        return require(Quazal::GatheringHolder(OnlineKit::CreateGathering(MatchGamePrototype.ClassName)).Get(),
-                       "Failed to Register Prototype OstraMatchGame.");
+        return require(
+            Quazal::GatheringHolder(OnlineKit::CreateGathering(MatchGamePrototype.ClassName)).Get(),
+            "Failed to Register Prototype OstraMatchGame.");
     };
 
     auto& accounts = mAccountManagement;
     const bool isWhole =
         bind(mMatchMaking, "Failed To Bind the match making client") && addPrototype() &&
         add(mMatchMaking, mMatchProtocol, "Failed to Register Extra Protocol OstraMatchBundlingProtocol.") &&
-        add(mMatchMaking, mSimulationStatsProtocol, "Failed to Register Extra Protocol OstraStatsProtocol.") &&
+        add(mMatchMaking, mSimulationStatsProtocol,
+            "Failed to Register Extra Protocol OstraStatsProtocol.") &&
         bind(mMessaging, "Failed To Bind the messaging client") &&
         add(mMessaging, mMessagingProtocol, "Failed to Register Extra Protocol OstraMessagingProtocol.") &&
         bind(mFriends, "Failed to Bind the Friends client") &&
         add(mFriends, mFriendsProtocol, "Failed to Register Extra Protocol OstraFriendsProtocol.") &&
         bind(accounts, "Failed to bind the Account Management Client.") &&
         add(accounts, mAccountProtocol, "Failed to Register Extra Protocol OstraOnlineAccountProtocol.") &&
-        add(accounts, mProfileProtocol, "Failed to Register Extra Protocol OstraProfileManagementProtocol.") &&
-        add(accounts, mQuestionsProtocol, "Failed to Register Extra Protocol OstraSecretQuestionsProtocol.") &&
+        add(accounts, mProfileProtocol,
+            "Failed to Register Extra Protocol OstraProfileManagementProtocol.") &&
+        add(accounts, mQuestionsProtocol,
+            "Failed to Register Extra Protocol OstraSecretQuestionsProtocol.") &&
         add(accounts, mTermsProtocol, "Failed to Register Extra Protocol OstraTermsAndConditionsProtocol.") &&
         add(accounts, mVersionProtocol, "Failed to Register Extra Protocol OstraVersionProtocol.") &&
         add(accounts, mStatsProtocol, "Failed to Register Extra Protocol HVN_StatsProtocol.") &&
@@ -444,7 +448,8 @@ void RendezvousManager::DestroyNATTraversalClient()
     mAdapter.reset();
     mNATTraversal->Unbind();
     mNATTraversal.reset();
-    dbTimeStampedTracefAux("RendezvousManager::DestroyNATTraversalClient - NAT traversal no longer available.");
+    dbTimeStampedTracefAux(
+        "RendezvousManager::DestroyNATTraversalClient - NAT traversal no longer available.");
 }
 
 Quazal::NATTraversalClient* RendezvousManager::GetNATTraversalClient() const

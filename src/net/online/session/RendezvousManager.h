@@ -118,8 +118,8 @@ public:
     std::string GetPublicURL() const override;
     void SetPublicURL(const std::u16string& url);
 
-    /// After the public URL was fetched: begins the call that tells the service both ways to this machine, for a
-    /// gathering or (0) for the session. Gives the public URL; without one there is no call.
+    /// After the public URL was fetched: begins the call that tells the service both ways to this machine,
+    /// for a gathering or (0) for the session. Gives the public URL; without one there is no call.
     std::optional<Quazal::StationURL> PublishLocalURLs(Context& call, std::uint32_t gathering);
 
     /// Begins the call. The list is its result variable.

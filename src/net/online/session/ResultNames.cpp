@@ -69,7 +69,9 @@ std::string RendezvousManager::GetResultName(OnlineKit::ResultCode result)
     const Facility::Names& names = isError ? facility.errors : facility.successes;
     const auto name = names.find(code);
     const bool isKnown = name != names.end();
-    const char* codeClass = !isError ? facility.successClass : isKnown ? facility.errorClass : facility.shortName;
+    const char* codeClass = !isError  ? facility.successClass
+                            : isKnown ? facility.errorClass
+                                      : facility.shortName;
     return Fault::Format("(%d:%d) %s::%s", number, code, codeClass, isKnown ? name->second : "(unknown)");
 }
 

@@ -29,10 +29,15 @@ void EditFieldTabOrder::Attach(UI::EditText& field)
 void EditFieldTabOrder::OnTab(UI::EditText& field, bool isBackwards)
 {
     const int index = IndexOfField(field.GetWidgetName()), count = int(mFields.size());
-    if (index >= 0)
+    for (int steps = 1; index >= 0 && steps < count; ++steps)
     {
-        field.StopCapturing();
-        Capture(mFields[std::size_t((index + (isBackwards ? count - 1 : 1)) % count)]);
+        const std::string& name =
+            mFields[std::size_t((index + (isBackwards ? count - steps : steps)) % count)];
+        if (UI::EditText next(mScreenName.c_str(), name.c_str()); next.IsVisible() && next.IsEnabled())
+        {
+            next.StartCapturing();
+            return;
+        }
     }
 }
 

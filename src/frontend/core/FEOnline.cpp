@@ -22,6 +22,11 @@ Net::AccountInterface* Account()
     return GetFeature(&Net::NetworkManager::GetAccountInterface);
 }
 
+Net::AccountManagementInterface* AccountManagement()
+{
+    return GetFeature(&Net::NetworkManager::GetAccountManagementInterface);
+}
+
 Net::AdvertisementInterface* Advertisements()
 {
     return GetFeature(&Net::NetworkManager::GetAdvertisementInterface);
@@ -55,6 +60,11 @@ Net::LeaderboardInterface* Leaderboard()
 Net::MatchInterface* Match()
 {
     return GetFeature(&Net::NetworkManager::GetMatchInterface);
+}
+
+Net::NewsInterface* News()
+{
+    return GetFeature(&Net::NetworkManager::GetNewsInterface);
 }
 
 Net::RelationshipInterface* Relationships()

@@ -15,6 +15,7 @@ struct UserInfo;
 namespace FEOnline
 {
 Net::AccountInterface* Account();
+Net::AccountManagementInterface* AccountManagement();
 Net::AdvertisementInterface* Advertisements();
 Net::AutomatchInterface* Automatch();
 Net::ChatInterface* Chat();
@@ -22,6 +23,7 @@ Net::DownloadInterface* Downloads();
 Net::InvitationInterface* Invitations();
 Net::LeaderboardInterface* Leaderboard();
 Net::MatchInterface* Match();
+Net::NewsInterface* News();
 Net::RelationshipInterface* Relationships();
 
 bool IsConnected(); // to the service

@@ -9,31 +9,6 @@
 // What the login, the tab bar and the online widget ask of the other forms of the service. They are found as
 // the roles of frontend/core/FormRoles.h are.
 
-/// "OstraOnlineProfileSelect".
-class ProfileSelectRole
-{
-public:
-    /// The form that its way back leads to.
-    virtual void SetReturnScreen(std::string formName) = 0;
-
-    /// One of the forms is shown that it opens and that lead back to it.
-    virtual bool IsInSubScreen() const = 0;
-    virtual void SetInSubScreen(bool isInSubScreen) = 0;
-
-protected:
-    ~ProfileSelectRole() = default;
-};
-
-/// "OstraOnlineAgreement".
-class AgreementRole
-{
-public:
-    virtual void SetCompletionHandler(std::function<void(bool isAgreed)> handler) = 0;
-
-protected:
-    ~AgreementRole() = default;
-};
-
 /// "DownloadProgress".
 class PatchDownloadRole
 {
@@ -43,17 +18,6 @@ public:
 
 protected:
     ~PatchDownloadRole() = default;
-};
-
-/// "OstraOnlineChangePassword".
-class ChangePasswordRole
-{
-public:
-    /// It doesn't ask for the old password.
-    virtual void SetResetMode() = 0;
-
-protected:
-    ~ChangePasswordRole() = default;
 };
 
 /// "OstraOnlineChat".

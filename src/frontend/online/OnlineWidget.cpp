@@ -4,6 +4,7 @@
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/online/OnlineRoles.h"
 #include "frontend/online/OstraOnlineTabs.h"
+#include "frontend/online/account/OstraOnlineProfileSelect.h"
 #include "kits/panel/ScreenManager.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
@@ -106,7 +107,7 @@ void OnlineWidget::OnUpdate(UI::Screen*, float, bool, bool)
 /// Not while the profile is in use for a game, or on its way to one.
 bool OnlineWidget::CanOpenSettings() const
 {
-    const auto* profiles = GetFrontEnd()->FindForm<ProfileSelectRole>(profilesScreen);
+    const auto* profiles = GetFrontEnd()->FindForm<OstraOnlineProfileSelect>(profilesScreen);
     Net::AutomatchInterface* automatch = FEOnline::Automatch();
     const bool isTeamChanging = automatch && (automatch->IsCreatingTeam() || automatch->IsDestroyingTeam());
     static constexpr const char* busyForms[] = {profilesScreen, "AutoMatch", "OnlineGameCreate"};
@@ -224,7 +225,7 @@ void OnlineWidget::OnPlayNow()
     {
         automatch->BeginAutomatchSetup(AutoMatchRole::PlayNow, {});
     }
-    if (auto* profiles = GetFrontEnd()->FindForm<ProfileSelectRole>(profilesScreen))
+    if (auto* profiles = GetFrontEnd()->FindForm<OstraOnlineProfileSelect>(profilesScreen))
     {
         profiles->SetInSubScreen(false);
     }
@@ -233,7 +234,7 @@ void OnlineWidget::OnPlayNow()
 void OnlineWidget::OnSettings()
 {
     UIFrontEnd& frontEnd = *GetFrontEnd();
-    frontEnd.FindForm<ProfileSelectRole>(profilesScreen)->SetReturnScreen(frontEnd.GetTopFormName());
+    frontEnd.FindForm<OstraOnlineProfileSelect>(profilesScreen)->SetReturnScreen(frontEnd.GetTopFormName());
     frontEnd.ShowForm(profilesScreen);
 }
 

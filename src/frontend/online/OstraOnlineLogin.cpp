@@ -6,13 +6,16 @@
 #include "frontend/core/QuitPromptDialog.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/online/OnlineRoles.h"
+#include "frontend/online/account/OstraOnlineAgreement.h"
+#include "frontend/online/account/OstraOnlineChangePassword.h"
+#include "frontend/online/account/OstraOnlineResetPassword.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "net/core/Text.h"
 
 namespace
 {
-constexpr const char* loginTable = "ostra_online_info";
+constexpr const char* loginTable = AccountForm::SettingsTable;
 constexpr std::u16string_view passwordPlaceholder = u"password";
 
 bool IsAutoPatchOn()
@@ -263,14 +266,10 @@ bool OstraOnlineLogin::OnLoginOutcome(const Net::Event& event)
 
 void OstraOnlineLogin::ShowAgreement()
 {
-    UIFrontEnd& frontEnd = *GetFrontEnd();
-    if (auto* agreement = frontEnd.FindForm<AgreementRole>("OstraOnlineAgreement"))
-    {
-        agreement->SetCompletionHandler([&frontEnd](bool isAgreed) {
-            frontEnd.ShowForm(isAgreed ? "OstraOnlineProfileSelect" : "OstraOnlineLogin");
-        });
-        frontEnd.ShowForm("OstraOnlineAgreement");
-    }
+    using Choice = OstraOnlineAgreement::AgreementButton;
+    GetFrontEnd()->FindForm<OstraOnlineAgreement>(OstraOnlineAgreement::Name)->Show([this](Choice choice) {
+        GetFrontEnd()->ShowForm(choice == Choice::Ok ? "OstraOnlineProfileSelect" : GetScreenName());
+    });
 }
 
 void OstraOnlineLogin::SignInOffline()
@@ -313,11 +312,10 @@ void OstraOnlineLogin::FinishLogin()
 
 void OstraOnlineLogin::OnResetPassword()
 {
-    if (auto* form = GetFrontEnd()->FindForm<ChangePasswordRole>("OstraOnlineChangePassword"))
-    {
-        form->SetResetMode();
-        GetFrontEnd()->ShowForm("OstraOnlineResetPassword");
-    }
+    GetFrontEnd()
+        ->FindForm<OstraOnlineChangePassword>(OstraOnlineChangePassword::Name)
+        ->SetMode(OstraOnlineChangePassword::Mode::Reset);
+    GetFrontEnd()->ShowForm(OstraOnlineResetPassword::Name);
 }
 
 // The version -----------------------------------------------------------------------------------------------

@@ -26,6 +26,14 @@ int List::AddText(const char* name, const LocString& text, uint64_t data)
     item->text = text;
     item->data = data;
     item->box.bottom = itemHeight;
+    if (RenderProxy* proxy = Desktop::Instance().proxy; proxy && mOwner.style->text.wrap)
+    {
+        const float width =
+            mOwner.box.Width() / static_cast<float>(columns) - 2 * mOwner.style->pad - BarWidth;
+        const float scale = ScreenData::Of(*mOwner.screen).Scale();
+        const Point size = proxy->MeasureText(mOwner.style->text, text.str(), std::max(width, 0.0f), scale);
+        item->box.bottom = std::max(itemHeight, size.y); // a long text scrolls instead of being cut
+    }
     return Add(std::move(item));
 }
 

@@ -117,7 +117,7 @@ using GetNewsItems = Method<ProtocolId::News, 1, In<String, Number32, Number32>,
 using GetOnlineStats = Method<ProtocolId::News, 2, In<>, Out<Quazal::OstraOnlineStats>>;
 using GetTips = Method<ProtocolId::News, 3, In<String>, Out<Strings>>;
 
-/// match key, two values -> statistics id, all ones for none
+/// name, version and checksum of a report's schema -> its id, all ones for none. Then the schema, and rows
 using GetSimulationStatsID = Method<ProtocolId::SimulationStats, 1, In<String, Number32, Number32>, Out<Id>>;
 using PostSimulationStats = Method<ProtocolId::SimulationStats, 2, In<String, Number32, Number32, Bytes>, Out<Id>>;
 using PostSimulationData = Method<ProtocolId::SimulationStats, 3, In<Id, Bytes>>;

@@ -28,6 +28,8 @@ Parties::Parties(Shared& shared, Matches& matches, Ratings& ratings)
     shared.calls.Serve<Methods::CancelInvitation>(this, &Parties::Cancel);
     shared.calls.Serve<Methods::ReplyToInvitation>(this, &Parties::Reply);
     shared.sessions.OnLogOut([this](const User& user) {
+        for (const Invitation& open : mInvitations[user.id])
+            mShared.sessions.Notify(open.to, {user.id, open.kind + InvitationCancelled, open.gathering, 0});
         mInvitations.erase(user.id);
         Remove(user.id, false);
     });

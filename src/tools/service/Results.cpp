@@ -15,16 +15,16 @@ namespace
 constexpr std::int64_t ReportPatienceMs = 30'000;     // from the first report that names a winner
 constexpr std::int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what there is
 constexpr std::size_t MaxOpenGamesOfPlayer = 16;
-constexpr Id NoStatistics = ~0u, ArchiveSize = 1000;
+constexpr Id NoSchema = ~0u, ArchiveSize = 1000;
 }
 
 Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive)
     : mShared(shared), mDatabase(shared.database), mRatings(ratings), mArchive(std::move(archive))
 {
     shared.calls.Serve<Methods::ReportGameStats>(this, &Results::Report);
-    shared.calls.Serve<Methods::GetSimulationStatsID>(this, &Results::FindStatistics);
-    shared.calls.Serve<Methods::PostSimulationStats>(this, &Results::PostStatistics);
-    shared.calls.Serve<Methods::PostSimulationData>(this, &Results::PostData);
+    shared.calls.Serve<Methods::GetSimulationStatsID>(this, &Results::FindSchema);
+    shared.calls.Serve<Methods::PostSimulationStats>(this, &Results::PostSchema);
+    shared.calls.Serve<Methods::PostSimulationData>(this, &Results::PostRows);
 }
 
 void Results::OnStart(Id match, std::uint32_t matchType, std::vector<Player> players)
@@ -192,48 +192,46 @@ std::array<std::uint32_t, 6> Results::CountRunning() const
 
 // The simulation's statistics -------------------------------------------------------------------------------
 
-void Results::Store(Id statistics, const char* extension, const Methods::Bytes& block) const
+/// Makes room too: the numbers count up, and the file that is ArchiveSize older goes.
+void Results::Store(Id number, const char* extension, const Methods::Bytes& block) const
 {
     create_directories(mArchive);
-    const std::filesystem::path file = mArchive / (std::to_string(statistics) + extension);
+    const std::filesystem::path file = mArchive / (std::to_string(number) + extension);
     if (!std::ofstream(file, std::ios::binary)
              .write(reinterpret_cast<const char*>(block.data()), std::ssize(block))
              .flush())
         throw std::runtime_error(file.string() + " can't be written");
+    remove(mArchive / (std::to_string(number - ArchiveSize) + extension));
 }
 
-void Results::FindStatistics(Session&, const String& key, std::uint32_t, std::uint32_t, Id& statistics)
+void Results::FindSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc, Id& schema)
 {
-    statistics = mDatabase.QueryOne<Id>("SELECT id FROM simulations WHERE key = ?", key.GetText())
-                     .value_or(NoStatistics);
+    schema = mDatabase
+                 .QueryOne<Id>("SELECT id FROM report_schemas WHERE name = ? AND version = ? AND crc = ?",
+                               name.GetText(), version, crc)
+                 .value_or(NoSchema);
 }
 
-void Results::PostStatistics(Session& session, const String& key, std::uint32_t, std::uint32_t,
-                             const Methods::Bytes& block, Id& statistics)
+void Results::PostSchema(Session& session, const String& name, std::uint32_t version, std::uint32_t crc,
+                         const Methods::Bytes& block, Id& schema)
 {
-    Require(key.GetText().size() <= 256, Result::InvalidArgument);
-    FindStatistics(session, key, 0, 0, statistics);
-    if (statistics != NoStatistics)
+    Require(name.GetText().size() <= 256, Result::InvalidArgument);
+    FindSchema(session, name, version, crc, schema);
+    if (schema != NoSchema)
         return;
-    statistics =
-        mDatabase.Insert("INSERT INTO simulations (key, sender) VALUES (?, ?)", key.GetText(), session.id);
-    Store(statistics, ".stats", block);
-    if (const Id oldest = statistics - ArchiveSize;
-        mDatabase.Execute("DELETE FROM simulations WHERE id = ?", oldest))
-    {
-        for (const char* extension : {".stats", ".data"})
-            remove(mArchive / (std::to_string(oldest) + extension));
-    }
+    schema = mDatabase.Insert("INSERT INTO report_schemas (name, version, crc) VALUES (?, ?, ?)",
+                              name.GetText(), version, crc);
+    mDatabase.Execute("DELETE FROM report_schemas WHERE id = ?", schema - ArchiveSize);
+    Store(schema, ".schema", block);
 }
 
-/// Whoever finds the first block stored sends the second all the same. Only that of the first one's sender is
-/// kept.
-void Results::PostData(Session& session, Id statistics, const Methods::Bytes& block)
+void Results::PostRows(Session& session, Id schema, const Methods::Bytes& block)
 {
-    const auto sender = mDatabase.QueryOne<Id>("SELECT sender FROM simulations WHERE id = ?", statistics);
-    Require(sender.has_value(), Result::InvalidArgument);
-    if (sender == session.id)
-        Store(statistics, ".data", block);
+    Require(mDatabase.QueryOne<Id>("SELECT id FROM report_schemas WHERE id = ?", schema).has_value(),
+            Result::InvalidArgument);
+    const Id report = mDatabase.Insert("INSERT INTO reports (schema, sender) VALUES (?, ?)", schema, session.id);
+    mDatabase.Execute("DELETE FROM reports WHERE id = ?", report - ArchiveSize);
+    Store(report, ".rows", block);
 }
 
 }

@@ -10,7 +10,8 @@ namespace Ostra
 class Ratings;
 
 /// The matches that have started. Every player reports how each of them fared; the majority decides. One
-/// player is then asked for the simulation's own statistics, which are kept as files.
+/// player is then asked for the simulation's own statistics, which are kept as files: each schema
+/// once, and the rows of every report.
 class Results
 {
 public:
@@ -53,13 +54,13 @@ private:
 
     static std::optional<Verdict> Decide(const Game& game, Id player);
     void Count(Id match, const Game& game);
-    void Store(Id statistics, const char* extension, const Methods::Bytes& block) const;
+    void Store(Id number, const char* extension, const Methods::Bytes& block) const;
 
     void Report(Session&, Id match, const std::vector<Quazal::GatheringStats>& lines);
-    void FindStatistics(Session&, const String& key, std::uint32_t, std::uint32_t, Id& statistics);
-    void PostStatistics(Session&, const String& key, std::uint32_t, std::uint32_t,
-                        const Methods::Bytes& block, Id& statistics);
-    void PostData(Session&, Id statistics, const Methods::Bytes& block);
+    void FindSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc, Id& schema);
+    void PostSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc,
+                    const Methods::Bytes& block, Id& schema);
+    void PostRows(Session&, Id schema, const Methods::Bytes& block);
 
     Shared& mShared;
     Database& mDatabase;

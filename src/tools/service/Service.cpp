@@ -38,8 +38,11 @@ constexpr Sql Schema = R"(
         games INTEGER DEFAULT 0, rating INTEGER DEFAULT 0, PRIMARY KEY (kind, id, type, race)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS boards ON ratings (kind, type, race, rating, id);
 
-    CREATE TABLE IF NOT EXISTS simulations (
-        id INTEGER PRIMARY KEY AUTOINCREMENT, key TEXT NOT NULL UNIQUE, sender INTEGER NOT NULL);
+    CREATE TABLE IF NOT EXISTS report_schemas (
+        id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, version INTEGER NOT NULL, crc INTEGER NOT NULL,
+        UNIQUE (name, version, crc));
+    CREATE TABLE IF NOT EXISTS reports (
+        id INTEGER PRIMARY KEY AUTOINCREMENT, schema INTEGER NOT NULL, sender INTEGER NOT NULL);
 
     CREATE TABLE IF NOT EXISTS counters (name TEXT PRIMARY KEY, value INTEGER NOT NULL);
     INSERT OR IGNORE INTO counters VALUES ('matches', 0);

@@ -251,16 +251,18 @@ TEST_F(Matches, ASearchThatCanNeverEndIsRefused)
     EXPECT_NE(Search(*anna, 1, 0, u"4p_demo"), 0u);
 }
 
-TEST_F(Matches, TheSimulationsStatisticsAreStoredOnce)
+TEST_F(Matches, ASchemaIsStoredOnceAndTheRowsOfEveryReport)
 {
     using Bytes = std::vector<std::uint8_t>;
-    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, anna->simulations, u"../key", 0, 0), ~0u);
-    const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"../key", 0, 0, Bytes(3 << 20));
+    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, anna->simulations, u"../key", 2, 7), ~0u);
+    const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"../key", 2, 7, Bytes(3 << 20));
     Do(CallPostSimulationData, anna->simulations, id, Bytes(2));
-    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, bert->simulations, u"../key", 0, 0), id);
+    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, bert->simulations, u"../key", 2, 8), ~0u);
+    EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, bert->simulations, u"../key", 2, 7), id);
     Do(CallPostSimulationData, bert->simulations, id, Bytes(5));
-    EXPECT_EQ(file_size(folder / "simulations/1.stats"), 3u << 20);
-    EXPECT_EQ(file_size(folder / "simulations/1.data"), 2u);
+    EXPECT_EQ(file_size(folder / "simulations/1.schema"), 3u << 20);
+    EXPECT_EQ(file_size(folder / "simulations/1.rows"), 2u);
+    EXPECT_EQ(file_size(folder / "simulations/2.rows"), 5u);
 }
 
 TEST(Pairing, SidesMapsAndAgeDecide)

@@ -2,6 +2,7 @@
 
 #include "mods/halvorn/ComputerPlayers.h"
 #include "mods/halvorn/Hud.h"
+#include "mods/halvorn/MatchReport.h"
 #include "mods/halvorn/Services.h"
 #include "mods/halvorn/Simulation.h"
 
@@ -28,7 +29,7 @@ private:
 
 struct Match
 {
-    Match(SimEngineInterface* engine, const ModSetup& setup) : simulation(engine, setup) {}
+    Match(SimEngineInterface* engine, const ModSetup& setup) : simulation(engine, setup) { InstallMatchReport(*simulation.GetWorld()); }
 
     Simulation simulation;
     ComputerPlayers computers{simulation};

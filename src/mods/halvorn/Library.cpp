@@ -29,7 +29,10 @@ private:
 
 struct Match
 {
-    Match(SimEngineInterface* engine, const ModSetup& setup) : simulation(engine, setup) { InstallMatchReport(*simulation.GetWorld()); }
+    Match(SimEngineInterface* engine, const ModSetup& setup) : simulation(engine, setup)
+    {
+        InstallMatchReport(*simulation.GetWorld());
+    }
 
     Simulation simulation;
     ComputerPlayers computers{simulation};

@@ -50,7 +50,8 @@ bool WriteReport(World& world, Stats& stats, uint64_t matchId, bool keep, int32_
     {
         stats.BeginRow(players);
         for (size_t column = 0; column < columns.size(); ++column)
-            stats.SetInt(columns[column], PlayerColumns[column].get(*world.GetPlayerManager().GetPlayerAt(i)));
+            stats.SetInt(columns[column],
+                         PlayerColumns[column].get(*world.GetPlayerManager().GetPlayerAt(i)));
         stats.EndRow();
     }
     stats.EndRow();
@@ -62,7 +63,8 @@ void InstallMatchReport(World& world)
 {
     world.SetStatsWriter([&world](void* stats, uint32_t low, uint32_t high, uint32_t keep, int32_t category) {
         // The service numbers its matches with 32 bits, and never asks for others.
-        return high != 0 || (stats && WriteReport(world, *static_cast<Stats*>(stats), low, keep != 0, category));
+        return high != 0 ||
+               (stats && WriteReport(world, *static_cast<Stats*>(stats), low, keep != 0, category));
     });
 }
 }

@@ -229,7 +229,8 @@ void Results::PostRows(Session& session, Id schema, const Methods::Bytes& block)
 {
     Require(mDatabase.QueryOne<Id>("SELECT id FROM report_schemas WHERE id = ?", schema).has_value(),
             Result::InvalidArgument);
-    const Id report = mDatabase.Insert("INSERT INTO reports (schema, sender) VALUES (?, ?)", schema, session.id);
+    const Id report =
+        mDatabase.Insert("INSERT INTO reports (schema, sender) VALUES (?, ?)", schema, session.id);
     mDatabase.Execute("DELETE FROM reports WHERE id = ?", report - ArchiveSize);
     Store(report, ".rows", block);
 }

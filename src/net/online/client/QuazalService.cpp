@@ -2,6 +2,7 @@
 
 #include "net/online/client/QuazalLoginService.h"
 #include "net/online/client/QuazalStatsService.h"
+#include "net/online/matches/MatchServices.h"
 
 namespace Net
 {
@@ -16,6 +17,7 @@ std::unique_ptr<ServiceLayer> QuazalService::CreateServices()
 
     // Matches
 
+    InstallMatchServices(*services);
     services->stats = std::make_unique<QuazalStatsService>();
     return services;
 }

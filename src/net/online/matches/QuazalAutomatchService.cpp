@@ -1,0 +1,336 @@
+#include "net/online/matches/QuazalAutomatchService.h"
+
+#include "kits/fault/Fault.h"
+#include "net/core/MatchTypeName.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/matchmaking/AutomatchInternal.h"
+#include "net/online/matches/OneCallAsync.h"
+#include "net/online/protocols/MatchRecords.h"
+
+namespace Net
+{
+
+namespace
+{
+
+AutomatchInternal& GetAutomatch()
+{
+    return static_cast<AutomatchInternal&>(*NetworkManager::Get()->GetAutomatchInterface());
+}
+
+/// What the service answers about a search.
+struct SearchState
+{
+    /// `call` is for the trace.
+    AutomatchInfo ToInfo(const char* call) const
+    {
+        AutomatchInfo info{
+            hostGathering != 0 ? hostGathering : AdvertisementInfo::NoMatch, poolCount, matchCount, {}};
+        for (const Quazal::AutoMatchStats& pool : pools)
+        {
+            dbTimeStampedTracefAux("%s: hostGID=%d, matchType=%d, race=%d, count=%d, est.wait=%d", call,
+                                   hostGathering, pool.matchType, pool.race, pool.count, pool.EstimatedWait);
+            info.entries.push_back(
+                {std::uint8_t(pool.matchType), std::uint8_t(pool.race), pool.count, pool.EstimatedWait});
+        }
+        return info;
+    }
+
+    std::uint32_t hostGathering = 0, poolCount = 0, matchCount = 0;
+    std::vector<Quazal::AutoMatchStats> pools;
+    bool isKnown = false;
+};
+
+class QuazalStartPollingAsync final : public OneCallAsync
+{
+public:
+    QuazalStartPollingAsync(MatchInfo game, std::vector<AutomatchRaceSelection> races,
+                            std::vector<std::u16string> vetoedMaps)
+        : OneCallAsync(AutomatchService::StartJobName), mGame(std::move(game)), mRaces(std::move(races)),
+          mVetoedMaps(std::move(vetoedMaps))
+    {}
+
+private:
+    Quazal::GatheringHolder BuildWish() const
+    {
+        std::unique_ptr<Quazal::OstraMatchGame> game = BuildMatchGame(mGame, true);
+        if (!mRaces.empty() && mRaces.front().army != SlotPreferences::Any)
+        {
+            game->AutomatchValue1 = mRaces.front().army;
+        }
+        if (!mVetoedMaps.empty())
+        {
+            game->AutomatchText1 = mVetoedMaps[0];
+        }
+        if (mVetoedMaps.size() > 1)
+        {
+            game->AutomatchText2 = mVetoedMaps[1];
+        }
+        return Quazal::GatheringHolder(game.release());
+    }
+
+    Start StartCall() override
+    {
+        std::vector<Quazal::AutoMatchRaceSel> selections;
+        for (const AutomatchRaceSelection& race : mRaces)
+        {
+            Quazal::AutoMatchRaceSel& selection = selections.emplace_back();
+            selection.SelectionID = ToPrincipalId(race.user);
+            selection.SelectionValue1 = race.side;
+            selection.SelectionValue2 = race.army;
+        }
+        const auto type = std::uint16_t(mGame.matchType);
+        Quazal::GatheringHolder ranking;
+        Quazal::CallCreateAutoMatch(Begin(), Protocol(), selections, BuildWish(), MatchTypeName(type),
+                                    BuildRankingHolder(ranking, type), &mId, &mState.hostGathering,
+                                    &mState.poolCount, &mState.matchCount, &mState.pools, &mState.isKnown);
+        const Start start = Started();
+        DispatchEvent(AutomatchPollStartedEvent());
+        return start;
+    }
+
+    void Finish(bool succeeded) override
+    {
+        if (!succeeded)
+        {
+            return GetAutomatch().OnStartAsync(AutomatchInternal::NoId, false, nullptr);
+        }
+        const AutomatchInfo info = mState.ToInfo("CreateAutoMatch");
+        GetAutomatch().OnStartAsync(mId, true, &info);
+    }
+
+    const MatchInfo mGame;
+    const std::vector<AutomatchRaceSelection> mRaces;
+    const std::vector<std::u16string> mVetoedMaps;
+    std::uint32_t mId = 0;
+    SearchState mState;
+};
+
+class QuazalPollAutomatchAsync final : public OneCallAsync
+{
+public:
+    explicit QuazalPollAutomatchAsync(std::uint32_t id) : OneCallAsync(AutomatchService::PollJobName), mId(id)
+    {}
+
+private:
+    Start StartCall() override
+    {
+        Quazal::CallPollAutoMatch(Begin(), Protocol(), mId, &mState.hostGathering, &mState.poolCount,
+                                  &mState.matchCount, &mState.pools, &mState.isKnown);
+        DispatchEvent(AutomatchPollStartedEvent());
+        return Start::Done;
+    }
+
+    void Finish(bool succeeded) override
+    {
+        if (!succeeded || !mState.isKnown)
+        {
+            return GetAutomatch().OnPollAsync(false, nullptr);
+        }
+        const AutomatchInfo info = mState.ToInfo("PollAutoMatch");
+        GetAutomatch().OnPollAsync(true, &info);
+    }
+
+    const std::uint32_t mId;
+    SearchState mState;
+};
+
+class QuazalAutomatchUpdateStatusAsync final : public OneCallAsync
+{
+public:
+    QuazalAutomatchUpdateStatusAsync(std::uint32_t id, std::uint32_t gathering, bool hasEntered)
+        : OneCallAsync(AutomatchService::UpdateStatusJobName), mId(id), mGathering(gathering),
+          mHasEntered(hasEntered)
+    {}
+
+private:
+    Start StartCall() override
+    {
+        Quazal::CallAutomatchUpdateStatus(Begin(), Protocol(), mId, mGathering, mHasEntered,
+                                          &mState.hostGathering, &mState.poolCount, &mState.matchCount,
+                                          &mState.pools, &mState.isKnown);
+        return Started();
+    }
+
+    void Finish(bool succeeded) override
+    {
+        if (succeeded)
+        {
+            mState.ToInfo("AutomatchUpdateStatus"); // for the trace: the feature goes by its polls
+        }
+        GetAutomatch().OnUpdateStatusAsync(succeeded);
+    }
+
+    const std::uint32_t mId, mGathering;
+    const bool mHasEntered;
+    SearchState mState;
+};
+
+class QuazalStopPollingAsync final : public OneCallAsync
+{
+public:
+    explicit QuazalStopPollingAsync(std::uint64_t id) : OneCallAsync(AutomatchService::StopJobName), mId(id)
+    {}
+
+private:
+    Start StartCall() override
+    {
+        Quazal::CallStopPolling(Begin(), Protocol(), std::uint32_t(mId));
+        return Started();
+    }
+
+    void Finish(bool succeeded) override
+    {
+        GetAutomatch().OnStopPollingAsync(succeeded ? mId : AutomatchInternal::NoId);
+    }
+
+    const std::uint64_t mId;
+};
+
+class QuazalCreatePartyAsync final : public OneCallAsync
+{
+public:
+    QuazalCreatePartyAsync() : OneCallAsync(AutomatchService::CreatePartyJobName) {}
+
+private:
+    Start StartCall() override
+    {
+        const Quazal::GatheringHolder party(new Quazal::Gathering);
+        party.Get()->Description = u"AutomatchParty";
+        party.Get()->MinParticipants = 1;
+        party.Get()->MaxParticipants = 4;
+        Quazal::CallCreateParty(Begin(), Protocol(), party, &mTeam);
+        return Started();
+    }
+
+    void Finish(bool succeeded) override
+    {
+        GetAutomatch().OnCreatePartyAsync(succeeded ? mTeam : AutomatchInternal::NoId, succeeded);
+    }
+
+    std::uint32_t mTeam = 0;
+};
+
+class QuazalDestroyPartyAsync final : public OneCallAsync
+{
+public:
+    explicit QuazalDestroyPartyAsync(std::uint32_t team)
+        : OneCallAsync(AutomatchService::DestroyPartyJobName), mTeam(team)
+    {}
+
+private:
+    Start StartCall() override
+    {
+        Quazal::CallDestroyParty(Begin(), Protocol(), mTeam);
+        return Started();
+    }
+
+    void Finish(bool) override { GetAutomatch().OnDestroyPartyAsync(); }
+
+    const std::uint32_t mTeam;
+};
+
+class QuazalRemovePartyMemberAsync final : public OneCallAsync
+{
+public:
+    QuazalRemovePartyMemberAsync(std::uint32_t team, UserId member, bool isKicked)
+        : OneCallAsync("QuazalRemovePartyMemberAsync"), mTeam(team), mMember(member), mIsKicked(isKicked)
+    {}
+
+private:
+    Start StartCall() override
+    {
+        Quazal::CallRemovePartyMember(Begin(), Protocol(), mTeam, ToPrincipalId(mMember), mIsKicked, 0);
+        return Start::Done;
+    }
+
+    // A member who is gone already is no failure.
+    void TraceLostConnection() const override {}
+    void TraceFailedCall() const override {}
+
+    const std::uint32_t mTeam;
+    const UserId mMember;
+    const bool mIsKicked;
+};
+
+class QuazalGetAutomatchMapAsync final : public QuazalCacheEntryAsyncJob
+{
+public:
+    static constexpr char Name[] = "GetAutomatchMapAsync";
+
+    QuazalGetAutomatchMapAsync(AutomatchMapCache& cache, Cache::Batch batch)
+        : QuazalCacheEntryAsyncJob(Name, Name, cache, std::move(batch))
+    {}
+
+private:
+    void StartCall(CacheEntry&) override
+    {
+        Quazal::CallGetAutomatchMaps(Begin(), Session().GetMatchProtocol(), &mMaps);
+    }
+
+    void StoreResults(CacheEntry& entry) override
+    {
+        constexpr std::uint32_t teams = 2;
+        dbTimeStampedTracefAux("GetAutomatchMaps: Got [%d] maps\n", mMaps.size());
+        std::vector<AutomatchMap>& maps = static_cast<AutomatchMapEntry&>(entry).maps;
+        maps.clear();
+        for (const Quazal::AutoMatchMap& map : mMaps)
+        {
+            maps.push_back({map.MapID, map.MapName.GetText(), teams, teams * map.TeamSize, map.TeamSize});
+        }
+        mCache.MarkValid(entry);
+    }
+
+    std::vector<Quazal::AutoMatchMap> mMaps;
+};
+
+}
+
+AutomatchService::Job
+QuazalAutomatchService::CreateStartPollingAsync(const MatchInfo& game,
+                                                const std::vector<AutomatchRaceSelection>& races,
+                                                const std::vector<std::u16string>& vetoedMaps)
+{
+    return std::make_unique<QuazalStartPollingAsync>(game, races, vetoedMaps);
+}
+
+AutomatchService::Job QuazalAutomatchService::CreatePollAutomatchAsync(std::uint64_t automatchId)
+{
+    return std::make_unique<QuazalPollAutomatchAsync>(std::uint32_t(automatchId));
+}
+
+AutomatchService::Job QuazalAutomatchService::CreateStopPollingAsync(std::uint64_t automatchId)
+{
+    return std::make_unique<QuazalStopPollingAsync>(automatchId);
+}
+
+AutomatchService::Job QuazalAutomatchService::CreateUpdateStatusAsync(std::uint64_t automatchId,
+                                                                      std::uint64_t matchId, bool succeeded)
+{
+    return std::make_unique<QuazalAutomatchUpdateStatusAsync>(std::uint32_t(automatchId),
+                                                              std::uint32_t(matchId), succeeded);
+}
+
+AutomatchService::Job QuazalAutomatchService::CreatePartyAsync()
+{
+    return std::make_unique<QuazalCreatePartyAsync>();
+}
+
+AutomatchService::Job QuazalAutomatchService::CreateDestroyPartyAsync(std::uint64_t team)
+{
+    return std::make_unique<QuazalDestroyPartyAsync>(std::uint32_t(team));
+}
+
+AutomatchService::Job QuazalAutomatchService::CreateGetAutomatchMapAsync(AutomatchMapCache& cache,
+                                                                         Cache::Batch batch)
+{
+    return std::make_unique<QuazalGetAutomatchMapAsync>(cache, std::move(batch));
+}
+
+AutomatchService::Job QuazalAutomatchService::CreateRemovePartyMemberAsync(std::uint64_t team, UserId member,
+                                                                           bool isKicked)
+{
+    return std::make_unique<QuazalRemovePartyMemberAsync>(std::uint32_t(team), member, isKicked);
+}
+
+}

@@ -1,0 +1,137 @@
+#include "net/online/matches/QuazalInvitationService.h"
+
+#include "net/cache/PingCache.h"
+#include "net/cache/UserCaches.h"
+#include "net/core/NetworkManager.h"
+#include "net/features/lobby/InvitationInternal.h"
+#include "net/online/matches/OneCallAsync.h"
+
+namespace Net
+{
+
+namespace
+{
+
+/// The service wants the other user by name, and tells the kinds of invitation apart by the gathering.
+class InvitationCallAsync : public OneCallAsync
+{
+protected:
+    InvitationCallAsync(const char* name, InvitationInfo invitation, UserId other)
+        : OneCallAsync(name), mInvitation(std::move(invitation)), mOther(other)
+    {}
+
+    static InvitationInternal& Feature()
+    {
+        return static_cast<InvitationInternal&>(*NetworkManager::Get()->GetInvitationInterface());
+    }
+
+    const InvitationInfo mInvitation;
+
+private:
+    virtual void Call(const Quazal::String& otherName, std::uint32_t gathering) = 0;
+
+    Start StartCall() final
+    {
+        const UserNameEntry& other = FindCache<UserNameCache>()->Lookup(mOther);
+        if (other.state == CacheEntry::State::Pending)
+        {
+            return Start::Later;
+        }
+        if (mInvitation.kind < InvitationInfo::Game || mInvitation.kind > InvitationInfo::JoinRequest)
+        {
+            return Start::Done; // and a call that was never made has not succeeded
+        }
+        Call(other.name,
+             mInvitation.context == InvitationInfo::NoContext ? 0 : std::uint32_t(mInvitation.context));
+        return Started();
+    }
+
+    const UserId mOther;
+};
+
+class QuazalExtendInvitationAsync final : public InvitationCallAsync
+{
+public:
+    explicit QuazalExtendInvitationAsync(const InvitationInfo& invitation)
+        : InvitationCallAsync("ExtendInvitationAsync", invitation, invitation.recipient.id)
+    {}
+
+private:
+    void Call(const Quazal::String& name, std::uint32_t gathering) override
+    {
+        if (mInvitation.kind == InvitationInfo::Party)
+        {
+            // The leader is to see whether he reaches a team-mate now, not whether he once did.
+            mPing = &FindCache<PingCache>()->QueueRefresh(mInvitation.recipient.id);
+            mPing->stamp = 0;
+        }
+        Quazal::CallExtendInvitation(Begin(), Protocol(), name, gathering, mInvitation.text, &mIsDelivered);
+    }
+
+    bool IsWaiting() override { return mPing && mPing->stamp == 0; }
+
+    void Finish(bool succeeded) override
+    {
+        Feature().OnExtendInvitationComplete(mInvitation, succeeded && mIsDelivered);
+    }
+
+    PingEntry* mPing = nullptr;
+    bool mIsDelivered = false;
+};
+
+class QuazalCancelInvitationAsync final : public InvitationCallAsync
+{
+public:
+    explicit QuazalCancelInvitationAsync(const InvitationInfo& invitation)
+        : InvitationCallAsync("CancelInvitationAsync", invitation, invitation.recipient.id)
+    {}
+
+private:
+    void Call(const Quazal::String& name, std::uint32_t gathering) override
+    {
+        Quazal::CallCancelInvitation(Begin(), Protocol(), name, gathering, nullptr);
+    }
+
+    void Finish(bool succeeded) override { Feature().OnCancelInvitationComplete(mInvitation, succeeded); }
+};
+
+class QuazalReplyToInvitationAsync final : public InvitationCallAsync
+{
+public:
+    QuazalReplyToInvitationAsync(const InvitationInfo& invitation, std::uint32_t reply)
+        : InvitationCallAsync("ReplyToInvitationAsync", invitation, invitation.sender.id), mReply(reply)
+    {}
+
+private:
+    void Call(const Quazal::String& name, std::uint32_t gathering) override
+    {
+        Quazal::CallReplyToInvitation(Begin(), Protocol(), name, gathering, mReply, u"", nullptr);
+    }
+
+    void Finish(bool succeeded) override
+    {
+        Feature().OnReplyToInvitationComplete(mInvitation, mReply, succeeded);
+    }
+
+    const std::uint32_t mReply;
+};
+
+}
+
+InvitationService::Job QuazalInvitationService::CreateExtendInvitationAsync(const InvitationInfo& invitation)
+{
+    return std::make_unique<QuazalExtendInvitationAsync>(invitation);
+}
+
+InvitationService::Job QuazalInvitationService::CreateCancelInvitationAsync(const InvitationInfo& invitation)
+{
+    return std::make_unique<QuazalCancelInvitationAsync>(invitation);
+}
+
+InvitationService::Job QuazalInvitationService::CreateReplyToInvitationAsync(const InvitationInfo& invitation,
+                                                                             std::uint32_t reply)
+{
+    return std::make_unique<QuazalReplyToInvitationAsync>(invitation, reply);
+}
+
+}

@@ -1,0 +1,72 @@
+#include "net/online/matches/QuazalMatchService.h"
+
+#include "kits/fault/Fault.h"
+#include "net/online/matches/OneCallAsync.h"
+
+namespace Net
+{
+
+namespace
+{
+
+class QuazalReportResults final : public OneCallAsync
+{
+public:
+    QuazalReportResults(std::uint32_t gathering, UserId reporter, MatchResults results)
+        : OneCallAsync("OnlineReportResults"), mGathering(gathering), mReporter(reporter),
+          mResults(std::move(results))
+    {}
+
+private:
+    static constexpr std::int32_t StillPlaying = 6;
+    static constexpr std::uint32_t ResultFlags = 1, DisconnectFlags = 3;
+
+    Start StartCall() override
+    {
+        std::vector<Quazal::GatheringStats> lines;
+        for (const MatchResults::Player& player : mResults.players)
+        {
+            AddLine(player, lines);
+        }
+        if (lines.empty())
+        {
+            dbTimeStampedTracefAux(
+                "%s - no stats to report, reporting a disconnect (we probably quit mid-game)", GetName());
+            lines.push_back({ToPrincipalId(mReporter), DisconnectFlags, {float(mGathering)}});
+        }
+        Quazal::CallReportGameStats(Begin(), Protocol(), mGathering, lines);
+        return Started();
+    }
+
+    void AddLine(const MatchResults::Player& player, std::vector<Quazal::GatheringStats>& lines) const
+    {
+        const std::uint32_t user = ToPrincipalId(player.user);
+        if (player.result == StillPlaying)
+        {
+            dbTimeStampedTracefAux("ReportGameStats - player=%d, gid = %d, still playing, team=%d, race=%d",
+                                   user, mGathering, player.team, player.race);
+            return;
+        }
+        dbTimeStampedTracefAux(
+            "%s - player=%d, gid = %d, time=%d, result=%d, team=%d, race=%d, simPlayerID=%d", GetName(), user,
+            mGathering, mResults.scoreRecord, player.result, player.team, player.race, player.simPlayerId);
+        lines.push_back({user,
+                         ResultFlags,
+                         {float(mGathering), float(mResults.scoreRecord), float(player.result),
+                          float(player.team), float(player.race), float(player.simPlayerId)}});
+    }
+
+    const std::uint32_t mGathering;
+    const UserId mReporter;
+    const MatchResults mResults;
+};
+
+}
+
+MatchService::Job QuazalMatchService::CreateReportResultsAsync(std::uint64_t matchId, UserId reporter,
+                                                               const MatchResults& results)
+{
+    return std::make_unique<QuazalReportResults>(std::uint32_t(matchId), reporter, results);
+}
+
+}

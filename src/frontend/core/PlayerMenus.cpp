@@ -237,9 +237,19 @@ void ShowMenu(const DynamicPopupMenu& menu)
     }
 }
 
-std::deque<ActivationData>& GetStatsHistory()
+std::deque<std::unique_ptr<ActivationData>>& GetStatsHistory()
 {
     return UIFrontEnd::Get()->GetPlayerActionContext().statsHistory;
+}
+
+/// So that the way back to the player who is shown leads to the page that he is left on.
+void RememberPlayerPage()
+{
+    const auto& history = GetStatsHistory();
+    if (auto* shown = history.empty() ? nullptr : dynamic_cast<PlayerData*>(history.back().get()))
+    {
+        shown->page = UIFrontEnd::Find<PlayerStatsRole>(PlayerData::FormName)->GetPage();
+    }
 }
 }
 
@@ -254,7 +264,7 @@ DynamicPopupMenu BuildPlayerPopupMenu(PlayerActionContext& context, const std::u
         return menu;
     }
     PlayerMenuBuilder builder(menu, context);
-    if (items & StatsItems && UIFrontEnd::Find<PlayerStatsRole>("OstraOnlineStatsPopup"))
+    if (items & StatsItems && UIFrontEnd::Find<PlayerStatsRole>(PlayerData::FormName))
     {
         builder.Add(statistics, [](const std::u16string& name) { ShowPlayerStats(name, 0, true); });
     }
@@ -336,30 +346,23 @@ void ShowPlayerAndTeamPopupMenu(PlayerActionContext& context, const std::u16stri
 
 void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool push)
 {
-    const ActivationData shown{ActivationData::Player, playerName, page};
-    auto* popup = UIFrontEnd::Find<PlayerStatsRole>(shown.GetFormName());
+    auto* popup = UIFrontEnd::Find<PlayerStatsRole>(PlayerData::FormName);
     if (!popup)
     {
         return;
     }
-    const std::uint32_t pageBefore = popup->GetPage();
-    popup->SetPlayer(shown.playerName, page);
     if (push)
     {
-        if (auto& history = GetStatsHistory();
-            !history.empty() && history.back().kind == ActivationData::Player)
-        {
-            history.back().page = pageBefore;
-        }
-        PushStatsHistory(shown);
+        RememberPlayerPage();
+        PushStatsHistory(std::make_unique<PlayerData>(playerName, page));
     }
-    UIFrontEnd::Get()->ShowOverlayScreen(shown.GetFormName());
+    popup->SetPlayer(playerName, page);
+    UIFrontEnd::Get()->ShowOverlayScreen(PlayerData::FormName);
 }
 
 void ShowTeamStats(std::uint64_t teamKey, bool push)
 {
-    const ActivationData shown{.kind = ActivationData::Team, .teamKey = teamKey};
-    auto* popup = UIFrontEnd::Find<TeamStatsRole>(shown.GetFormName());
+    auto* popup = UIFrontEnd::Find<TeamStatsRole>(TeamData::FormName);
     if (!popup)
     {
         return;
@@ -367,12 +370,13 @@ void ShowTeamStats(std::uint64_t teamKey, bool push)
     popup->SetTeam(teamKey);
     if (push)
     {
-        PushStatsHistory(shown);
+        RememberPlayerPage();
+        PushStatsHistory(std::make_unique<TeamData>(teamKey));
     }
-    UIFrontEnd::Get()->ShowOverlayScreen(shown.GetFormName());
+    UIFrontEnd::Get()->ShowOverlayScreen(TeamData::FormName);
 }
 
-void PushStatsHistory(ActivationData data)
+void PushStatsHistory(std::unique_ptr<ActivationData> data)
 {
     constexpr std::size_t kept = 3;
     auto& history = GetStatsHistory();
@@ -390,7 +394,7 @@ std::string PopStatsHistory()
     {
         return {};
     }
-    const char* formName = history.back().GetFormName();
+    const char* formName = history.back()->GetFormName();
     history.pop_back();
     return formName;
 }
@@ -442,12 +446,18 @@ void DataDeactivate()
     {
         dbTimeStampedTracefAux("DataDeactivate - no more things to deactivate. bailing.");
     }
-    else if (const ActivationData& newest = history.back(); newest.kind == ActivationData::Player)
-    {
-        FEHelpers::ShowPlayerStats(newest.playerName, newest.page, false);
-    }
     else
     {
-        FEHelpers::ShowTeamStats(newest.teamKey, false);
+        history.back()->Activate();
     }
+}
+
+void PlayerData::Activate() const
+{
+    FEHelpers::ShowPlayerStats(playerName, page, false);
+}
+
+void TeamData::Activate() const
+{
+    FEHelpers::ShowTeamStats(teamKey, false);
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <memory>
 #include <string>
 
 #include "frontend/core/DynamicPopupMenu.h"
@@ -12,18 +13,34 @@
 /// What a popup of statistics shows.
 struct ActivationData
 {
-    enum Kind : std::uint32_t
-    {
-        Player = 0,
-        Team = 1
-    };
+    virtual ~ActivationData() = default;
+    virtual const char* GetFormName() const = 0;
 
-    const char* GetFormName() const { return kind == Player ? "OstraOnlineStatsPopup" : "TeamStatsPopup"; }
+    /// Shows it again, without a new record.
+    virtual void Activate() const = 0;
+};
 
-    Kind kind;
-    std::u16string playerName = {};
-    std::uint32_t page = 0;
-    std::uint64_t teamKey = 0;
+struct PlayerData final : ActivationData
+{
+    static constexpr const char* FormName = "OstraOnlineStatsPopup";
+
+    PlayerData(std::u16string name, std::uint32_t shownPage) : playerName(std::move(name)), page(shownPage) {}
+    const char* GetFormName() const override { return FormName; }
+    void Activate() const override;
+
+    std::u16string playerName;
+    std::uint32_t page;
+};
+
+struct TeamData final : ActivationData
+{
+    static constexpr const char* FormName = "TeamStatsPopup";
+
+    explicit TeamData(std::uint64_t key) : teamKey(key) {}
+    const char* GetFormName() const override { return FormName; }
+    void Activate() const override;
+
+    std::uint64_t teamKey;
 };
 
 /// Whom the last popup menu was made for, and what its actions have left open. The menus have one.
@@ -42,8 +59,8 @@ struct PlayerActionContext
 
     std::u16string playerName;
     std::uint64_t teamKey = 0;
-    std::deque<ActivationData> statsHistory;   // the last one is shown
-    std::map<int, Confirmation> confirmations; // by the id of their message box
+    std::deque<std::unique_ptr<ActivationData>> statsHistory; // the last one is shown
+    std::map<int, Confirmation> confirmations;                // by the id of their message box
 };
 
 /// The menu that opens on a player's name, wherever it stands.
@@ -83,7 +100,7 @@ void ShowPlayerStats(const std::u16string& playerName, std::uint32_t page, bool 
 void ShowTeamStats(std::uint64_t teamKey, bool push);
 
 /// The three newest are kept.
-void PushStatsHistory(ActivationData data);
+void PushStatsHistory(std::unique_ptr<ActivationData> data);
 
 /// The result is the name of its form; empty when there was none.
 std::string PopStatsHistory();

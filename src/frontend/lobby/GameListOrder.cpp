@@ -13,8 +13,35 @@ template<class Key> void SortGamesBy(std::vector<Game>& games, bool isAscending,
     });
 }
 
+// The keys.
+
+std::u16string_view SortGamesName(const Game& game)
+{
+    return game.name;
+}
+
+std::u16string_view SortGamesMap(const Game& game)
+{
+    return game.text;
+}
+
+std::ptrdiff_t SortGamesPlayers(const Game& game)
+{
+    return std::ranges::count_if(game.slots, Lobby::HoldsHuman);
+}
+
+std::int32_t SortGamesMaxPlayers(const Game& game)
+{
+    return std::int32_t(game.maxPlayers);
+}
+
+std::uint16_t SortGamesPerf(const Game& game)
+{
+    return Net::GetHighestSlotReportedValue(game.slots);
+}
+
 /// Of equal pings a measured one is the smaller.
-std::pair<std::uint16_t, bool> GetPingKey(const Game& game)
+std::pair<std::uint16_t, bool> SortGamesPing(const Game& game)
 {
     bool isEstimated = false;
     const std::uint16_t ping = Net::GetHighestSlotPing(game.slots, isEstimated);
@@ -23,7 +50,7 @@ std::pair<std::uint16_t, bool> GetPingKey(const Game& game)
 
 bool HasUsablePing(const Game& game)
 {
-    const std::uint16_t ping = GetPingKey(game).first;
+    const std::uint16_t ping = SortGamesPing(game).first;
     return ping != 0 && ping != Net::SlotInfo::Unreachable;
 }
 }
@@ -39,24 +66,22 @@ void GameListOrder::Sort(std::vector<Game>& games) const
     switch (column)
     {
     case Name:
-        SortGamesBy(games, isAscending, [](const Game& game) { return std::u16string_view(game.name); });
+        SortGamesBy(games, isAscending, SortGamesName);
         break;
     case Map:
-        SortGamesBy(games, isAscending, [](const Game& game) { return std::u16string_view(game.text); });
+        SortGamesBy(games, isAscending, SortGamesMap);
         break;
     case Players:
-        SortGamesBy(games, isAscending,
-                    [](const Game& game) { return std::ranges::count_if(game.slots, Lobby::HoldsHuman); });
+        SortGamesBy(games, isAscending, SortGamesPlayers);
         break;
     case MaxPlayers:
-        SortGamesBy(games, isAscending, [](const Game& game) { return std::int32_t(game.maxPlayers); });
+        SortGamesBy(games, isAscending, SortGamesMaxPlayers);
         break;
     case Performance:
-        SortGamesBy(games, isAscending,
-                    [](const Game& game) { return Net::GetHighestSlotReportedValue(game.slots); });
+        SortGamesBy(games, isAscending, SortGamesPerf);
         break;
     case Ping:
-        SortGamesBy(games, isAscending, GetPingKey);
+        SortGamesBy(games, isAscending, SortGamesPing);
         std::stable_partition(games.begin(), games.end(), HasUsablePing);
         break;
     case Unsorted:

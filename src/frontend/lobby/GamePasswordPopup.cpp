@@ -9,12 +9,17 @@ void GamePasswordPopup::BindWidgets()
     BindProxy(mField, "txtPasswordField");
     mCancel.BindButtonClicked([this](UI::Button*) { OnCancel(); });
     mAccept.BindButtonClicked([this](UI::Button*) { OnAccept(); });
-    mField.BindEditTextComplete([this](UI::EditText*, bool isCancelled, const std::u16string&) {
-        if (!isCancelled)
-        {
-            OnAccept();
-        }
-    });
+    mField.BindEditTextComplete(
+        [this](UI::EditText*, bool isCancelled, const std::u16string&) { OnEditComplete(isCancelled); });
+}
+
+/// Leaving the field doesn't close the popup.
+void GamePasswordPopup::OnEditComplete(bool isCancelled)
+{
+    if (!isCancelled)
+    {
+        OnAccept();
+    }
 }
 
 void GamePasswordPopup::Show(PasswordCallback callback)

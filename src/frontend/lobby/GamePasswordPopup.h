@@ -24,6 +24,7 @@ public:
 private:
     void OnAccept() { Finish(mField.GetText(), false); }
     void OnCancel() { Finish({}, true); }
+    void OnEditComplete(bool isCancelled);
     void Finish(const std::u16string& password, bool isCancelled);
 
     UI::EditText mField;

@@ -12,7 +12,7 @@
 namespace
 {
 /// Rewards first, by their armies; then by campaign and mission. Campaigns lie in one array, in their order.
-bool GoesBefore(const AchievementEntry& a, const AchievementEntry& b)
+bool CompareEntries(const AchievementEntry& a, const AchievementEntry& b)
 {
     if (a.IsReward() != b.IsReward())
     {
@@ -36,8 +36,12 @@ AchievementEntry::AchievementEntry(const PropertyBagGroup& of, const CampaignDes
     item.RegisterProxy(description, "Medal_Description");
     item.RegisterProxy(enable, "icon_enable");
     item.RegisterProxy(rewardArt, "art_vehicles");
-    enable.BindCheckButtonClickedByUser(
-        [this](UI::CheckButton*, bool isOn) { Rewards::SetRewardActive(group.GetName(), isOn); });
+    enable.BindCheckButtonClickedByUser([this](UI::CheckButton*, bool isOn) { OnEnableClicked(isOn); });
+}
+
+void AchievementEntry::OnEnableClicked(bool isOn) const
+{
+    Rewards::SetRewardActive(group.GetName(), isOn);
 }
 
 bool AchievementEntry::IsReward() const
@@ -100,13 +104,16 @@ void AchievementForm::BindWidgets()
     mMedalsTab.BindRadioButtonClicked(markDirty);
     mRewardsTab.BindRadioButtonClicked(markDirty);
     mList.BindListBoxSelChanged([this](UI::ListBox*, int item) { OnMedalSelected(item); });
-    mRevert.BindButtonClicked([this](UI::Button*) {
-        for (FilterSlot& filter : mFilters)
-        {
-            filter.isOn.SetChecked(false);
-        }
-    });
+    mRevert.BindButtonClicked([this](UI::Button*) { OnRevert(); });
     mFilterPanel.SetChangedHandler([this] { mFilterPanel.FitListAbove(mList); });
+}
+
+void AchievementForm::OnRevert()
+{
+    for (FilterSlot& filter : mFilters)
+    {
+        filter.isOn.SetChecked(false);
+    }
 }
 
 void AchievementForm::OnActivate(UI::Screen*, bool isActive)
@@ -150,7 +157,7 @@ void AchievementForm::BuildEntries()
         mEntries.push_back(std::make_unique<AchievementEntry>(*reward, Rewards::GetCampaign(*reward), 0,
                                                               Rewards::IsUnlocked(*reward)));
     }
-    std::ranges::stable_sort(mEntries, [](const auto& a, const auto& b) { return GoesBefore(*a, *b); });
+    std::ranges::stable_sort(mEntries, [](const auto& a, const auto& b) { return CompareEntries(*a, *b); });
 }
 
 void AchievementForm::AddMedals(const CampaignDesc& campaign)

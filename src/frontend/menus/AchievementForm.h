@@ -19,6 +19,7 @@ struct AchievementEntry
 
     bool IsReward() const;
     void Refresh();
+    void OnEnableClicked(bool isOn) const;
 
     const PropertyBagGroup& group;
     const MedalBag& bag;
@@ -63,6 +64,7 @@ private:
     void BuildFilters();
     bool PassesFilters(const AchievementEntry& entry) const;
     void RefreshList();
+    void OnRevert();
     void OnMedalSelected(int item);
     void ShowDetails(const AchievementEntry& entry);
 

@@ -19,15 +19,19 @@ void MultiplayerMenuPopup::BindWidgets()
     BindProxy(mDirectHost, "btnDirectHost");
     BindProxy(mDirectJoin, "btnDirectJoin");
     BindProxy(mBack, "btnBack");
-    for (UI::Button* idle : {&mLocalNetwork, &mDirectHost, &mDirectJoin})
-    {
-        idle->Disable();
-    }
-    mOnline.BindButtonClicked([this](UI::Button*) {
-        GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
-        GetFrontEnd()->ShowForm("OstraOnlineLogin");
-    });
-    mBack.BindButtonClicked([this](UI::Button*) { GetFrontEnd()->ShowForm("FE_mm_01"); });
+    mOnline.BindButtonClicked([this](UI::Button*) { OnOnlineClicked(); });
+    mBack.BindButtonClicked([this](UI::Button*) { OnBackClicked(); });
+}
+
+void MultiplayerMenuPopup::OnOnlineClicked()
+{
+    GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
+    GetFrontEnd()->ShowForm("OstraOnlineLogin");
+}
+
+void MultiplayerMenuPopup::OnBackClicked()
+{
+    GetFrontEnd()->ShowForm("FE_mm_01");
 }
 
 bool MultiplayerMenuPopup::OnInput(UI::Screen*, const Plat::InputEvent& event)
@@ -37,7 +41,7 @@ bool MultiplayerMenuPopup::OnInput(UI::Screen*, const Plat::InputEvent& event)
     {
         return false;
     }
-    GetFrontEnd()->ShowForm("FE_mm_01");
+    OnBackClicked();
     return true;
 }
 

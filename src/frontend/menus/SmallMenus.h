@@ -28,6 +28,9 @@ public:
     bool OnInput(UI::Screen* screen, const Plat::InputEvent& event) override;
 
 private:
+    void OnOnlineClicked();
+    void OnBackClicked();
+
     UI::Button mLocalNetwork, mOnline, mDirectHost, mDirectJoin, mBack;
 };
 

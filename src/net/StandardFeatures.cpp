@@ -30,22 +30,26 @@ namespace Net
 namespace
 {
 
-/// Sessions that work within the network manager's update.
+/// Sessions that work within the network manager's update: only there, or besides on their thread, which
+/// keeps them alive while no frames are made.
 class SessionsOnMainThread : public SessionManager, public AsyncJob
 {
 public:
     using SessionManager::operator new;
     using SessionManager::operator delete;
 
-    explicit SessionsOnMainThread(std::unique_ptr<Wire> wire)
-        : SessionManager(std::move(wire), Ticks::ByCaller), AsyncJob("SessionManager")
+    SessionsOnMainThread(std::unique_ptr<Wire> wire, Ticks ticks)
+        : SessionManager(std::move(wire), ticks), AsyncJob("SessionManager"), mTicks(ticks)
     {}
 
     bool Step() override
     {
-        PollOnce();
+        mTicks == Ticks::ByCaller ? PollOnce() : ProcessSessions();
         return true;
     }
+
+private:
+    const Ticks mTicks;
 };
 
 // What has been made so far.
@@ -150,7 +154,8 @@ Feature<InvitationInterface> StandardFeatures::CreateInvitation()
 
 Feature<SessionManager> StandardFeatures::CreateSessionManager()
 {
-    const bool hasThread = !mWire && !Plat::Options::Exist("nosessionthread");
+    using Ticks = SessionManager::Ticks;
+    const Ticks ticks = mWire ? Ticks::ByCaller : Ticks::OnOwnThread;
     if (!mWire)
     {
         int port = 0;
@@ -158,13 +163,13 @@ Feature<SessionManager> StandardFeatures::CreateSessionManager()
         mWire = std::make_unique<WinTransport>(static_cast<std::uint16_t>(port));
     }
     Feature<SessionManager> sessions;
-    if (hasThread)
+    if (ticks == Ticks::OnOwnThread && Manager().UseSessionThread())
     {
         sessions = std::make_unique<SessionManager>(std::move(mWire));
     }
     else
     {
-        sessions = std::make_unique<SessionsOnMainThread>(std::move(mWire));
+        sessions = std::make_unique<SessionsOnMainThread>(std::move(mWire), ticks);
     }
     NatTraversal::Install(sessions.object->GetTransport(),
                           []() -> NatSession* { return RendezvousManager::Instance(); });

@@ -15,7 +15,7 @@ class StandardFeatures : public CreateAccessor
 {
 public:
     /// Sessions run over UDP, on a thread of their own. Options: "port" for what game traffic shall run over,
-    /// and "nosessionthread".
+    /// and "nosessionthread" to work on them in each update as well.
     StandardFeatures();
     /// Sessions run over this wire, within the network manager's update.
     StandardFeatures(std::unique_ptr<Wire> wire, std::unique_ptr<ServiceLayer> services);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 #include "kits/link/GameSettings.h"
 #include "net/core/Machine.h"
 
@@ -157,6 +158,11 @@ bool NetworkManager::GetLongestPendingCall(std::string& name, std::uint32_t& mil
     name.clear();
     milliseconds = 0;
     return mService && mService->GetLongestPendingCall(name, milliseconds);
+}
+
+bool NetworkManager::UseSessionThread() const
+{
+    return !Plat::Options::Exist("nosessionthread");
 }
 
 bool NetworkManager::AllowsAutoReconnect() const

@@ -84,6 +84,8 @@ public:
     SessionManager* GetSessionManager() const { return mSessionManager.get(); }
     const Settings& GetSettings() const { return mSettings; }
 
+    /// False with the option "nosessionthread": each update then does the network thread's work as well.
+    bool UseSessionThread() const;
     /// Whether the connection to the online service may come back by itself just now.
     bool AllowsAutoReconnect() const;
 

@@ -54,6 +54,12 @@ void SessionManager::PollOnce()
         mTransport.PollReceive();
         return;
     }
+    ProcessSessions();
+}
+
+void SessionManager::ProcessSessions()
+{
+    ScopedLock lock;
     for (Session* session : mSessions)
     {
         session->Process();

@@ -31,6 +31,8 @@ public:
 
     /// One tick. In turns the transport receives and the sessions work.
     void PollOnce();
+    /// The sessions work, out of turn.
+    void ProcessSessions();
 
     // For sessions, under the network lock.
 

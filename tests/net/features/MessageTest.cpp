@@ -141,7 +141,7 @@ TEST(Messages, ChannelsExistOnce)
 }
 
 // The whole way as in the game, beside another game on the same machine: real sockets, the network's own
-// thread or none.
+// thread, alone or together with the updates.
 class Loopback : public testing::TestWithParam<const char*>
 {};
 

@@ -3,7 +3,6 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Rand.h"
 #include "kits/fault/Utf.h"
-#include "kits/host/Options.h"
 #include "net/core/Lock.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/Text.h"
@@ -65,7 +64,7 @@ bool QuazalLoginService::IsOnline() const
 
 bool QuazalLoginService::Step()
 {
-    if (Plat::Options::Exist("nosessionthread") && OnlineKit::IsInitialized())
+    if (!NetworkManager::Get()->UseSessionThread() && OnlineKit::IsInitialized())
     {
         const ScopedLock lock;
         OnlineKit::RunPendingWork();

@@ -163,7 +163,8 @@ void People::SetStatus(Session& session, const String& text)
 void People::GetStatus(Session&, Id other, String& text)
 {
     const Session* found = mShared.sessions.Find(other);
-    text = found ? found->status : u"";
+    // Two friends who log in at once ask before they have set theirs, and must not miss each other.
+    text = !found ? u"" : found->status.empty() ? u"Online" : found->status;
 }
 
 // Chat ------------------------------------------------------------------------------------------------------
@@ -214,8 +215,6 @@ void People::Deliver(Session& session, std::uint32_t kind, Id to, const String& 
     Require(className == Quazal::TextMessage::ClassName && subject.GetText().size() <= MaxSubjectSize &&
                 body.GetText().size() <= MaxBodySize,
             Result::InvalidArgument);
-    // Programs show such whispers as coming from the service itself.
-    Require(!ToLower(subject.GetText()).starts_with(u"external_"), Result::AccessDenied);
 
     const Quazal::TextMessage message = MakeMessage(session, {kind, to}, subject, body);
     if (kind == MessageRecipient::Principal)

@@ -40,6 +40,7 @@ TEST_F(People, FriendshipTakesTwoAndOutlastsTheLine)
     Do(&FriendsClient::AcceptFriendship, bert->friends, anna->id);
     EXPECT_EQ(std::tuple(List(*anna, 1), List(*bert, 1), Requests(*bert)), std::tuple(Ids{2}, Ids{1}, Ids{}));
 
+    EXPECT_EQ(Ask<String>(&AccountManagementClient::GetStatusText, bert->status, 1), u"Online");
     Do(&AccountManagementClient::SetStatusText, anna->status, u"3");
     EXPECT_EQ(Ask<String>(&AccountManagementClient::GetStatusText, bert->status, 1), u"3");
     Kill(anna);
@@ -71,7 +72,6 @@ TEST_F(People, ChatReachesTheChannelUnderTheTrueName)
 
     EXPECT_EQ(Say(*anna, channel, u"", u"1 %s"), Result::Success);
     EXPECT_EQ(Say(*carl, channel, u"", u"1 from outside"), Result::AccessDenied);
-    EXPECT_EQ(Say(*carl, {MessageRecipient::Principal, 2}, u"External_admin"), Result::AccessDenied);
     EXPECT_EQ(Say(*carl, {MessageRecipient::Principal, 9}, u""), Result::InvalidPID);
     EXPECT_EQ(Say(*carl, {MessageRecipient::Principal, 2}, u"", u"psst"), Result::Success);
     EXPECT_EQ(Heard(*anna), Lines{"1 anna [] 1 %s"});

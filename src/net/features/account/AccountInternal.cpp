@@ -84,10 +84,6 @@ public:
 
     bool Step() override
     {
-        if (ChatInternal* chat = FindChat())
-        {
-            chat->LeaveAllChannels();
-        }
         mObserver.OnLogout(LogoutEvent(mInfo));
         return false;
     }
@@ -157,10 +153,6 @@ void AccountInternal::OnConnect(const ConnectEvent& event)
 
 void AccountInternal::LogInAgain()
 {
-    if (ChatInternal* chat = FindChat())
-    {
-        chat->RejoinChannels();
-    }
     if (!IsLoggedIn(LocalController))
     {
         dbTimeStampedTracefAux("OnConnect: not logged in on controller#0, no need for autologin");
@@ -312,6 +304,10 @@ void AccountInternal::OnSelectProfile(const SelectProfileEvent& event)
     }
     else if (mConnection)
     {
+        if (ChatInternal* chat = FindChat())
+        {
+            chat->RejoinChannels(); // no sooner: the guest can join no channel
+        }
         DispatchEvent(ConnectEvent(true, *mConnection)); // only now is everything as before
     }
 }
@@ -369,6 +365,10 @@ void AccountInternal::Logout(int controller)
 
 void AccountInternal::OnLogout(const LogoutEvent& event)
 {
+    if (ChatInternal* chat = FindChat())
+    {
+        chat->LeaveAllChannels(); // a logout without a connection has not left them
+    }
     if (MatchInterface* match = NetworkManager::Get()->GetMatchInterface())
     {
         match->Disconnect();

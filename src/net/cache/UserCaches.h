@@ -81,6 +81,7 @@ struct RelationshipEntry : CacheEntry
     Relationship* FindUser(UserId other);
 
     RelationshipLists lists;
+    bool isOutdated = false; // something has changed since the last fetch began
 };
 
 /// Under the id of the user whose relationships they are.

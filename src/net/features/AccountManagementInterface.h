@@ -31,7 +31,11 @@ struct SecretQuestion
 
 struct ProfileRequest
 {
-    static constexpr std::uint32_t Done = 1; // other results differ between creating and deleting
+    static constexpr std::uint32_t Done = 1;
+    // Why it was not created; 0 is no answer.
+    static constexpr std::uint32_t NameTaken = 2, TooManyProfiles = 3, BadName = 4, NotCreated = 5;
+    // Why it was not deleted.
+    static constexpr std::uint32_t NotDeleted = 2, IsSelected = 3, HasAccountName = 4;
 
     int controller = NoController;
     std::u16string name;

@@ -37,6 +37,8 @@ public:
     std::size_t CountConnections() const { return mServer.CountConnections(); }
     /// A call waits for a slow hash, which takes real time whatever the clock says.
     bool IsHashing() const { return mSecrets.IsBusy(); }
+    /// For tests: a handler that is served here takes the place of the service's own.
+    CallTable& GetCalls() { return mCalls; }
 
 private:
     void ServeContent();

@@ -3,6 +3,7 @@
 #include "net/online/client/QuazalLoginService.h"
 #include "net/online/client/QuazalStatsService.h"
 #include "net/online/matches/MatchServices.h"
+#include "net/online/people/PeopleServices.h"
 
 namespace Net
 {
@@ -11,12 +12,8 @@ std::unique_ptr<ServiceLayer> QuazalService::CreateServices()
 {
     std::unique_ptr<ServiceLayer> services(new QuazalService);
 
-    // People
-
+    InstallPeopleServices(*services);
     services->login = std::make_unique<QuazalLoginService>();
-
-    // Matches
-
     InstallMatchServices(*services);
     services->stats = std::make_unique<QuazalStatsService>();
     return services;

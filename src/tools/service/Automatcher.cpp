@@ -48,7 +48,7 @@ std::vector<const Quazal::AutoMatchMap*> Automatcher::GetMaps(std::uint32_t matc
     std::vector<const Quazal::AutoMatchMap*> maps;
     for (const Quazal::AutoMatchMap& map : mShared.content.maps)
     {
-        if (map.TeamSize == GetPlayersPerTeam(matchType) && maps.size() < 64)
+        if (map.TeamSize == matchType && maps.size() < 64) // programs take that field for the type
             maps.push_back(&map);
     }
     return maps;

@@ -5,6 +5,7 @@
 #include "frontend/lobby/LobbyForms.h"
 #include "frontend/menus/MenuForms.h"
 #include "frontend/online/OnlineForms.h"
+#include "frontend/online/automatch/AutomatchForms.h"
 #include "frontend/online/chat/ChatForms.h"
 #include "frontend/panels/OnlineChatHandler.h"
 #include "gameui/GameUI.h"
@@ -30,6 +31,7 @@ int main()
     GameLua::RegisterLibraries();
 
     auto menus = std::make_unique<UIFrontEndFactory>();
+    RegisterAutomatchForms(menus->GetForms());
     RegisterLobbyForms(menus->GetForms());
     RegisterMenuForms(menus->GetForms());
     RegisterOnlineForms(menus->GetForms());

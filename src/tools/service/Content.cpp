@@ -47,11 +47,12 @@ constexpr const char* ExampleNews =
     "Welcome\tThe service is running. Host a game, or let it find you an opponent.\t\n"
     "For the owner\tThese news are the lines of news.txt in the service's folder.\t\n";
 
-constexpr const char* ExampleMaps = "# Maps of automatches: type of match, name\n"
-                                    "# 1 to 4: so many players a side. 5 to 7: teams of 2, 3 and 4.\n"
-                                    "# 8 to 10 and 11 to 13: two operations, for 2 players, teams of 2, teams of 3\n"
-                                    "1\t2p_demo\n2\t4p_demo\n3\t8p_demo\n4\t8p_demo\n"
-                                    "5\t4p_demo\n6\t8p_demo\n7\t8p_demo\n";
+constexpr const char* ExampleMaps =
+    "# Maps of automatches: type of match, name\n"
+    "# 1 to 4: so many players a side. 5 to 7: teams of 2, 3 and 4.\n"
+    "# 8 to 10 and 11 to 13: two operations, for 2 players, teams of 2, teams of 3\n"
+    "1\t2p_demo\n2\t4p_demo\n3\t8p_demo\n4\t8p_demo\n"
+    "5\t4p_demo\n6\t8p_demo\n7\t8p_demo\n";
 
 constexpr const char* ExampleSettings =
     "# The version that programs must have\n"

@@ -1,0 +1,6 @@
+#pragma once
+
+class FormFactories;
+
+/// The search for opponents, alone or as a team.
+void RegisterAutomatchForms(FormFactories& forms);

@@ -1,0 +1,225 @@
+// Games are hosted, listed, joined, played and reported at a real service.
+
+#include "ListedGames.h"
+
+#include "net/cache/PingCache.h"
+#include "net/features/LeaderboardInterface.h"
+#include "net/features/StatsInterface.h"
+
+namespace Net
+{
+namespace
+{
+
+TEST_F(ListedGames, TheListFollowsTheHostsChanges)
+{
+    SignUp(2);
+    const ModInfo build{"mod", "600", "mod.dll", 1, 2, 3, 1};
+    Games(Anna).SetVersionInfo(build);
+    const std::uint64_t id = Open(Anna, u"secret");
+
+    const AdvertisementInfo game = Fetch(Bert).at(0);
+    EXPECT_EQ(game.matchId, id);
+    EXPECT_EQ(game.service, AdvertisementInfo::Service::Online);
+    EXPECT_EQ(game.host, User(Anna));
+    EXPECT_TRUE(game.name == u"Game" && game.text == u"ford" && game.key == "fast" && game.hasPassword);
+    EXPECT_EQ(game.modInfo, build);
+    EXPECT_EQ(game.maxPlayers, 4u);
+    EXPECT_EQ(game.slots.at(0).name, u"Anna");
+    EXPECT_TRUE(log.Contains("startID [1]"));
+
+    Lobby(Anna).SetText(u"ridge");
+    Run(2);
+    EXPECT_EQ(Fetch(Bert).at(0).text, u"ridge");
+    EXPECT_TRUE(log.Contains("startID [" + std::to_string(id + 1) + "]"));
+
+    Lobby(Anna).SetVisible(false);
+    Lobby(Anna).SetKey("slow");
+    Run(2);
+    EXPECT_TRUE(Fetch(Bert).at(0).slots.empty());
+
+    Lobby(Anna).Disconnect();
+    Run(2);
+    EXPECT_TRUE(Fetch(Bert).empty());
+}
+
+TEST_F(ListedGames, PlayersJoinReachEachOtherAndLeave)
+{
+    SignUp(3);
+    Open(Anna);
+    ASSERT_TRUE(Enter(Bert).success);
+    const JoinEvent third = Enter(Cleo);
+    ASSERT_TRUE(third.success);
+    ASSERT_EQ(third.pings.size(), 2u);
+    EXPECT_TRUE(third.pings[0].name == u"Anna" && third.pings[1].name == u"Bert");
+    EXPECT_NE(third.pings[1].ping, SlotInfo::Unreachable);
+    EXPECT_EQ(Match(Bert).stations.size(), 3u);
+
+    // The new host keeps the listing, and the old one can come back.
+    Lobby(Anna).Disconnect();
+    ASSERT_TRUE(RunUntil([&] { return Lobby(Bert).IsHost(); }));
+    Lobby(Bert).SetVisible(true);
+    Lobby(Bert).SetText(u"ridge");
+    Run(2);
+    const AdvertisementInfo game = Fetch(Anna).at(0);
+    EXPECT_TRUE(game.host == User(Bert) && game.text == u"ridge");
+    EXPECT_TRUE(Enter(Anna, game).success);
+}
+
+TEST_F(ListedGames, AJoinThatFailsSaysWhy)
+{
+    SignUp(2);
+    Open(Anna, u"secret");
+    const AdvertisementInfo game = Fetch(Bert).at(0);
+    EXPECT_EQ(Enter(Bert, game, u"guess").result, JoinEvent::R_PasswordMismatch);
+
+    Separate(Anna, Bert);
+    const auto missed = Listen<NATFailureEvent>(Anna);
+    EXPECT_EQ(Enter(Bert, game, u"secret").result, JoinEvent::R_NATFailure);
+    EXPECT_TRUE(log.Contains("JoinMatch: Cancelling participation with 1 badPids"));
+    EXPECT_EQ(missed->at(0).user.id, User(Bert));
+    EXPECT_EQ(missed->at(0).unreachable.at(0).id, User(Anna));
+
+    Lobby(Anna).Disconnect();
+    Run(1);
+    EXPECT_EQ(Enter(Bert, game, u"secret").result, JoinEvent::R_MatchExpired);
+
+    service.reset();
+    EXPECT_EQ(Enter(Bert, game, u"secret").result, JoinEvent::R_ServerCallFailed);
+    EXPECT_TRUE(Lobby(Bert).IsIdle());
+}
+
+TEST_F(ListedGames, OnlyTheHostMustAnswerAndWhoHasLeftDoesNotCount)
+{
+    SignUp(3);
+    Open(Anna);
+    Enter(Bert);
+    Separate(Bert, Cleo);
+    const JoinEvent relayed = Enter(Cleo);
+    EXPECT_TRUE(relayed.success);
+    EXPECT_EQ(relayed.pings.at(1).ping, SlotInfo::Unreachable);
+
+    Lobby(Cleo).Disconnect();
+    const AdvertisementInfo game = Fetch(Cleo).at(0);
+    const auto joined = Listen<JoinEvent>(Cleo);
+    log.Clear();
+    Games(Cleo).Join(game);
+    ASSERT_TRUE(
+        RunUntil([&] { return log.Contains("JoinMatch: initiating ProbeStations against 2 users"); }));
+    Lobby(Bert).Disconnect();
+    ASSERT_TRUE(RunUntil([&] { return !joined->empty(); }));
+    EXPECT_TRUE(joined->at(0).success);
+    EXPECT_EQ(joined->at(0).pings.size(), 1u);
+    EXPECT_TRUE(log.Contains("for 1 players (good:1, bad:0, unknown: 1)"));
+}
+
+TEST_F(ListedGames, PingsAreMeasuredForBothEnds)
+{
+    SignUp(3);
+    Separate(Anna, Cleo);
+    const UserId anna = User(Anna), bert = User(Bert), cleo = User(Cleo), nobody = UserId(999);
+    const auto told = Listen<GetPingEvent>(Bert);
+    At(Anna);
+    PingCache& pings = *FindCache<PingCache>();
+    const PingEntry &near = pings.Lookup(bert), &silent = pings.Lookup(cleo), &absent = pings.Lookup(nobody);
+    ASSERT_TRUE(RunUntil([&] { return !pings.HasQueued(); }));
+
+    EXPECT_TRUE(near.IsValid() && near.isMeasured && near.ping < 1000);
+    EXPECT_TRUE(silent.IsValid() && !silent.isMeasured && silent.ping == SlotInfo::Unreachable);
+    EXPECT_EQ(absent.state, CacheEntry::State::Failed);
+    EXPECT_TRUE(told->at(0).user == anna && told->at(0).ping == near.ping);
+}
+
+TEST_F(ListedGames, HostingEndsWhateverBecomesOfTheService)
+{
+    SignUp(1);
+    isServiceHanging = true;
+    EXPECT_EQ(TryToHost(Anna).result, HostEvent::Result::ServiceFailed);
+    EXPECT_TRUE(log.Contains("HostAsync - CallCreateMatch() failed"));
+
+    isServiceHanging = false;
+    EXPECT_TRUE(TryToHost(Anna).success);
+    service.reset();
+    Lobby(Anna).Disconnect();
+    EXPECT_TRUE(RunUntil([&] { return Lobby(Anna).IsIdle(); }, 5));
+    EXPECT_EQ(TryToHost(Anna).result, HostEvent::Result::ServiceFailed);
+
+    Host(2); // the local network needs no service
+}
+
+struct PlayedGames : ListedGames
+{
+    static constexpr std::int32_t Killed = 3, Won = 5, Playing = 6;
+
+    void SetUp() override
+    {
+        SignUp(2);
+        id = Open(Anna);
+        ASSERT_TRUE(Enter(Bert).success);
+        Lobby(Anna).SetMatchState(AdvertisementInfo::State::Started);
+        Run(1);
+    }
+
+    void Report(int index, std::int32_t annas, std::int32_t berts)
+    {
+        const MatchResults results{1, {{User(Anna), annas, 0, 0, 1000}, {User(Bert), berts, 1, 1, 1001}}};
+        EXPECT_TRUE(Lobby(index).ReportMatchResults(LocalController, results));
+        Lobby(index).Disconnect();
+        Run(1);
+    }
+
+    /// Race, wins, losses and drops of each player, as the service leaves them when it is killed.
+    std::string Ratings()
+    {
+        service.reset();
+        Ostra::Database database(GetServiceFolder() + "service.db", "");
+        std::string text;
+        for (const auto& [race, wins, losses, drops] : database.Query<int, int, int, int>(
+                 "SELECT race, wins, losses, drops FROM ratings WHERE race < 100 ORDER BY id"))
+        {
+            text += Fault::Format("%d: +%d -%d !%d ", race, wins, losses, drops);
+        }
+        return text;
+    }
+
+    std::uint64_t id = 0;
+};
+
+TEST_F(PlayedGames, TheResultCountsAndOnePlayerSendsTheStatistics)
+{
+    EXPECT_TRUE(Fetch(Bert).empty());
+    for (const int player : {Anna, Bert})
+    {
+        StatsInterface& stats = *At(player).GetStatsInterface();
+        ASSERT_TRUE(stats.BeginReport(id) && stats.SetReportSchema("Match", 1) && stats.EndReport(true));
+        Report(player, Killed, Won);
+    }
+    Run(1);
+
+    EXPECT_EQ(Ratings(), "0: +0 -1 !0 1: +1 -0 !0 ");
+    EXPECT_TRUE(std::filesystem::exists(GetServiceFolder() + "simulations/1.rows"));
+    EXPECT_FALSE(std::filesystem::exists(GetServiceFolder() + "simulations/2.rows"));
+    EXPECT_TRUE(log.Contains("started, nothing to do"));
+}
+
+TEST_F(PlayedGames, WhoQuitsWhileAllPlayOnReportsADisconnect)
+{
+    Report(Anna, Playing, Playing);
+    Report(Bert, Killed, Won);
+    EXPECT_EQ(Ratings(), "0: +0 -1 !1 1: +1 -0 !0 ");
+}
+
+TEST_F(PlayedGames, TheMatchOutlivesTheService)
+{
+    service.reset();
+    Run(60);
+    EXPECT_EQ(Match(Anna).stations.size(), 2u);
+    EXPECT_TRUE(Lobby(Bert).IsConnected());
+
+    Report(Anna, Killed, Won);
+    EXPECT_TRUE(Lobby(Anna).IsIdle());
+    EXPECT_TRUE(log.Contains("OnlineReportResults - lost connection to server"));
+}
+
+}
+}

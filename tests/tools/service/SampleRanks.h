@@ -19,6 +19,24 @@ public:
     static constexpr char16_t Password[] = u"sample";
 
     /// A service must have run in the folder, and must have stopped.
+    static void AddTo(const std::filesystem::path& folder) { SampleRanks{folder}; }
+
+    static std::u16string GetName(int number)
+    {
+        static constexpr const char* first[] = {"Iron",  "Swift", "Grey", "Old",  "Silent", "Red",
+                                                "Night", "Lucky", "Wild", "Cold", "Brave",  "River"};
+        static constexpr const char* second[] = {"Fox",   "Miller", "Badger", "Heron", "Anvil",
+                                                 "Otter", "Lynx",   "Warden", "Crow",  "Sapper"};
+        return Fault::ToWide(std::string(first[number % 12]) + second[(number + number / 60) % 10]);
+    }
+
+    // On the board that has them all.
+    static int GetWins(int number) { return 200 - number + number * 7 % 5 * 9; }
+    static int GetStreak(int number) { return number * 37 % 23 - 6; }
+
+private:
+    static constexpr int HashRounds = 10, FirstTeamType = 5;
+
     explicit SampleRanks(const std::filesystem::path& folder) : mDatabase(folder / "service.db", "")
     {
         const std::string digest = HashPassword();
@@ -37,22 +55,6 @@ public:
         }
         mDatabase.Commit();
     }
-
-    static std::u16string GetName(int number)
-    {
-        static constexpr const char* first[] = {"Iron",  "Swift", "Grey", "Old",  "Silent", "Red",
-                                                "Night", "Lucky", "Wild", "Cold", "Brave",  "River"};
-        static constexpr const char* second[] = {"Fox",   "Miller", "Badger", "Heron", "Anvil",
-                                                 "Otter", "Lynx",   "Warden", "Crow",  "Sapper"};
-        return Fault::ToWide(std::string(first[number % 12]) + second[(number + number / 60) % 10]);
-    }
-
-    // On the board that has them all.
-    static int GetWins(int number) { return 200 - number + number * 7 % 5 * 9; }
-    static int GetStreak(int number) { return number * 37 % 23 - 6; }
-
-private:
-    static constexpr int HashRounds = 10, FirstTeamType = 5;
 
     static std::string HashPassword()
     {

@@ -16,7 +16,7 @@ int main(int count, char** arguments)
     try
     {
         Ostra::Service({.folder = arguments[1], .port = 0}).Run(0); // makes the tables
-        const SampleRanks ranks(arguments[1]);
+        SampleRanks::AddTo(arguments[1]);
     }
     catch (const std::runtime_error& error)
     {

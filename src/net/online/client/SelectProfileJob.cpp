@@ -77,7 +77,9 @@ bool QuazalSelectProfileAsync::Fail(const char* format)
 
 bool QuazalSelectProfileAsync::Start(RendezvousManager& session)
 {
-    if (AccountInternal& account = GetAccountFeature(); account.HasSelectedProfile(mRequest.controller))
+    // A connection that comes back has no session to take leave of, and joins its channels again.
+    if (AccountInternal& account = GetAccountFeature();
+        !mRequest.isAutomatic && account.HasSelectedProfile(mRequest.controller))
     {
         LeaveAllChatChannels();
         UserInfo previous;

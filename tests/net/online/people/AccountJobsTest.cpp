@@ -80,8 +80,8 @@ TEST_F(AccountJobs, AnAccountGoesOutInTheOrderOfTheCall)
             auto& answer, auto&, auto& person, auto& line1, auto& line2, bool box, std::uint32_t& result) {
             EXPECT_EQ(Fault::ToNarrow(digest.GetText()), HashPasswordMD5(Password));
             seen = Fault::Format("%s|%s|%u|%u|%s|%s|%s|%s|%d", name.GetText(), email.GetText(), unused.size(),
-                                 question, answer.GetText(), person.GetText(), line1.GetText(), line2.GetText(),
-                                 box);
+                                 question, answer.GetText(), person.GetText(), line1.GetText(),
+                                 line2.GetText(), box);
             result = 7; // one more than there are
         });
 
@@ -134,7 +134,8 @@ TEST_F(AccountJobs, PasswordChangesTakeTurnsAndLaterCallsUseTheNewOne)
     EXPECT_EQ(CreateProfile(u"scout"), ProfileRequest::Done);
 
     Lie<Methods::ChangePassword>({false});
-    const auto refused = Await<ChangePasswordEvent>(0, [&] { Accounts(0).ChangePassword(0, u"third", u"x"); });
+    const auto refused =
+        Await<ChangePasswordEvent>(0, [&] { Accounts(0).ChangePassword(0, u"third", u"x"); });
     EXPECT_EQ(refused.change.result, PasswordChange::Refused);
     EXPECT_TRUE(Accounts(0).CheckPassword(u"third"));
 }
@@ -153,7 +154,8 @@ TEST_F(AccountJobs, NewDetailsServeToResetAForgottenPassword)
     Await<LogoutEvent>(0, [&] { Account(0).Logout(0); });
 
     EXPECT_FALSE(Await<GetSecretQuestionEvent>(0, [&] { Accounts(0).GetSecretQuestion("nobody"); }).success);
-    EXPECT_EQ(Await<GetSecretQuestionEvent>(0, [&] { Accounts(0).GetSecretQuestion("anna"); }).question.id, 3u);
+    EXPECT_EQ(Await<GetSecretQuestionEvent>(0, [&] { Accounts(0).GetSecretQuestion("anna"); }).question.id,
+              3u);
     EXPECT_EQ(Reset("nobody", u"Pong").result, 2u);
     const ResetPasswordEvent wrong = Reset("anna", u"Rex");
     EXPECT_TRUE(!wrong.success && wrong.result == 3);
@@ -175,8 +177,9 @@ TEST_F(AccountJobs, EachEndsInItsEventWhenTheServiceIsGone)
     EXPECT_EQ(CreateProfile(u"scout"), ProfileRequest::NotCreated);
     EXPECT_EQ(DeleteProfile(u"scout"), ProfileRequest::NotDeleted);
     EXPECT_EQ(Reset("anna", u"Rex").result, ResetPasswordEvent::ConnectionLost);
-    EXPECT_EQ(Await<ChangePasswordEvent>(0, [&] { Accounts(0).ChangePassword(0, Password, u"x"); }).change.result,
-              0u);
+    EXPECT_EQ(
+        Await<ChangePasswordEvent>(0, [&] { Accounts(0).ChangePassword(0, Password, u"x"); }).change.result,
+        0u);
     EXPECT_FALSE(Await<GetAccountDetailsEvent>(0, [&] { Accounts(0).GetAccountDetails(0); }).success);
 }
 

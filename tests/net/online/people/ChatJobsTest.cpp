@@ -55,7 +55,8 @@ TEST_F(ChatJobs, PeopleMeetTalkAndPartInAChannel)
     EXPECT_TRUE(Await<SendTextEvent>(0, [&] { Chat(0).SendText(channel, u" 100%s 7 up "); }).success);
     Run(0.2f);
     ASSERT_EQ(lines->size(), 1u);
-    EXPECT_EQ(std::tie(lines->front().line.name, lines->front().line.text), std::tuple(u"anna", u"100%s 7 up"));
+    EXPECT_EQ(std::tie(lines->front().line.name, lines->front().line.text),
+              std::tuple(u"anna", u"100%s 7 up"));
 
     EXPECT_TRUE(Await<LeaveChannelEvent>(1, [&] { Chat(1).LeaveChannel(channel); }).success);
     EXPECT_EQ(Members(0, channel), (Names{u"anna", u"carl"}));

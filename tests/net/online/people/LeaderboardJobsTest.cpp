@@ -31,7 +31,8 @@ struct LeaderboardJobs : PeopleTest
         };
         for (int place = 0; place < 10; ++place)
         {
-            database.Execute("INSERT INTO profiles VALUES (?, 1, ?)", 100 + place, "p" + std::to_string(place));
+            database.Execute("INSERT INTO profiles VALUES (?, 1, ?)", 100 + place,
+                             "p" + std::to_string(place));
             rate(0, 100 + place, MatchType, Race, place);
         }
         rate(0, 103, MatchType, Race + 1, 50);
@@ -77,8 +78,8 @@ TEST_F(LeaderboardJobs, APageIsSortedAndTeachesItsNames)
     EXPECT_EQ(Describe(page), "7:p7 8:p8 9:p9 of 10");
     const StatsEntry& stats = page.rows.at(0).stats;
     EXPECT_EQ(Fault::Format("%u %u %u %u %d %u %u %u %u %u", stats.matchType, stats.army, stats.wins,
-                            stats.losses, stats.streak, stats.drops, stats.rating, stats.position, stats.games,
-                            stats.level),
+                            stats.losses, stats.streak, stats.drops, stats.rating, stats.position,
+                            stats.games, stats.level),
               "1 2 17 3 -2 4 1193 7 30 4");
     UserId id;
     Account(0).GetUserID(u"p7", id);

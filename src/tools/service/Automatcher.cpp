@@ -16,8 +16,10 @@ namespace
 {
 constexpr std::uint32_t AnyRace = 255;
 constexpr std::int64_t PollPatienceMs = 60'000; // programs poll every 21 seconds
+// A match has the id of its host's search. Who leaves a dissolved one must not leave the next one of that id.
+constexpr std::int64_t LeavingMs = 3000;
 constexpr std::uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNotice + 1,
-                        SearchStarted = AutomatchNotice + 11, SearchFailed = AutomatchNotice + 12,
+                        SearchStarted = AutomatchNotice + 11, TellToLeave = AutomatchNotice + 12,
                         SearchStopped = AutomatchNotice + 13;
 
 /// Those who differ in this can't play together.
@@ -37,8 +39,8 @@ Automatcher::Automatcher(Shared& shared, Matches& matches, Parties& parties, Rat
     shared.calls.Serve<Methods::PollAutoMatch>(this, &Automatcher::Poll);
     shared.calls.Serve<Methods::AutomatchUpdateStatus>(this, &Automatcher::UpdateStatus);
     shared.calls.Serve<Methods::StopPolling>(this, &Automatcher::Stop);
-    shared.sessions.OnLogOut([this](const User& user) { End(FindSearchOf(user.id), user.id, SearchFailed); });
-    parties.onChanged = [this](Id leader) { End(FindSearchOf(leader), 0, SearchFailed); };
+    shared.sessions.OnLogOut([this](const User& user) { End(FindSearchOf(user.id), user.id); });
+    parties.onChanged = [this](Id leader) { End(FindSearchOf(leader), leader); };
     matches.onLaunched = std::bind_front(&Automatcher::OnLaunched, this);
     matches.onStarted = std::bind_front(&Automatcher::OnStarted, this);
 }
@@ -93,7 +95,7 @@ void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRa
     }
     Require(search.group.maps != 0, Result::InvalidArgument); // it would wait for ever
 
-    End(FindSearchOf(session.id), session.id, SearchStopped);
+    End(FindSearchOf(session.id), session.id);
     id = ++mShared.lastGathering;
     mSearches.emplace(id, std::move(search));
     for (const Id member : party)
@@ -136,32 +138,43 @@ void Automatcher::UpdateStatus(Session& session, Id id, Id, std::uint32_t hasSuc
                                std::uint32_t& waiting, std::uint32_t& matched, Pools& pools, bool& isKnown)
 {
     if (!hasSucceeded && FindSearchOf(session.id) == id)
-        End(id, session.id, SearchFailed);
+        End(id, 0);
     Poll(session, id, match, waiting, matched, pools, isKnown);
 }
 
 void Automatcher::Stop(Session& session, Id id)
 {
     if (FindSearchOf(session.id) == id)
-        End(id, session.id, SearchStopped);
+        End(id, session.id);
 }
 
-void Automatcher::End(Id id, Id cause, std::uint32_t notice)
+void Automatcher::End(Id id, Id knowing)
 {
-    const auto ended = mSearches.extract(id);
-    if (!ended)
+    const auto ended = mSearches.find(id);
+    if (ended == mSearches.end())
         return;
-    for (const Search::Member& member : ended.mapped().members)
+    if (ended->second.match != 0)
+        Dissolve(ended->second.match);
+    for (const Search::Member& member : ended->second.members)
     {
         mSearchOf.erase(member.id);
-        if (member.id != cause)
-            mShared.sessions.Notify(member.id, {cause, notice, 0, id});
+        if (member.id != knowing)
+            mShared.sessions.Notify(member.id, {knowing, SearchStopped, 0, id});
     }
-    if (const Id match = ended.mapped().match; match != 0)
+    mSearches.erase(ended);
+}
+
+void Automatcher::Dissolve(Id match)
+{
+    mMatches.Close(match);
+    for (auto& [id, search] : mSearches)
     {
-        mMatches.Close(match);
-        for (auto& [otherId, search] : mSearches)
-            search.match = search.match == match ? 0 : search.match;
+        if (search.match != match)
+            continue;
+        search.match = 0;
+        search.restsUntil = id == match ? Now() + LeavingMs : 0;
+        for (const Search::Member& member : search.members)
+            mShared.sessions.Notify(member.id, {0, TellToLeave, 0, match});
     }
 }
 
@@ -175,12 +188,12 @@ void Automatcher::Update()
             silent.push_back(id);
     }
     for (const Id id : silent)
-        End(id, 0, SearchFailed);
+        End(id, 0);
 
     std::map<decltype(GetPoolKey({})), Ids> pools;
     for (const auto& [id, search] : mSearches)
     {
-        if (search.match == 0)
+        if (search.match == 0 && Now() >= search.restsUntil)
             pools[GetPoolKey(search.game)].push_back(id);
     }
     for (const auto& [key, ids] : pools)

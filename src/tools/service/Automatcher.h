@@ -12,7 +12,7 @@ class Ratings;
 
 /// Brings searching players together. The leader of the oldest group is told to host, under the id of his
 /// search; when he has launched the session the others are told to join. The searches end when the match
-/// starts. When one of them fails before that, the others wait again.
+/// starts. When one of them fails before that, the others leave the lobby and wait again.
 class Automatcher
 {
 public:
@@ -37,6 +37,7 @@ private:
         Group group;
         std::int64_t lastPoll;
         Id match = 0; // 0 while it waits
+        std::int64_t restsUntil = 0;
     };
 
     std::vector<const Quazal::AutoMatchMap*> GetMaps(std::uint32_t matchType) const;
@@ -44,8 +45,9 @@ private:
     void Arrange(const Pairing& pairing, const Ids& searches);
     void OnLaunched(Id match, const Quazal::StationURL& url);
     void OnStarted(Id match);
-    /// The group's other members get `notice`.
-    void End(Id id, Id cause, std::uint32_t notice);
+    /// `knowing`: who ends the search by himself, and needn't be told.
+    void End(Id id, Id knowing);
+    void Dissolve(Id match);
 
     void Create(Session&, const std::vector<Quazal::AutoMatchRaceSel>& races,
                 const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&, Id& id,

@@ -183,7 +183,7 @@ TEST_F(Matches, OnlyTheInvitedJoinAPartyAndOnlyItsLeaderRulesIt)
 
     const Id search = Search(*anna, 2);
     Do(CallRemovePartyMember, anna->matches, party, bert->id, 1, 0);
-    EXPECT_EQ(Heard(*bert), (Lines{"1004/11 1 0 5 2", "1004/12 0 0 5 ", "1004/9 2 0 4 2 1"}));
+    EXPECT_EQ(Heard(*bert), (Lines{"1004/11 1 0 5 2", "1004/13 1 0 5 ", "1004/9 2 0 4 2 1"}));
     EXPECT_FALSE(Poll(*anna, search));
 }
 
@@ -237,7 +237,8 @@ TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)
         ForgetNotices();
         fail(first);
         Pass(1);
-        EXPECT_EQ(Heard(*bert), Lines{Fault::Format("1004/0 2 %u 1 2p_demo", second)});
+        EXPECT_EQ(Heard(*bert), (Lines{Fault::Format("1004/12 0 0 %u ", first),
+                                       Fault::Format("1004/0 2 %u 1 2p_demo", second)}));
         Do(CallStopPolling, bert->matches, second);
         Do(CallStopPolling, carl->matches, third);
     }

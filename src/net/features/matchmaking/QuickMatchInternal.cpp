@@ -193,8 +193,8 @@ void QuickMatchInternal::StartWhenAllAreThere()
     mLobby.GetPlayers(players);
     if (mLobby.IsHost() && players.size() == ExpectedPlayers && AreAllStationsUpToDate())
     {
-        constexpr std::uint8_t StartMessage[12] = {}; // kind 0 as 32 bits, and a value of 0 as 64
-        mMessages.SendToAll(Channel, StartMessage);
+        constexpr std::uint8_t QuickMatchMessage[12] = {}; // kind 0 as 32 bits, and a value of 0 as 64
+        mMessages.SendToAll(Channel, QuickMatchMessage);
         Start();
     }
 }

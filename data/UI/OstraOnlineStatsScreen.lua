@@ -18,7 +18,7 @@ local function board()
     return rows("LeaderboardList", { style = "bare_list", part = "plain" }) { item("Place", "26.6px") {
         button("LeaderboardListItemGroup", whole, { style = "plain_button" }) {
             stripe(),
-            art("PlayerHighlight", { 0, 0.04, 1, 0.92 }, { fill = palette.highlight }),
+            own_row("PlayerHighlight"),
             art("PlayerSearchHighlight", { 0, 0.04, 1, 0.92 }, { fill = 0x309FC0D8, edge = palette.blue }),
             row { text("LeaderboardPosition", { w = place, align = "right", textColour = palette.amber }),
                 spacer { w = "24px" }, text("Name", { font = "UIBold" }), icon("RelationshipIcon"),
@@ -38,9 +38,9 @@ local function leaderboard()
     end
     return panel { column { pad = "1px",
         row { h = "38px", pad = "6px", gap = "8px",
-            customcombo("MatchTypeListBox", { w = 1.3, drop = 13, tooltip = 7818 }) { item("Type", "23px") {
+            customcombo("MatchTypeListBox", { w = 1.3, drop = 13 }) { item("Type", "23px") {
                 art("itemIcon", { 0, 0, 0, 0 }), text("itemText", whole) } },
-            customcombo("RaceComboBox", { tooltip = 7816 }) { item("Army", "23px") {
+            customcombo("RaceComboBox") { item("Army", "23px") {
                 row { spacer { w = "6px" }, icon("raceFlag", nil, { size = 15, room = 22 }), text("raceName") } } },
             combo("FilterComboBox", { w = 0.8 }) },
         panel { style = "box_title", h = "22px",
@@ -58,13 +58,13 @@ local function top_list(name, title)
             button(name .. "_ItemGroup", whole, { style = "plain_button" }) {
                 stripe(), text(name .. "_Highlight", whole, { fill = palette.highlight }),
                 row { cell("_LeaderboardPositio", { w = "24px", align = "centre", inset = 0, textColour = palette.amber }),
-                    spacer { w = "24px" }, cell("_PlayerName", { font = "UISmall", inset = 0 }),
+                    spacer { w = "18px" }, cell("_PlayerName", { font = "UISmall" }),
                     art(name .. "_RelationshipIcon", { w = "0px" }), icon(name .. "_RankIcon", nil, { size = 20 }),
                     cell("_Level", { style = "small", w = "62px", inset = "2px" }),
                     cell("_Stat", { font = "UIBold", w = "44px", align = "right" }) },
             },
-            row { spacer { w = "24px" }, opener(name .. "_VisibilityCheckBox"),
-                members(name, name .. "_SubItem_PlayerName", name .. "_SubItem_ItemGroup", "20px", {}), spacer { w = "133px" } },
+            row { spacer { w = "18px" }, opener(name .. "_VisibilityCheckBox"),
+                members(name, name .. "_SubItem_PlayerName", name .. "_SubItem_ItemGroup", "30px", {}), spacer { w = "133px" } },
         } },
     } }
 end
@@ -74,7 +74,7 @@ screen {
         content {
             row { gap = "8px",
                 leaderboard(),
-                column { w = "340px", gap = "8px",
+                column { w = "356px", gap = "8px",
                     box({ h = "70px" }, 7802) { row { pad = "8px", gap = "6px",
                         edit("SearchPlayerField", { max = 32 }),
                         button("SearchButton", 7803, { style = "small_button", w = "80px" }) } },

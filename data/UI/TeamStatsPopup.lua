@@ -4,7 +4,7 @@ include("blocks/statistics")
 local function member(_, n)
     return button("TeamMember_" .. n, { style = "plain_button" }) {
         stripe(),
-        art("PlayerHighlight_" .. n, { 0, 0.04, 1, 0.92 }, { fill = palette.highlight }),
+        own_row("PlayerHighlight_" .. n),
         row { pad = "3px", gap = "4px",
             rank_badge("RankIcon_" .. n) { w = "50px" },
             text("Name_" .. n, { font = "UIBold" }), icon("RelationshipIcon_" .. n),
@@ -20,9 +20,10 @@ screen { modal = true,
                 column { gap = "6px", rank_card("Allied", 559103), rank_card("Axis", 559104) },
             },
             panel { style = "list", column { pad = "1px",
-                entry_heads(7817),
+                entry_heads(7817, side_width),
                 rows("TeamStats", { style = "bare_list", part = "plain" }) { item("Entry", "26px") {
-                    stripe(), entry_cells("teamStats", nil, text("lbFaction_teamStats", { inset = "14px" })) } },
+                    stripe(),
+                    entry_cells("teamStats", nil, text("lbFaction_teamStats", { w = side_width, inset = "14px" })) } },
             } },
             totals("lbWins_AccHistory", "lbLosses_AccHistory"),
         },

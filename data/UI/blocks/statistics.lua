@@ -2,7 +2,9 @@
 
 whole = { 0, 0, 1, 1 }
 
-local level, figure = "112px", "66px"
+-- Widths of columns.
+side_width, army_width = "74px", "215px"
+local level, figure = "112px", "62px"
 
 -- The room that rows leave at the right of their list.
 function scroll_bar()
@@ -10,7 +12,7 @@ function scroll_bar()
 end
 
 -- The heads of the columns behind the first ones. With `sorts`, some are buttons.
-function entry_heads(army, first, sorts)
+function entry_heads(army, width, first, sorts)
     local function head(caption, width, name)
         local fields = { w = width, inset = "14px" } -- the arrow of the sorted column stands in the inset
         if sorts and name then return button(name .. "SortButton", caption, fields, { style = "sort_button" }) end
@@ -18,17 +20,17 @@ function entry_heads(army, first, sorts)
     end
     local function number(caption) return text(nil, caption, { style = "column_title", w = figure, align = "right" }) end
     return panel { style = "box_title", h = "22px",
-        row { first or spacer { w = "0px" }, head(army, 1, "Faction"), head(7818, 1.5, "Type"),
+        row { first or spacer { w = "0px" }, head(army, width, "Faction"), head(7818, 1, "Type"),
             head(7819, level, "BestLevel"), head(7810, figure, "BestPosition"),
             number(7812), number(7813), number(7814), number(7815), scroll_bar() },
-        row { art(sorts and "OrderWidget" or nil, { w = "13px", visible = false }) },
+        row { art(sorts and "OrderWidget" or nil, { w = "15px", visible = false, contain = true }) },
     }
 end
 
 -- The cells of an entry behind the first ones; their names end in the template's.
 function entry_cells(template, first, army)
     local function number(name) return text(name .. template, { w = figure, align = "right" }) end
-    return row { first or spacer { w = "0px" }, army, text("lbType_" .. template, { w = 1.5, inset = "14px" }),
+    return row { first or spacer { w = "0px" }, army, text("lbType_" .. template, { font = "UISmall", inset = "14px" }),
         row { w = level, spacer { w = "10px" }, icon("artRank_" .. template, nil, { size = 20 }),
             text("lbLevel_" .. template, { font = "UISmall" }) },
         text("lbPosition_" .. template, { w = figure, inset = "14px", textColour = palette.amber }),
@@ -37,6 +39,11 @@ end
 
 function rank_card(suffix, caption)
     return panel { style = "stripe", column { pad = "6px", rank_panel(suffix, {}, caption) } }
+end
+
+-- Behind the player's own row; unlike the glow under the pointer, it has a mark at its edge.
+function own_row(name)
+    return group(name, { 0, 0.04, 1, 0.92 })({ fill = palette.highlight }) { row { panel { style = "accent", w = "4px" } } }
 end
 
 function stripe()

@@ -9,7 +9,6 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "net/features/AccountInterface.h"
-#include "net/features/AutomatchInterface.h"
 #include "net/features/RelationshipInterface.h"
 
 namespace
@@ -114,15 +113,6 @@ void LeaderBoardListPanel::OnActivate(bool isActive)
         FillBoxes();
         RestoreSettings();
         RequestLeaderboard(false);
-    }
-}
-
-/// Which types of matches there are follows from the service's maps. They may come after the activation.
-void LeaderBoardListPanel::OnAutomatchEvent(const Net::AutomatchEvent& event)
-{
-    if (event.As<Net::GetAutomatchMapsEvent>() && GetForm() && mMatchTypes->GetCount() == 0)
-    {
-        OnActivate(GetForm()->IsActive());
     }
 }
 

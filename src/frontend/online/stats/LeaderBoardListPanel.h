@@ -8,9 +8,7 @@
 
 /// The leaderboard with the boxes that choose it. Rows are fetched in blocks and shown in pages, so most
 /// turns of a page ask the service nothing.
-class LeaderBoardListPanel final : public CollapsibleListPanel,
-                                   private Net::LeaderboardListener,
-                                   private Net::AutomatchListener
+class LeaderBoardListPanel final : public CollapsibleListPanel, private Net::LeaderboardListener
 {
 public:
     using BoardHandler = std::function<void(std::uint32_t race, std::uint32_t matchType)>;
@@ -60,7 +58,6 @@ private:
     void LimitPageButtons();
 
     void OnLeaderboardEvent(const Net::LeaderboardEvent& event) override;
-    void OnAutomatchEvent(const Net::AutomatchEvent& event) override;
     void TakeFriends(const Net::LeaderboardPage& page);
     void TakeSurroundings(const Net::LeaderboardPage& page);
 

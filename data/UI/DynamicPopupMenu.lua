@@ -2,5 +2,5 @@
 screen {
     panel("Pane", { 0, 0.04, 0.16, 0.2 }, { style = "drop" }),
     list("PopupListBox", { 0, 0.04, 0.16, 0.2 }, { style = "bare_list", item_h = "24px" }),
-    text("txtTitle", { 0, 0, 0.16, 0.04 }, { font = "UIBold", fill = { 0xFF9C5518, 0xFF7A4214 } }),
+    text("txtTitle", { 0, 0, 0.16, 0.04 }, { textColour = 0xFFFFFFFF, fill = { 0xFF9C5518, 0xFF7A4214 } }),
 }

@@ -52,22 +52,32 @@ void DynamicPopupMenuScreen::Open(const DynamicPopupMenu& menu, std::uint32_t va
     mIdleTimer.Reset();
     mMenu = menu;
     mValue = value;
+    const float titleWidth = MeasureTitle();
     mList.DeleteAllItems();
     for (std::size_t i = 0; i < mMenu.items.size(); ++i)
     {
         mList.AddItem("Menu item", mMenu.items[i].text, i);
     }
     mList.ResizeListBox();
-    PlaceAtPointer();
+    PlaceAtPointer(std::max(titleWidth, mLeastWidth));
     mTitle.SetText(mMenu.title);
     UI::ScreenManager::i()->ActivateScreen(Name, 1, true);
 }
 
+/// Only a list can measure a text, and the title has the list's font.
+float DynamicPopupMenuScreen::MeasureTitle()
+{
+    mList.DeleteAllItems();
+    mList.AddItem("", mMenu.title);
+    mList.ResizeListBox();
+    return mList.GetRect().xmax - mList.GetRect().xmin;
+}
+
 /// The pointer lies on the first item, unless the menu would leave the window then.
-void DynamicPopupMenuScreen::PlaceAtPointer()
+void DynamicPopupMenuScreen::PlaceAtPointer(float leastWidth)
 {
     const UI::Rect2f list = mList.GetRect(), title = mTitle.GetRect();
-    const float width = std::max(list.xmax - list.xmin, mLeastWidth), height = list.ymax - list.ymin;
+    const float width = std::max(list.xmax - list.xmin, leastWidth), height = list.ymax - list.ymin;
     const float titleHeight = title.ymax - title.ymin, halfRow = height / float(mMenu.items.size()) / 2;
     float x = 0, y = 0;
     Plat::Input::GetCursorPos(x, y);

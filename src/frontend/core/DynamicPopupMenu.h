@@ -47,7 +47,8 @@ public:
 private:
     static constexpr float MaxIdleTime = 0.3f; // seconds
 
-    void PlaceAtPointer();
+    float MeasureTitle();
+    void PlaceAtPointer(float leastWidth);
     void OnItemChosen(int index);
     void OnUpdate();
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "kits/fault/Fault.h"
-#include "kits/vault/FilePath.h"
 
 namespace Net
 {
@@ -32,17 +31,17 @@ bool Datastore::Block::Read(ByteReader& reader)
     return reader.ReadRaw(bytes);
 }
 
-static std::vector<Datastore::Block> ReadStore(const std::string& path)
+static std::vector<Datastore::Block> ReadStore(FileAccessor& files, const char* path)
 {
     std::vector<Datastore::Block> blocks;
-    const auto stream = FilePath::OpenStream(path, StreamRead);
-    if (!stream)
+    if (!files.Open(path, FileAccessor::Mode::Read))
     {
         dbTimeStampedTracefAux("Skipping empty datastore %s", path);
         return blocks;
     }
-    ByteVector bytes(stream->GetLength());
-    bytes.resize(stream->Read(bytes.data(), bytes.size()));
+    ByteVector bytes;
+    files.Read(bytes, files.GetSize());
+    files.Close();
     dbTimeStampedTracefAux("Read %u bytes from network datastore %s", bytes.size(), path);
 
     ByteReader reader(bytes);
@@ -59,20 +58,19 @@ static std::vector<Datastore::Block> ReadStore(const std::string& path)
     return blocks;
 }
 
-Datastore::Datastore(std::string folder) : mFolder(std::move(folder))
+Datastore::Datastore(std::unique_ptr<FileAccessor> files) : mFiles(std::move(files))
 {
     for (std::size_t i = 0; i < mStores.size(); ++i)
     {
-        mStores[i] = ReadStore(mFolder + FileNames[i]);
+        mStores[i] = ReadStore(*mFiles, FileNames[i]);
     }
 }
 
-static bool WriteStore(const std::string& path, const std::vector<Datastore::Block>& blocks)
+static bool WriteStore(FileAccessor& files, const char* path, const std::vector<Datastore::Block>& blocks)
 {
     ByteVector bytes;
-    const auto stream =
-        ByteWriter(bytes).WriteList(blocks) ? FilePath::OpenStream(path, StreamWrite) : nullptr;
-    if (!stream || stream->Write(bytes.data(), bytes.size()) != bytes.size() || !stream->Close())
+    if (!ByteWriter(bytes).WriteList(blocks) || !files.Open(path, FileAccessor::Mode::Replace) ||
+        !files.Write(bytes) || !files.Close())
     {
         dbTimeStampedTracefAux("Datastore::Write -- Failed to Save to file: '%s'", path);
         return false;
@@ -86,7 +84,7 @@ bool Datastore::Save() const
     bool isAllSaved = true;
     for (std::size_t i = 0; i < mStores.size(); ++i)
     {
-        if (!mStores[i].empty() && !WriteStore(mFolder + FileNames[i], mStores[i]))
+        if (!mStores[i].empty() && !WriteStore(*mFiles, FileNames[i], mStores[i]))
         {
             isAllSaved = false;
         }

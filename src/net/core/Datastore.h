@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "kits/calc/ByteBuffer.h"
+#include "net/core/FileAccessor.h"
 #include "net/core/Memory.h"
 
 namespace Net
@@ -36,9 +37,8 @@ public:
         bool Read(ByteReader& reader);
     };
 
-    /// Reads the files. `folder` ends in a separator or is an alias. Of a damaged file the blocks before the
-    /// damage remain.
-    explicit Datastore(std::string folder);
+    /// Reads the files. Of a damaged one the blocks before the damage remain.
+    explicit Datastore(std::unique_ptr<FileAccessor> files);
 
     /// Replaces the files of all stores that have blocks. False when one of them could not be written; it is
     /// then still the old one.
@@ -52,7 +52,7 @@ public:
     std::span<const Block> GetBlocks(Store store) const { return mStores[static_cast<std::size_t>(store)]; }
 
 private:
-    std::string mFolder;
+    std::unique_ptr<FileAccessor> mFiles;
     std::array<std::vector<Block>, 3> mStores;
 };
 

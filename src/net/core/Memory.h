@@ -2,11 +2,11 @@
 
 #include <cstddef>
 
-/// Where the network's objects live: two pools that the memory statistics show by name.
+/// Where the network's objects live: with the two allocators of MemoryAccessor.h.
 namespace Net
 {
 
-/// Base of what the online layer makes: features, jobs, events. Pool "NetServicePool".
+/// Base of what the online layer makes: features, jobs, events.
 class NetworkMemoryPool
 {
 public:
@@ -14,7 +14,7 @@ public:
     static void operator delete(void* block);
 };
 
-/// Base of what game sessions make: sessions, peers, packets. Pool "NetSessionPool".
+/// Base of what game sessions make: sessions, peers, packets.
 class SessionMemoryPool
 {
 public:

@@ -16,14 +16,17 @@ static NetworkManager*& TheManager()
     return managers[GetSelectedMachine()];
 }
 
-NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory)
+NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory, Accessors accessors)
 {
     if (TheManager())
     {
         return nullptr;
     }
     dbTimeStampedTracefAux("NetworkManager::Create - creating network manager");
-    TheManager() = new NetworkManager(settings); // features ask for it while they are made
+    SetServiceMemoryAccessor(std::move(accessors.serviceMemory));
+    SetSessionMemoryAccessor(std::move(accessors.sessionMemory));
+    // Features ask for it while they are made.
+    TheManager() = new NetworkManager(settings, std::move(accessors.cacheFiles));
     if (factory)
     {
         TheManager()->MakeFeatures(*factory);
@@ -43,12 +46,14 @@ void NetworkManager::Destroy()
         dbTimeStampedTracefAux("NetworkManager::Destroy - destroying network manager");
         delete TheManager(); // features ask for it until they are gone
         TheManager() = nullptr;
+        SetServiceMemoryAccessor(nullptr);
+        SetSessionMemoryAccessor(nullptr);
     }
 }
 
-NetworkManager::NetworkManager(const Settings& settings)
+NetworkManager::NetworkManager(const Settings& settings, std::unique_ptr<FileAccessor> cacheFiles)
     : mSettings(settings), mReconnectPolicy(settings.game ? settings.game->CreateReconnectPolicy() : nullptr),
-      mDatastore(settings.cacheFolder)
+      mDatastore(cacheFiles ? std::move(cacheFiles) : std::make_unique<StandardFileAccessor>(settings.cacheFolder))
 {}
 
 void NetworkManager::MakeFeatures(CreateAccessor& factory)

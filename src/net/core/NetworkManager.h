@@ -8,6 +8,7 @@
 #include "net/core/AsyncJob.h"
 #include "net/core/Datastore.h"
 #include "net/core/Features.h"
+#include "net/core/MemoryAccessor.h"
 
 namespace Net
 {
@@ -26,7 +27,14 @@ public:
         std::u16string language;
         std::u16string buildKind = u"live";
         std::u16string downloadProgram;
-        std::string cacheFolder = "cache:"; // of the datastore's files
+        std::string cacheFolder = "cache:"; // of the datastore's files, where no accessor is given for them
+    };
+
+    /// How the network reaches disk and memory. A standard one serves for each that is null.
+    struct Accessors
+    {
+        std::unique_ptr<FileAccessor> cacheFiles;
+        std::unique_ptr<MemoryAccessor> serviceMemory, sessionMemory;
     };
 
     // The last two numbers of the program's version, by which the online service knows it.
@@ -34,7 +42,7 @@ public:
 
     /// Null, and nothing changes, when there is a manager already. Without a factory there are no features.
     static NetworkManager* Create(const Settings& settings,
-                                  std::unique_ptr<CreateAccessor> factory = nullptr);
+                                  std::unique_ptr<CreateAccessor> factory = nullptr, Accessors accessors = {});
     /// Null while there is none.
     static NetworkManager* Get();
     static void Destroy();
@@ -90,7 +98,7 @@ public:
     bool AllowsAutoReconnect() const;
 
 private:
-    explicit NetworkManager(const Settings& settings);
+    NetworkManager(const Settings& settings, std::unique_ptr<FileAccessor> cacheFiles);
 
     void MakeFeatures(CreateAccessor& factory);
 

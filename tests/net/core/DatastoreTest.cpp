@@ -17,6 +17,8 @@ struct DatastoreTest : testing::Test
     DatastoreTest() { std::filesystem::create_directories(folder); }
     ~DatastoreTest() override { std::filesystem::remove_all(folder); }
 
+    auto Files() const { return std::make_unique<StandardFileAccessor>(folder); }
+
     void WriteFile(const std::string& bytes)
     {
         std::ofstream(folder + "login_cache.bin", std::ios::binary) << bytes;
@@ -37,7 +39,7 @@ static const std::uint32_t Acct = 0x41636374;
 TEST_F(DatastoreTest, KeepsBlocksBetweenRuns)
 {
     {
-        Datastore store(folder);
+        Datastore store(Files());
         store.PutBlock(Datastore::Store::Logins, {0x102, Acct, 5, {1, 2, 3}});
         store.PutBlock(Datastore::Store::Logins, {0x102, Acct, 6, {'h', 'i'}});
         EXPECT_TRUE(store.Save());
@@ -45,7 +47,7 @@ TEST_F(DatastoreTest, KeepsBlocksBetweenRuns)
     EXPECT_EQ(ReadFile(), "\x01\0\0\0"s + OneBlock);
     EXPECT_FALSE(std::filesystem::exists(folder + "ping_cache.bin"));
 
-    Datastore store(folder);
+    Datastore store(Files());
     const Datastore::Block* block = store.FindBlock(Datastore::Store::Logins, 0x102, Acct);
     ASSERT_TRUE(block);
     EXPECT_EQ(block->version, 6u);
@@ -70,14 +72,14 @@ TEST_F(DatastoreTest, KeepsTheWholeBlocksOfADamagedFile)
     for (const auto& one : cases)
     {
         WriteFile(one.file);
-        EXPECT_EQ(Datastore(folder).GetBlocks(Datastore::Store::Logins).size(), one.blocks);
+        EXPECT_EQ(Datastore(Files()).GetBlocks(Datastore::Store::Logins).size(), one.blocks);
     }
 }
 
 TEST_F(DatastoreTest, TellsWhenAFileCannotBeWritten)
 {
     std::filesystem::create_directories(folder + "ping_cache.bin/in the way");
-    Datastore store(folder);
+    Datastore store(Files());
     store.PutBlock(Datastore::Store::Logins, {0x102, Acct, 6, {'h', 'i'}});
     store.PutBlock(Datastore::Store::Pings, {1, 1, 1, {}});
     EXPECT_FALSE(store.Save());

@@ -6,8 +6,6 @@
 
 #include "kits/fault/TestLog.h"
 #include "kits/link/GameSettings.h"
-#include "kits/pool/MemPool.h"
-#include "kits/pool/MemStats.h"
 
 namespace Net
 {
@@ -94,31 +92,48 @@ struct NetworkManagerTest : testing::Test
     }
 };
 
-static std::uint32_t BytesInUse(const char* pool)
-{
-    std::uint32_t inUse = 0, most = 0;
-    MemPoolSize(MemPoolShared(pool), inUse, most);
-    return inUse;
-}
-
 TEST_F(NetworkManagerTest, MakesUpdatesAndEndsItsFeaturesInOrder)
 {
-    const std::uint32_t before = BytesInUse("NetServicePool");
+    const int before = GetAllocationCount();
     NetworkManager* manager = NetworkManager::Create(settings, std::make_unique<TestFactory>());
     ASSERT_TRUE(manager);
     EXPECT_FALSE(NetworkManager::Create(settings));
     EXPECT_FALSE(manager->GetAccountInterface());
     EXPECT_TRUE(manager->AllowsAutoReconnect());
-    EXPECT_GT(BytesInUse("NetSessionPool"), 0u);
+    EXPECT_GT(GetSessionAllocationCount(), 0);
     manager->Update();
     NetworkManager::Destroy();
     EXPECT_FALSE(NetworkManager::Get());
 
     EXPECT_EQ(sDiary, (std::vector<std::string>{"sessions", "match", "step", "match gone", "sessions gone",
                                                 "message gone"}));
-    EXPECT_EQ(BytesInUse("NetServicePool"), before);
-    EXPECT_EQ(BytesInUse("NetSessionPool"), 0u);
-    EXPECT_TRUE(Datastore(folder).FindBlock(Datastore::Store::Global, 7, 1));
+    EXPECT_EQ(GetAllocationCount(), before);
+    EXPECT_EQ(GetSessionAllocationCount(), 0);
+    EXPECT_TRUE(Datastore(std::make_unique<StandardFileAccessor>(folder)).FindBlock(Datastore::Store::Global, 7, 1));
+}
+
+TEST_F(NetworkManagerTest, MemoryGoesBackToTheAccessorThatGaveIt)
+{
+    struct Counting : MemoryAccessor
+    {
+        explicit Counting(int& count) : blocks(count) {}
+        ~Counting() override { blocks = -1; }
+        void* Alloc(std::size_t size) override { return ++blocks, std::malloc(size); }
+        void Free(void* block) override { --blocks, std::free(block); }
+        int& blocks;
+    };
+    int blocks = 0;
+    void* early = Alloc(10);
+    NetworkManager::Create(settings, nullptr, {nullptr, std::make_unique<Counting>(blocks), nullptr});
+    void* late = Alloc(10);
+    Free(early);
+    Free(Alloc(0));
+    EXPECT_EQ(blocks, 2) << "the manager and the late block";
+
+    NetworkManager::Destroy();
+    EXPECT_EQ(blocks, 1);
+    Free(late);
+    EXPECT_EQ(blocks, -1) << "destroyed with its last block";
 }
 
 TEST_F(NetworkManagerTest, NamesTheJobsOfFeaturesAndCaches)

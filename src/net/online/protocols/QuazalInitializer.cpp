@@ -5,7 +5,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/host/Time.h"
-#include "net/core/Memory.h"
+#include "net/core/MemoryAccessor.h"
 
 namespace
 {
@@ -21,7 +21,7 @@ void* QuazalAllocHook(std::size_t size)
     totalBytes += std::uint32_t(size);
     ++liveBlocks;
     ++allocations;
-    return Net::NetworkMemoryPool::operator new(size);
+    return Net::Alloc(size);
 }
 
 void QuazalFreeHook(void* block)
@@ -30,7 +30,7 @@ void QuazalFreeHook(void* block)
     if (!block)
         return;
     --liveBlocks;
-    Net::NetworkMemoryPool::operator delete(block);
+    Net::Free(block);
 }
 }
 

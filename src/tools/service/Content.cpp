@@ -59,6 +59,8 @@ constexpr const char* ExampleSettings =
     "major\t600\nminor\t0\n"
     "# What others are offered: a file in the folder patches\n"
     "#patch\thalvorn-601.tar\n"
+    "# Behind a router: the name under which players reach the patches\n"
+    "#host\tplay.example.org\n"
     "# What programs must give as -guestpassword, in place of the one that they know\n"
     "#guestpassword\tswordfish\n";
 
@@ -162,7 +164,9 @@ Content::Content(const std::filesystem::path& folder)
         else if (row[0] == "guestpassword")
             guestPassword = row[1];
         else if (row[0] == "patch")
-            MeasurePatch(folder / "patches" / row[1], patchSize, patchChecksum), patchName = ToWide(row[1]);
+            MeasurePatch(folder / "patches" / row[1], patchSize, patchChecksum), patchName = row[1];
+        else if (row[0] == "host")
+            patchHost = row[1];
         else
             throw std::runtime_error("there is no setting '" + row[0] + "'");
     });

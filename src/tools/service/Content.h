@@ -23,7 +23,8 @@ struct Content
 
     std::string guestPassword = OnlineKit::GuestPassword;
     std::uint32_t versionMajor = 600, versionMinor = 0;
-    Quazal::String patchName = u""; // for programs of another version
+    std::string patchName; // for programs of an older version
+    std::string patchHost; // where they fetch it; empty: where they have reached the service
     std::uint32_t patchSize = 0, patchChecksum = 0;
 };
 

@@ -2,6 +2,9 @@
 
 #include <cstdio>
 
+#include "kits/fault/Format.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/Sockets.h"
 #include "kits/host/Time.h"
 
 namespace Ostra
@@ -92,12 +95,16 @@ void Service::ServeContent()
         major = mContent.versionMajor;
         minor = mContent.versionMinor;
     });
-    mCalls.Serve<Methods::GetNextPatch>([this](Session&, Text, Text, Number major, Number minor, String& name,
-                                               Number& size, Number& checksum) {
-        name = u"";
-        if (std::tie(major, minor) < std::tie(mContent.versionMajor, mContent.versionMinor))
-            std::tie(name, size, checksum) =
-                std::tie(mContent.patchName, mContent.patchSize, mContent.patchChecksum);
+    mCalls.Serve<Methods::GetNextPatch>([this](Session& session, Text, Text, Number major, Number minor,
+                                               String& location, Number& size, Number& checksum) {
+        location = u"";
+        if (mContent.patchName.empty() ||
+            std::tie(major, minor) >= std::tie(mContent.versionMajor, mContent.versionMinor))
+            return;
+        const std::string host = mContent.patchHost.empty() ? sock::ToText(session.serviceIp) : mContent.patchHost;
+        location = Fault::ToWide(Fault::Format("http://%s:%u/patches/%s", host, GetPatchPort(), mContent.patchName));
+        size = mContent.patchSize;
+        checksum = mContent.patchChecksum;
     });
 }
 

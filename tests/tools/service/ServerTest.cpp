@@ -175,17 +175,18 @@ TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
     std::uint32_t size = 0, checksum = 0, first = 0;
     Do(CallGetNextPatch, Guest()->version, u"", u"", 600, 0, &name, &size, &checksum);
     std::memcpy(&first, Plat::Md5(patch.data(), 131072).data(), 4);
-    EXPECT_TRUE(name == u"p.bin" && size == patch.size());
+    const std::string url = Fault::Format("http://127.0.0.1:%u/patches/p.bin", service->GetPatchPort());
+    EXPECT_TRUE(name == Fault::ToWide(url) && size == patch.size());
     EXPECT_EQ(checksum, first ^ 0x245e1e78); // the digest of the ten digits begins 78 1e 5e 24
 
-    EXPECT_TRUE(Fetch("GET /patches/p.bin HTTP/1.0\nHost:\n\n") ==
+    EXPECT_TRUE(Fetch("GET " + url + " HTTP/1.0\nHost:\n\n") ==
                 "HTTP/1.0 200 OK\r\nContent-Length: 131082\r\n\r\n" + patch);
     EXPECT_EQ(Fetch("GET /patches/p.bin HTTP/1.0\r\nRange: bytes=131079-\r\n\r\n"),
               "HTTP/1.0 206 Partial Content\r\nContent-Range: bytes 131079-131081/131082\r\nContent-Length: "
               "3\r\n\r\n789");
     EXPECT_TRUE(Fetch("GET /patches/p.bin HTTP/1.0\nRange: bytes=131082-\n\n").starts_with("HTTP/1.0 416"));
     for (const std::string path :
-         {"/patches/../service.db", "/patches/..", "/service.db", "/patches/", "/patches//etc/passwd"})
+         {"/patches/../service.db", "/patches/..", "http://host", "http://host/patches/../service.db", "/service.db", "/patches/", "/patches//etc/passwd"})
         EXPECT_EQ(Fetch("GET " + path + " HTTP/1.0\n\n"),
                   "HTTP/1.0 404 Not Found\r\nContent-Length: 0\r\n\r\n");
 

@@ -25,12 +25,12 @@ bool IsBusyError()
     return errno == EAGAIN || errno == EINTR;
 }
 
-std::uint32_t GetPeerIp(const Descriptor& socket)
+std::uint32_t GetIp(const Descriptor& socket, int (*getEnd)(int, sockaddr*, socklen_t*))
 {
-    sockaddr_in peer{};
-    socklen_t size = sizeof peer;
-    getpeername(socket.Get(), reinterpret_cast<sockaddr*>(&peer), &size);
-    return peer.sin_addr.s_addr;
+    sockaddr_in end{};
+    socklen_t size = sizeof end;
+    getEnd(socket.Get(), reinterpret_cast<sockaddr*>(&end), &size);
+    return end.sin_addr.s_addr;
 }
 }
 
@@ -56,7 +56,8 @@ void CallServer::Accept()
             continue;
         Connection& connection = mConnections[socket.Get()];
         connection.socket = std::move(socket);
-        connection.ip = GetPeerIp(connection.socket);
+        connection.ip = GetIp(connection.socket, getpeername);
+        connection.serviceIp = GetIp(connection.socket, getsockname);
         connection.memo->onReady = [this, &connection] {
             RunCall(connection, *std::exchange(connection.postponed, {}));
             Serve(connection);

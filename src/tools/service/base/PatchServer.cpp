@@ -23,11 +23,15 @@ constexpr std::int64_t TransferPatienceMs = 30'000;
 /// Empty unless the request asks for a plain name, which can't leave the folder.
 std::string FindFileName(std::string_view request)
 {
-    constexpr std::string_view start = "GET /patches/";
-    if (!request.starts_with(start))
+    constexpr std::string_view method = "GET ", scheme = "http://", folder = "/patches/";
+    if (!request.starts_with(method))
         return {};
-    const std::string_view name =
-        request.substr(start.size(), request.find(' ', start.size()) - start.size());
+    std::string_view path = request.substr(method.size(), request.find(' ', method.size()) - method.size());
+    if (path.starts_with(scheme)) // the game asks with the whole address
+        path.remove_prefix(std::min(path.find('/', scheme.size()), path.size()));
+    if (!path.starts_with(folder))
+        return {};
+    const std::string_view name = path.substr(folder.size());
     const bool isPlain = std::ranges::all_of(
         name, [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '_' || c == '-'; });
     return std::string(isPlain && !name.starts_with('.') ? name : "");

@@ -15,6 +15,7 @@
 #include "match/setup/GameInfo.h"
 #include "net/StandardFeatures.h"
 #include "net/core/NetworkManager.h"
+#include "net/download/NetAccessors.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/AccountManagementInterface.h"
 #include "net/features/AdvertisementInterface.h"
@@ -104,7 +105,9 @@ void FeatureNetwork::Start()
     settings.game = GetGameSettings();
     Utf8ToWide(AppConfigFiles::Get()->language, settings.language);
     settings.downloadProgram = u"OstraDownloader/OstraDownloader.exe";
-    Net::NetworkManager::Create(settings, std::make_unique<Net::StandardFeatures>());
+    Net::NetworkManager::Create(settings, std::make_unique<Net::StandardFeatures>(),
+        {std::make_unique<NetFileAccessor>("cache"), std::make_unique<NetMemoryAccessor>(MemPoolShared("NetServicePool")),
+         std::make_unique<NetMemoryAccessor>(MemPoolShared("NetSessionPool"))});
 
     Net::NetworkManager& network = TheNetwork();
     LoadBadWords(*network.GetChatInterface());

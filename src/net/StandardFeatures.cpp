@@ -3,6 +3,7 @@
 #include "kits/host/Options.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/WinTransport.h"
+#include "net/download/DownloadInternal.h"
 #include "net/features/MessageInternal.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/AccountManagementInternal.h"
@@ -150,6 +151,11 @@ Feature<InvitationInterface> StandardFeatures::CreateInvitation()
 {
     return std::make_unique<InvitationInternal>(
         Services(), Account(), static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface()));
+}
+
+Feature<DownloadInterface> StandardFeatures::CreateDownload()
+{
+    return std::make_unique<DownloadInternal>(Manager());
 }
 
 Feature<SessionManager> StandardFeatures::CreateSessionManager()

@@ -33,6 +33,7 @@ public:
     Feature<StatsInterface> CreateStats() override;
     Feature<AccountManagementInterface> CreateAccountManagement() override;
     Feature<InvitationInterface> CreateInvitation() override;
+    Feature<DownloadInterface> CreateDownload() override;
     Feature<SessionManager> CreateSessionManager() override;
     Feature<MatchInterface> CreateMatch() override;
     Feature<AutomatchInterface> CreateAutomatch() override;

@@ -1,6 +1,7 @@
 #include "frontend/online/OnlineForms.h"
 
 #include "frontend/core/FormFactories.h"
+#include "frontend/online/DownloadProgress.h"
 #include "frontend/online/OnlineWidget.h"
 #include "frontend/online/OstraOnlineConnectionProblemForm.h"
 #include "frontend/online/OstraOnlineLogin.h"
@@ -13,6 +14,7 @@ void RegisterOnlineForms(FormFactories& forms)
 {
     forms.Add<OstraOnlineTabs>("OstraOnlineTabs");
     forms.Add<OstraOnlineLogin>("OstraOnlineLogin");
+    forms.Add<DownloadProgress>(DownloadProgress::Name);
     RegisterAccountForms(forms);
     forms.Add<OstraOnlineNewsScreen>(OstraOnlineNewsScreen::Name);
     forms.Add<OstraOnlineConnectionProblemForm>("OstraOnlineConnectionProblem");

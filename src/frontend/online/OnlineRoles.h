@@ -1,24 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
 
 #include "kits/phrase/Localizer.h"
 
 // What the login, the tab bar and the online widget ask of the other forms of the service. They are found as
 // the roles of frontend/core/FormRoles.h are.
-
-/// "DownloadProgress".
-class PatchDownloadRole
-{
-public:
-    virtual void StartDownload(const std::u16string& location, std::uint32_t size,
-                               std::uint32_t checksum) = 0;
-
-protected:
-    ~PatchDownloadRole() = default;
-};
 
 /// "OstraOnlineChat".
 class ChatScreenRole

@@ -5,7 +5,7 @@
 #include "frontend/core/ProfileTable.h"
 #include "frontend/core/QuitPromptDialog.h"
 #include "frontend/core/UIFrontEnd.h"
-#include "frontend/online/OnlineRoles.h"
+#include "frontend/online/DownloadProgress.h"
 #include "frontend/online/account/OstraOnlineAgreement.h"
 #include "frontend/online/account/OstraOnlineChangePassword.h"
 #include "frontend/online/account/OstraOnlineResetPassword.h"
@@ -377,11 +377,10 @@ void OstraOnlineLogin::OfferPatch()
 void OstraOnlineLogin::OnPatchAnswer(bool isAccepted)
 {
     mPatchPrompt = MessageBoxManager::NoBox;
-    auto* download = GetFrontEnd()->FindForm<PatchDownloadRole>("DownloadProgress");
-    if (isAccepted && download)
+    if (isAccepted)
     {
-        GetFrontEnd()->ShowForm("DownloadProgress");
-        download->StartDownload(mVersion.patchName, mVersion.patchSize, mVersion.patchChecksum);
+        GetFrontEnd()->FindForm<DownloadProgress>(DownloadProgress::Name)->SetPatch(mVersion.patchName, mVersion.patchSize, mVersion.patchChecksum);
+        GetFrontEnd()->ShowForm(DownloadProgress::Name);
         return;
     }
     FEOnline::Account()->Disconnect(); // first, or the form would offer the patch again as it comes up

@@ -106,8 +106,9 @@ void FeatureNetwork::Start()
     Utf8ToWide(AppConfigFiles::Get()->language, settings.language);
     settings.downloadProgram = u"OstraDownloader/OstraDownloader.exe";
     Net::NetworkManager::Create(settings, std::make_unique<Net::StandardFeatures>(),
-        {std::make_unique<NetFileAccessor>("cache"), std::make_unique<NetMemoryAccessor>(MemPoolShared("NetServicePool")),
-         std::make_unique<NetMemoryAccessor>(MemPoolShared("NetSessionPool"))});
+                                {std::make_unique<NetFileAccessor>("cache"),
+                                 std::make_unique<NetMemoryAccessor>(MemPoolShared("NetServicePool")),
+                                 std::make_unique<NetMemoryAccessor>(MemPoolShared("NetSessionPool"))});
 
     Net::NetworkManager& network = TheNetwork();
     LoadBadWords(*network.GetChatInterface());

@@ -64,7 +64,8 @@ void DownloadProgress::Start()
     mPeerTraffic.SetChecked(false);
 
     Net::DownloadInterface& downloads = *FEOnline::Downloads();
-    if (Net::DownloadVariables variables; Net::IsTorrentName(mFileName) && downloads.GetDownloadVariables(variables))
+    if (Net::DownloadVariables variables;
+        Net::IsTorrentName(mFileName) && downloads.GetDownloadVariables(variables))
     {
         SetP2PState(variables.allowsPeerTraffic);
     }
@@ -106,7 +107,8 @@ void DownloadProgress::OnDownloadEvent(const Net::DownloadEvent& event)
 void DownloadProgress::ShowProgress(int textId, const Net::DownloadInfo& progress)
 {
     mBar.SetProgress(progress.total > 0 ? 100 * float(progress.done) / float(progress.total) : 0);
-    mLabel.SetText(Localizer::FormatText(textId, FormatMegabytes(progress.done), FormatMegabytes(progress.total)));
+    mLabel.SetText(
+        Localizer::FormatText(textId, FormatMegabytes(progress.done), FormatMegabytes(progress.total)));
 }
 
 void DownloadProgress::OnUpdate(UI::Screen*, float, bool, bool)
@@ -129,10 +131,9 @@ void DownloadProgress::ReportOutcome()
     mCancel.Disable();
     MessageBoxManager& boxes = GetFrontEnd()->GetMessageBoxes();
     boxes.CloseMessageBox(mAttempt.cancelBox);
-    boxes.ShowMessageBox(Localizer::GetString(title), Localizer::GetString(title + 1), MessageBoxAccept, nullptr,
-                         [this](int, MessageBoxControls) {
-                             mAttempt.result == Result::Complete ? Install() : BackToLogin();
-                         });
+    boxes.ShowMessageBox(
+        Localizer::GetString(title), Localizer::GetString(title + 1), MessageBoxAccept, nullptr,
+        [this](int, MessageBoxControls) { mAttempt.result == Result::Complete ? Install() : BackToLogin(); });
 }
 
 void DownloadProgress::Install()
@@ -155,8 +156,9 @@ bool DownloadProgress::ApplyPatch(const std::string& patchPath)
 {
     const std::string parameters = Fault::Format("%u \"%s\"", Plat::GetCurrentProcessId(), patchPath);
     const std::string command = std::string(Installer) + " " + parameters;
-    const bool isStarted = patchPath.find('"') == patchPath.npos &&
-                           Plat::System::Execute(Installer, parameters, patchPath.substr(0, patchPath.rfind('/')));
+    const bool isStarted =
+        patchPath.find('"') == patchPath.npos &&
+        Plat::System::Execute(Installer, parameters, patchPath.substr(0, patchPath.rfind('/')));
     dbTimeStampedTracefAux(isStarted ? "DownloadProgress - Executed %s through %s."
                                      : "DownloadProgress - Error executing %s through %s.",
                            patchPath, command);
@@ -174,8 +176,8 @@ void DownloadProgress::AskToCancel()
 {
     constexpr int title = 550039, question = 550040;
     mAttempt.cancelBox = GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
-        Localizer::GetString(title), Localizer::GetString(question), MessageBoxAccept | MessageBoxCancel, nullptr,
-        [this](int, MessageBoxControls button) { OnCancelAnswer(button); });
+        Localizer::GetString(title), Localizer::GetString(question), MessageBoxAccept | MessageBoxCancel,
+        nullptr, [this](int, MessageBoxControls button) { OnCancelAnswer(button); });
 }
 
 void DownloadProgress::OnCancelAnswer(MessageBoxControls button)

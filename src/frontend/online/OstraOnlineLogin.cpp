@@ -379,7 +379,9 @@ void OstraOnlineLogin::OnPatchAnswer(bool isAccepted)
     mPatchPrompt = MessageBoxManager::NoBox;
     if (isAccepted)
     {
-        GetFrontEnd()->FindForm<DownloadProgress>(DownloadProgress::Name)->SetPatch(mVersion.patchName, mVersion.patchSize, mVersion.patchChecksum);
+        GetFrontEnd()
+            ->FindForm<DownloadProgress>(DownloadProgress::Name)
+            ->SetPatch(mVersion.patchName, mVersion.patchSize, mVersion.patchChecksum);
         GetFrontEnd()->ShowForm(DownloadProgress::Name);
         return;
     }

@@ -16,7 +16,8 @@ static NetworkManager*& TheManager()
     return managers[GetSelectedMachine()];
 }
 
-NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory, Accessors accessors)
+NetworkManager* NetworkManager::Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory,
+                                       Accessors accessors)
 {
     if (TheManager())
     {
@@ -53,7 +54,8 @@ void NetworkManager::Destroy()
 
 NetworkManager::NetworkManager(const Settings& settings, std::unique_ptr<FileAccessor> cacheFiles)
     : mSettings(settings), mReconnectPolicy(settings.game ? settings.game->CreateReconnectPolicy() : nullptr),
-      mDatastore(cacheFiles ? std::move(cacheFiles) : std::make_unique<StandardFileAccessor>(settings.cacheFolder))
+      mDatastore(cacheFiles ? std::move(cacheFiles)
+                            : std::make_unique<StandardFileAccessor>(settings.cacheFolder))
 {}
 
 void NetworkManager::MakeFeatures(CreateAccessor& factory)

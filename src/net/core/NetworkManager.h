@@ -41,8 +41,8 @@ public:
     static constexpr int VersionMinor = 600, VersionPatch = 0;
 
     /// Null, and nothing changes, when there is a manager already. Without a factory there are no features.
-    static NetworkManager* Create(const Settings& settings,
-                                  std::unique_ptr<CreateAccessor> factory = nullptr, Accessors accessors = {});
+    static NetworkManager* Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory = nullptr,
+                                  Accessors accessors = {});
     /// Null while there is none.
     static NetworkManager* Get();
     static void Destroy();

@@ -109,7 +109,8 @@ DownloadAsync::Readiness DownloadAsync::Poll()
     }
     else if (GetSteadySeconds() - mLastActivity > PatienceSeconds)
     {
-        Abort("DownloadAsync - error, nothing has come from [%s] for %d seconds.", mServer.host, PatienceSeconds);
+        Abort("DownloadAsync - error, nothing has come from [%s] for %d seconds.", mServer.host,
+              PatienceSeconds);
     }
     return socket;
 }
@@ -193,8 +194,9 @@ bool DownloadAsync::LoadResumeFile()
     {
         mRecord.position = good == mRequest.size ? good : std::max<std::int64_t>(good - ResumeOverlap, 0);
     }
-    dbTimeStampedTracefAux("DownloadAsync::LoadResumeFile - info, partial download found, resume position [%I64d].",
-                           mRecord.position);
+    dbTimeStampedTracefAux(
+        "DownloadAsync::LoadResumeFile - info, partial download found, resume position [%I64d].",
+        mRecord.position);
     // The tail of a longer file must not stay behind the new content.
     return mRecord.position > 0 || (mFiles->Open(mRequest.name, FileMode::Replace) && mFiles->Close());
 }
@@ -207,9 +209,9 @@ void DownloadAsync::Initialize()
         return Abort("DownloadAsync::Initialize - error, the URL is not of the form http://host/path.");
     }
     mServer = *server;
-    dbTimeStampedTracefAux(
-        "DownloadAsync::Initialize - info, initializing HTTP download session, URL= [%s], starting position= [%d].",
-        mRequest.url, mRecord.position);
+    dbTimeStampedTracefAux("DownloadAsync::Initialize - info, initializing HTTP download session, URL= [%s], "
+                           "starting position= [%d].",
+                           mRequest.url, mRecord.position);
 
     int low = 0, high = 0;
     sock::Startup(low, high);
@@ -276,7 +278,8 @@ void DownloadAsync::StateConnected(Readiness socket)
     }
     else if (socket.canRead)
     {
-        Abort("DownloadAsync::StateConnected - unexpected read state on socket, unexpected data from HTTP server.");
+        Abort("DownloadAsync::StateConnected - unexpected read state on socket, unexpected data from HTTP "
+              "server.");
     }
     else if (socket.hasFailed)
     {
@@ -321,13 +324,15 @@ void DownloadAsync::ExtractHTTPResponseHeader()
     {
         return;
     }
-    const auto response = end == mHeader.npos ? std::nullopt : HttpResponse::ParseHeader(mHeader.substr(0, end));
+    const auto response =
+        end == mHeader.npos ? std::nullopt : HttpResponse::ParseHeader(mHeader.substr(0, end));
     if (response)
     {
-        dbTimeStampedTracefAux("DownloadAsync::StateSendingHTTPGetRequest - info, HTTP server response, status= "
-                               "[%d], content length= [%d] bytes, full size= [%d] bytes, support ranges= [%s].",
-                               response->status, response->contentLength, response->fullSize,
-                               response->supportsRanges ? "yes" : "no");
+        dbTimeStampedTracefAux(
+            "DownloadAsync::StateSendingHTTPGetRequest - info, HTTP server response, status= "
+            "[%d], content length= [%d] bytes, full size= [%d] bytes, support ranges= [%s].",
+            response->status, response->contentLength, response->fullSize,
+            response->supportsRanges ? "yes" : "no");
     }
     const bool isPartial = response && response->status == HttpResponse::Partial;
     const std::int64_t start = isPartial ? response->rangeStart : 0;
@@ -385,17 +390,17 @@ void DownloadAsync::WriteBlockToBuffer(std::span<const std::uint8_t> bytes)
     }
     if (!bytes.empty() && !mOnTorrent)
     {
-        DispatchEvent(DownloadProgressEvent(Describe(mRecord.completeSize, mRecord.position + std::ssize(mBuffer))));
+        DispatchEvent(
+            DownloadProgressEvent(Describe(mRecord.completeSize, mRecord.position + std::ssize(mBuffer))));
     }
 }
 
 /// The record follows the bytes, so that it never promises more than the file has.
 bool DownloadAsync::WriteBlockToFile()
 {
-    const bool isWritten =
-        mBuffer.empty() || (mFiles->Open(mRequest.name, FileMode::Write) &&
-                            mFiles->Seek(FileAccessor::Origin::Start, mRecord.position) &&
-                            mFiles->Write(mBuffer) && mFiles->Close());
+    const bool isWritten = mBuffer.empty() || (mFiles->Open(mRequest.name, FileMode::Write) &&
+                                               mFiles->Seek(FileAccessor::Origin::Start, mRecord.position) &&
+                                               mFiles->Write(mBuffer) && mFiles->Close());
     if (isWritten)
     {
         mRecord.position += std::ssize(mBuffer);

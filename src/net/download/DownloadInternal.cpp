@@ -35,9 +35,11 @@ int DownloadInternal::StartDownloadWithAccessor(const std::string& url, const st
                                                 std::int64_t size, std::uint32_t checksum, bool restart,
                                                 std::unique_ptr<FileAccessor> accessor)
 {
-    return mNetwork.GetOnlineDriver().StartDynamicOwned(std::make_unique<DownloadAsync>(
-        DownloadAsync::Request{url, name, size, checksum, restart}, std::move(accessor),
-        [this](const DownloadInfo& torrent) { AddTorrentDownload(torrent.url, torrent.path, torrent.name); }));
+    return mNetwork.GetOnlineDriver().StartDynamicOwned(
+        std::make_unique<DownloadAsync>(DownloadAsync::Request{url, name, size, checksum, restart},
+                                        std::move(accessor), [this](const DownloadInfo& torrent) {
+                                            AddTorrentDownload(torrent.url, torrent.path, torrent.name);
+                                        }));
 }
 
 bool DownloadInternal::CancelDownload(const std::string& name)

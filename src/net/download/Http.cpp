@@ -96,7 +96,8 @@ std::optional<HttpResponse> HttpResponse::ParseHeader(const std::string& header)
     {
         return {};
     }
-    if (HeaderCursor line(header); !line.SkipPast("Content-Length:") || !line.TakeNumber(response.contentLength))
+    if (HeaderCursor line(header);
+        !line.SkipPast("Content-Length:") || !line.TakeNumber(response.contentLength))
     {
         dbTimeStampedTracefAux(
             "DownloadAsync::ParseHeader - error, cannot find [Content-Length] in response header.");

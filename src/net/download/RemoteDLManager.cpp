@@ -57,8 +57,8 @@ bool RemoteDLManager::EnsureConnected()
 bool RemoteDLManager::Connect()
 {
     if (!mPipe.Connect(PipeName) ||
-        !SendGameCommand(
-            Fault::Format("started %u %d %s", Plat::GetCurrentProcessId(), mSettings.version, GetTrafficWord())))
+        !SendGameCommand(Fault::Format("started %u %d %s", Plat::GetCurrentProcessId(), mSettings.version,
+                                       GetTrafficWord())))
     {
         return false;
     }

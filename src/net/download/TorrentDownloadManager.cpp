@@ -107,8 +107,8 @@ void Torrents::Stop(const std::string& name)
 
 Torrents::Download* Torrents::Find(const std::string& name)
 {
-    const auto found =
-        std::ranges::find_if(mDownloads, [&](const Download& download) { return download.info.name == name; });
+    const auto found = std::ranges::find_if(
+        mDownloads, [&](const Download& download) { return download.info.name == name; });
     return found == mDownloads.end() ? nullptr : &*found;
 }
 
@@ -228,8 +228,8 @@ void Torrents::CheckRequests()
     const std::int64_t now = GetSteadySeconds();
     for (const Request& late : TakeRequests([=](const Request& request) { return now > request.deadline; }))
     {
-        dbTimeStampedTracefAux("Request type [%d] waiting for [%d] on item [%s] has timed out", int(late.kind),
-                               int(late.kind), late.item);
+        dbTimeStampedTracefAux("Request type [%d] waiting for [%d] on item [%s] has timed out",
+                               int(late.kind), int(late.kind), late.item);
         if (!late.item.empty())
         {
             dbTimeStampedTracefAux("Failing [%ws]", late.item);
@@ -260,7 +260,9 @@ void Torrents::OnMessage(const std::string& message)
     {
         return;
     }
-    const auto is = [=](std::size_t index, const char* keyword) { return StrEqualNoCase(words[index], keyword); };
+    const auto is = [=](std::size_t index, const char* keyword) {
+        return StrEqualNoCase(words[index], keyword);
+    };
     if (is(0, "all") && is(1, "status"))
     {
         for (Words rest = words.subspan(2); rest.size() >= EntryWords; rest = rest.subspan(EntryWords))
@@ -313,8 +315,9 @@ void Torrents::OnRefused(Words command)
 {
     for (const Request& request : TakeRequestsOf(command))
     {
-        request.kind == Request::Add ? dbTimeStampedTracefAux("Torrent [%s] has failed to start.\n", request.item)
-                                     : dbTimeStampedTracefAux("getstatus has failed we're in trouble.\n");
+        request.kind == Request::Add
+            ? dbTimeStampedTracefAux("Torrent [%s] has failed to start.\n", request.item)
+            : dbTimeStampedTracefAux("getstatus has failed we're in trouble.\n");
         Fail(request.item);
     }
 }

@@ -62,7 +62,8 @@ void Downloader::Serve(Game& game)
     {
         const Words words = Net::RemoteDLManager::Split(Fault::ToNarrow(command));
         const bool asksForStatus = words == Words{"all", "getstatus"};
-        const bool isDone = asksForStatus || (words.size() >= 3 && words[0] == "game" && OnGameCommand(game, words)) ||
+        const bool isDone = asksForStatus ||
+                            (words.size() >= 3 && words[0] == "game" && OnGameCommand(game, words)) ||
                             (words.size() >= 3 && words[0] == "torrent" && OnTorrentCommand(game, words));
         game.pipe.Send((isDone ? u"ack " : u"requestfailed refused ") + command);
         if (asksForStatus)
@@ -133,8 +134,8 @@ void Downloader::SendStatus(Game& game) const
 
 void Downloader::SendVariables(Game& game) const
 {
-    game.pipe.Send(Fault::ToWide(
-        Fault::Format("dlmanager version 1 peertraffic %d uploadlimit 0 seedratio 2", int(mAllowsPeerTraffic))));
+    game.pipe.Send(Fault::ToWide(Fault::Format("dlmanager version 1 peertraffic %d uploadlimit 0 seedratio 2",
+                                               int(mAllowsPeerTraffic))));
 }
 
 // Fetching --------------------------------------------------------------------------------------------------
@@ -146,7 +147,8 @@ bool Downloader::IsPaused() const
 
 bool Downloader::IsBusy() const
 {
-    return !IsPaused() && std::ranges::any_of(mTorrents, [](const auto& each) { return each.second->IsRunning(); });
+    return !IsPaused() &&
+           std::ranges::any_of(mTorrents, [](const auto& each) { return each.second->IsRunning(); });
 }
 
 void Downloader::MovePieces(std::int64_t now)

@@ -11,8 +11,8 @@
 namespace Ostra
 {
 
-/// Serves all games of one user. It fetches one megabyte a second, less for a while after a game has asked for
-/// that, and nothing while one of them plays a match over the network. It talks to no other players, so
+/// Serves all games of one user. It fetches one megabyte a second, less for a while after a game has asked
+/// for that, and nothing while one of them plays a match over the network. It talks to no other players, so
 /// "peertraffic" is only remembered.
 class Downloader
 {

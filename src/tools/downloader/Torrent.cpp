@@ -25,8 +25,8 @@ std::unique_ptr<Torrent> Torrent::Open(const std::string& folder, const std::str
     Net::DownloadAsync::Request payload;
     payload.name = Net::GetPayloadName(name);
     std::istringstream lines(text);
-    if (!std::getline(lines, payload.url) || !(lines >> payload.size >> payload.checksum) || payload.size <= 0 ||
-        payload.size > INT32_MAX)
+    if (!std::getline(lines, payload.url) || !(lines >> payload.size >> payload.checksum) ||
+        payload.size <= 0 || payload.size > INT32_MAX)
     {
         return nullptr;
     }
@@ -60,7 +60,8 @@ void Torrent::Step()
     }
     if (!mJob) // which finds a copy complete, and only checks it
     {
-        mJob = std::make_unique<Net::DownloadAsync>(mPayload, std::make_unique<Net::StandardFileAccessor>(mFolder));
+        mJob = std::make_unique<Net::DownloadAsync>(mPayload,
+                                                    std::make_unique<Net::StandardFileAccessor>(mFolder));
     }
     mIsStepping = true;
     if (!mJob->Step())
@@ -116,9 +117,11 @@ std::string Torrent::Describe(bool isPaused) const
     static constexpr const char* words[] = {"downloading", "checking", "finished", "error"};
     // All bytes under any other word than the first two would tell the game that it may use the file.
     const bool isWaiting = isPaused && mStatus == Status::Downloading && mDone < mPayload.size;
-    const std::int64_t done = mStatus == Status::Finished ? mPayload.size : mStatus == Status::Error ? 0 : mDone;
-    return Fault::Format("\"%s\" patch %s %lld %lld 0 0 0", mName, isWaiting ? "paused" : words[int(mStatus)], done,
-                         mPayload.size);
+    const std::int64_t done = mStatus == Status::Finished ? mPayload.size
+                              : mStatus == Status::Error  ? 0
+                                                          : mDone;
+    return Fault::Format("\"%s\" patch %s %lld %lld 0 0 0", mName, isWaiting ? "paused" : words[int(mStatus)],
+                         done, mPayload.size);
 }
 
 }

@@ -101,8 +101,10 @@ void Service::ServeContent()
         if (mContent.patchName.empty() ||
             std::tie(major, minor) >= std::tie(mContent.versionMajor, mContent.versionMinor))
             return;
-        const std::string host = mContent.patchHost.empty() ? sock::ToText(session.serviceIp) : mContent.patchHost;
-        location = Fault::ToWide(Fault::Format("http://%s:%u/patches/%s", host, GetPatchPort(), mContent.patchName));
+        const std::string host =
+            mContent.patchHost.empty() ? sock::ToText(session.serviceIp) : mContent.patchHost;
+        location =
+            Fault::ToWide(Fault::Format("http://%s:%u/patches/%s", host, GetPatchPort(), mContent.patchName));
         size = mContent.patchSize;
         checksum = mContent.patchChecksum;
     });

@@ -109,7 +109,8 @@ TEST_F(NetworkManagerTest, MakesUpdatesAndEndsItsFeaturesInOrder)
                                                 "message gone"}));
     EXPECT_EQ(GetAllocationCount(), before);
     EXPECT_EQ(GetSessionAllocationCount(), 0);
-    EXPECT_TRUE(Datastore(std::make_unique<StandardFileAccessor>(folder)).FindBlock(Datastore::Store::Global, 7, 1));
+    EXPECT_TRUE(
+        Datastore(std::make_unique<StandardFileAccessor>(folder)).FindBlock(Datastore::Store::Global, 7, 1));
 }
 
 TEST_F(NetworkManagerTest, MemoryGoesBackToTheAccessorThatGaveIt)

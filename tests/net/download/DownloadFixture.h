@@ -58,8 +58,8 @@ public:
         const std::size_t range = request.find("bytes=");
         const std::size_t start = range == request.npos ? 0 : std::stoul(request.substr(range + 6));
         const std::string status = start == 0 ? "200 OK"
-                                              : Fault::Format("206 Part\r\nContent-Range: bytes %d-%d/%d", start,
-                                                              file.size() - 1, file.size());
+                                              : Fault::Format("206 Part\r\nContent-Range: bytes %d-%d/%d",
+                                                              start, file.size() - 1, file.size());
         return Fault::Format("HTTP/1.0 %s\r\nContent-Length: %d\r\n\r\n", status, file.size() - start) +
                file.substr(start);
     }
@@ -138,7 +138,9 @@ protected:
 
     void ServeWell()
     {
-        server.answer = [this](const std::string& request) { return ScriptedServer::Serve(patch.bytes, request); };
+        server.answer = [this](const std::string& request) {
+            return ScriptedServer::Serve(patch.bytes, request);
+        };
     }
 
     std::string GetUrl() const { return "http://" + server.host + "/p.bin"; }

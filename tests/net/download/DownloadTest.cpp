@@ -66,8 +66,8 @@ TEST_F(Download, GoesOnALittleBeforeWhereTheServerHungUp)
     CutAnswersAfter(100'000);
     Start(0x04030201);
     EXPECT_EQ(Finish(), Result::Failed);
-    std::string record = "\xE0\x93\x04\0\0\0\0\0\1\2\3\4"s + std::string(12, 0) + "\xA0\x86\x01\0\0\0\0\0\1\0\0\0"s +
-                         GetUrl();
+    std::string record =
+        "\xE0\x93\x04\0\0\0\0\0\1\2\3\4"s + std::string(12, 0) + "\xA0\x86\x01\0\0\0\0\0\1\0\0\0"s + GetUrl();
     record.resize(552);
     EXPECT_EQ(folder.Read("patch/p.bin.resume"), record);
 
@@ -97,7 +97,8 @@ TEST_F(Download, ResumesAfterCancelAndAfterTheProgramWasKilled)
     // A program that is killed leaves what is on the disk at that moment.
     std::filesystem::copy(folder.path + "/patch", folder.path + "/left");
     StartNetwork();
-    std::filesystem::copy(folder.path + "/left", folder.path + "/patch", std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::copy(folder.path + "/left", folder.path + "/patch",
+                          std::filesystem::copy_options::overwrite_existing);
     Start();
     ExpectSuccess();
     EXPECT_GT(GetAskedPosition(), 150'000);
@@ -106,7 +107,8 @@ TEST_F(Download, ResumesAfterCancelAndAfterTheProgramWasKilled)
 TEST_F(Download, MakesTheBestOfWhatLiesOnTheDisk)
 {
     const auto record = [&](std::int64_t position) {
-        const ByteVector bytes = Net::ResumeRecord{SamplePatch::Size, SamplePatch::Checksum, position, 1, GetUrl()}.ToBytes();
+        const ByteVector bytes =
+            Net::ResumeRecord{SamplePatch::Size, SamplePatch::Checksum, position, 1, GetUrl()}.ToBytes();
         return std::string(bytes.begin(), bytes.end());
     };
     const std::string half = patch.bytes.substr(0, 150'000);
@@ -159,8 +161,8 @@ TEST_F(Download, ADamagedFileThatCannotBeDeletedIsFetchedAgain)
     folder.Write("patch/p.bin", std::string(SamplePatch::Size, 'x'));
     for (const Result result : {Result::WrongChecksum, Result::Complete})
     {
-        Downloads().StartDownload(GetUrl(), folder.path + "/patch/p.bin", SamplePatch::Size, SamplePatch::Checksum,
-                                  false);
+        Downloads().StartDownload(GetUrl(), folder.path + "/patch/p.bin", SamplePatch::Size,
+                                  SamplePatch::Checksum, false);
         EXPECT_EQ(Finish(), result);
     }
 }
@@ -201,10 +203,12 @@ TEST_F(Download, NamesStayInTheirFolderAndAddressesInTheirLine)
     }
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
 
-    for (const std::string& url : {GetUrl() + "\nX: y", GetUrl() + std::string(600, 'a'), "ftp://" + server.host + "/p",
-                                   "http://" + server.host, "http://127.0.0.1:70000/p"s, "http://127.0.0.1:1/p"s})
+    for (const std::string& url :
+         {GetUrl() + "\nX: y", GetUrl() + std::string(600, 'a'), "ftp://" + server.host + "/p",
+          "http://" + server.host, "http://127.0.0.1:70000/p"s, "http://127.0.0.1:1/p"s})
     {
-        Downloads().StartDownloadWithAccessor(url, "p.bin", 1, 1, false, std::make_unique<NetFileAccessor>("patch"));
+        Downloads().StartDownloadWithAccessor(url, "p.bin", 1, 1, false,
+                                              std::make_unique<NetFileAccessor>("patch"));
         EXPECT_EQ(Finish(), Result::Failed) << url;
     }
     EXPECT_TRUE(server.requests.empty());

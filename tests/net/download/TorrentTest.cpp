@@ -19,7 +19,8 @@ protected:
 class TorrentMessages : public PrivatePipe
 {
 protected:
-    static constexpr const char* AddCommand = "torrent \"a b.torrent\" add \"a b.torrent\" Halvorn patch \"/my dir/\"";
+    static constexpr const char* AddCommand =
+        "torrent \"a b.torrent\" add \"a b.torrent\" Halvorn patch \"/my dir/\"";
 
     void SetUp() override
     {
@@ -81,7 +82,8 @@ protected:
     {
         const std::string torrent = Fault::Format("%s\n%d\n%u\n", location, SamplePatch::Size, checksum);
         server.answer = [=, this](const std::string& request) {
-            return ScriptedServer::Serve(request.find("TORRENT") != request.npos ? torrent : patch.bytes, request);
+            return ScriptedServer::Serve(request.find("TORRENT") != request.npos ? torrent : patch.bytes,
+                                         request);
         };
         Downloads().StartDownloadWithAccessor(
             GetUrl() + ".TORRENT", "p.bin.TORRENT", std::ssize(torrent),

@@ -186,7 +186,8 @@ TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
               "3\r\n\r\n789");
     EXPECT_TRUE(Fetch("GET /patches/p.bin HTTP/1.0\nRange: bytes=131082-\n\n").starts_with("HTTP/1.0 416"));
     for (const std::string path :
-         {"/patches/../service.db", "/patches/..", "http://host", "http://host/patches/../service.db", "/service.db", "/patches/", "/patches//etc/passwd"})
+         {"/patches/../service.db", "/patches/..", "http://host", "http://host/patches/../service.db",
+          "/service.db", "/patches/", "/patches//etc/passwd"})
         EXPECT_EQ(Fetch("GET " + path + " HTTP/1.0\n\n"),
                   "HTTP/1.0 404 Not Found\r\nContent-Length: 0\r\n\r\n");
 

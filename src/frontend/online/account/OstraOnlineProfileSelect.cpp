@@ -352,7 +352,6 @@ void OstraOnlineProfileSelect::DeleteProfile(const std::u16string& name)
 
 bool OstraOnlineProfileSelect::OnDeleteOutcome(const Net::Event& event)
 {
-    constexpr std::uint32_t isSelected = 3, isAccountName = 4;
     constexpr int title = 559044, deleted = 559045, failed = 559046, inUse = 559214, ofAccount = 559215;
     const auto* outcome = event.As<Net::DeleteProfileEvent>();
     if (!outcome)
@@ -360,10 +359,10 @@ bool OstraOnlineProfileSelect::OnDeleteOutcome(const Net::Event& event)
         return false;
     }
     const std::uint32_t result = outcome->request.result;
-    AccountForm::Tell({title, outcome->success          ? deleted
-                              : result == isSelected    ? inUse
-                              : result == isAccountName ? ofAccount
-                                                        : failed});
+    AccountForm::Tell({title, outcome->success                                ? deleted
+                              : result == Net::ProfileRequest::IsSelected     ? inUse
+                              : result == Net::ProfileRequest::HasAccountName ? ofAccount
+                                                                              : failed});
     RefreshList();
     return true;
 }

@@ -47,14 +47,15 @@ bool OstraOnlineResetPassword::OnOutcome(const Net::Event& event, const std::str
     {
         return false;
     }
-    if (outcome->success && !outcome->question.text.empty())
+    if (outcome->success)
     {
         GetFrontEnd()->FindForm<AnswerForm>(AnswerForm::Name)->SetQuestion(outcome->question.text, account);
         GetFrontEnd()->ShowForm(AnswerForm::Name);
     }
     else
     {
-        Refuse(mAccount, outcome->success ? AccountMessages::ResetRefused : AccountMessages::NoConnection);
+        Refuse(mAccount,
+               FEOnline::IsConnected() ? AccountMessages::ResetRefused : AccountMessages::NoConnection);
     }
     return true;
 }

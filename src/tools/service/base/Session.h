@@ -41,7 +41,7 @@ struct Session : User
 {
     const std::shared_ptr<Secrets::Memo> memo = std::make_shared<Secrets::Memo>();
     std::vector<std::uint8_t> unsent;
-    std::uint32_t ip = 0; // where it comes from; network order
+    std::uint32_t ip = 0;        // where it comes from; network order
     std::uint32_t serviceIp = 0; // under which it has reached the service
 };
 

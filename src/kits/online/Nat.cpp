@@ -71,7 +71,8 @@ struct ConnectivityManager::Round
         {}; // by serial, which is new each time: a late answer is timed truly
 };
 
-ConnectivityManager::ConnectivityManager(Line& line) : mLine(line.weak_from_this())
+ConnectivityManager::ConnectivityManager(Line& line)
+    : mLine(line.weak_from_this()), mPrincipalId(line.station.principalId)
 {
     connectivityManagers.push_back(this);
 }
@@ -216,7 +217,9 @@ bool ConnectivityManager::Step(Round& round, std::uint64_t now)
         {
             const std::uint32_t serial = Crt::RandStrong(); // so that only who got the probe can answer it
             round.sent[serial] = {station, url, now};
-            mOutgoing.push_back({probe.urls[url], {round.kind, serial}});
+            mOutgoing.push_back(
+                {probe.urls[url],
+                 {.kind = round.kind, .serial = serial, .principalId = probe.url.GetPrincipalId()}});
         }
     }
     return true;
@@ -259,9 +262,10 @@ bool ConnectivityManager::ReceiveProbe(const std::uint8_t* payload, std::size_t 
     const std::optional<Probe> probe = Probe::Parse({payload, size});
     if (!probe)
         return false;
+    const bool isForUs = probe->principalId == 0 || probe->principalId == mPrincipalId;
     if (probe->kind != Probe::Ping)
         TakeAnswer(*probe);
-    else if (mOutgoing.size() < MaxWaitingAnswers)
+    else if (isForUs && mOutgoing.size() < MaxWaitingAnswers)
         mOutgoing.push_back({StationURL(senderURL), {Probe::Pong, probe->serial}});
     return true;
 }
@@ -288,11 +292,9 @@ void ConnectivityManager::TakeAnswer(const Probe& answer)
 
 StationURL ConnectivityManager::MakePublicURL(const Probe& answer) const
 {
-    const std::shared_ptr<Line> line = mLine.lock();
     const int type = StationURL::Public | (IsOwnAddress(answer.ip) ? 0 : StationURL::BehindNat);
-    return StationURL(
-        Fault::ToWide(Fault::Format("%s;PID=%u;type=%d", DescribeAddress(answer.ip, answer.port),
-                                    line ? line->station.principalId : 0, type)));
+    return StationURL(Fault::ToWide(
+        Fault::Format("%s;PID=%u;type=%d", DescribeAddress(answer.ip, answer.port), mPrincipalId, type)));
 }
 
 bool NATTraversalClient::Bind(const Station* station)

@@ -7,7 +7,7 @@ constexpr std::uint32_t ProbeMagic = 'H' | 'N' << 8 | 'T' << 16 | '1' << 24;
 
 void Probe::AppendTo(Message& datagram) const
 {
-    WriteAll(datagram, ProbeMagic, std::uint32_t(kind), serial, std::uint32_t(0));
+    WriteAll(datagram, ProbeMagic, std::uint32_t(kind), serial, principalId);
     if (kind == YourAddress)
         WriteAll(datagram, ip, std::uint8_t(port >> 8), std::uint8_t(port));
 }
@@ -15,14 +15,14 @@ void Probe::AppendTo(Message& datagram) const
 std::optional<Probe> Probe::Parse(std::span<const std::uint8_t> payload)
 {
     Message message = Message::FromBytes(payload.data(), payload.size());
-    std::uint32_t magic = 0, kind = 0, serial = 0, unused = 0, ip = 0;
+    std::uint32_t magic = 0, kind = 0, serial = 0, principalId = 0, ip = 0;
     std::uint8_t portHigh = 0, portLow = 0;
-    ReadAll(message, magic, kind, serial, unused);
+    ReadAll(message, magic, kind, serial, principalId);
     if (kind == YourAddress)
         ReadAll(message, ip, portHigh, portLow);
     if (message.HasError() || magic != ProbeMagic || kind < Ping || kind > YourAddress)
         return {};
-    return Probe{Kind(kind), serial, ip, std::uint16_t(portHigh << 8 | portLow)};
+    return Probe{Kind(kind), serial, ip, std::uint16_t(portHigh << 8 | portLow), principalId};
 }
 
 }

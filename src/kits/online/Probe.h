@@ -23,6 +23,9 @@ struct Probe
     std::uint32_t serial;   // an answer repeats it
     std::uint32_t ip = 0;   // YourAddress only; network order
     std::uint16_t port = 0; // likewise; host order
+    /// Ping only: whose answer is wanted; 0 for anybody's. A private address means another machine in every
+    /// home, perhaps the sender's own.
+    std::uint32_t principalId = 0;
 
     void AppendTo(Message& datagram) const;
     static std::optional<Probe> Parse(std::span<const std::uint8_t> payload);

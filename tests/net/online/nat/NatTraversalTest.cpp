@@ -18,15 +18,15 @@ enum class Router
     Strict     // likewise, and takes a new port for each of them
 };
 
-/// A machine behind a router. Its outside is the loopback, where the service is; its private address leads
-/// nowhere.
+/// A machine behind a router. Its outside is the loopback, where the service is; its private address is
+/// the same as that of all others.
 class RoutedWire : public Net::Wire
 {
 public:
-    RoutedWire(Router router, int number) : mRouter(router)
+    explicit RoutedWire(Router router) : mRouter(router)
     {
         sock::Address local;
-        sock::ParseAddress(Fault::Format("192.168.%d.7:6112", number), local);
+        sock::ParseAddress("192.168.0.7:6112", local);
         mLocal = local;
     }
 
@@ -44,6 +44,8 @@ public:
         if (isBusy)
             return SendResult::Busy;
         sent.push_back({to, {datagram.begin(), datagram.end()}});
+        if (to == mLocal)
+            mToItself.push_back(sent.back().datagram);
         if (sock::ToText(to.ip) != "127.0.0.1")
             return SendResult::Sent;
         Port& port = mPorts[mRouter == Router::Strict ? to : Address()];
@@ -61,6 +63,13 @@ public:
 
     bool Receive(Address& from, ByteVector& datagram) override
     {
+        if (!mToItself.empty())
+        {
+            from = mLocal;
+            datagram = mToItself.back();
+            mToItself.pop_back();
+            return true;
+        }
         for (auto& [destination, port] : mPorts)
         {
             Expire(port);
@@ -101,13 +110,14 @@ private:
     Router mRouter;
     Address mLocal;
     std::map<Address, Port> mPorts;
+    std::vector<ByteVector> mToItself;
 };
 
 /// A game with its transport, and as much of a session as probes need.
 struct Machine final : Net::NatSession, Net::Transport::UnroutedListener
 {
-    Machine(Router router, int number)
-        : wire(new RoutedWire(router, number)), transport(std::unique_ptr<Net::Wire>(wire))
+    explicit Machine(Router router)
+        : wire(new RoutedWire(router)), transport(std::unique_ptr<Net::Wire>(wire))
     {
         Net::NatTraversal::Install(transport, []() -> NatSession* { return current; });
         transport.AddUnroutedListener(*this);
@@ -174,7 +184,7 @@ protected:
     /// Logged in, and known to the service by its public and its private address.
     Machine& Start(Router router)
     {
-        Machine& game = *games.emplace_back(std::make_unique<Machine>(router, int(games.size())));
+        Machine& game = *games.emplace_back(std::make_unique<Machine>(router));
         Run(50);
         EXPECT_FALSE(game.client);
         game.program = Player(Fault::ToWide("player" + std::to_string(games.size())));
@@ -282,7 +292,7 @@ TEST_F(NatTraversalTest, OnlyWholeProbesAreAnswered)
 {
     using namespace std::string_literals;
     Machine& game = Start(Router::Open);
-    RoutedWire stranger(Router::Open, 9);
+    RoutedWire stranger(Router::Open);
     const std::string ping = "HNT1\1\0\0\0\x2a\0\0\0\0\0\0\0"s;
     const std::pair<std::string, bool> cases[] = {
         {"QNA", false},

@@ -97,7 +97,8 @@ public:
         {
             Plat::Options::Set("service", ProgramRun::NoService);
         }
-        for (const char* option : {"nosound", "forceactive", "multiple_instances"})
+        // Frames do the network's work, too: the test's clock would leave a thread behind.
+        for (const char* option : {"nosound", "forceactive", "multiple_instances", "nosessionthread"})
         {
             Plat::Options::Set(option);
         }

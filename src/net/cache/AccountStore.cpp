@@ -33,7 +33,7 @@ void AccountStore::LoadAccount(LoginResult& result, const std::u16string& name) 
     result.account = {};
     result.code = LoginResult::Code::WrongNameOrPassword;
     const Datastore::Block* block =
-        mDatastore.FindBlock(Datastore::Store::Logins, GetNameKey(name), AccountKind);
+        mDatastore.GetBlock(Datastore::Store::Logins, GetNameKey(name), AccountKind);
     if (!block)
     {
         return;
@@ -80,7 +80,7 @@ bool AccountStore::LoadAllAccounts(std::vector<AccountUsers>& accounts) const
 bool AccountStore::IsOfflineAccount(const std::u16string& name) const
 {
     const Datastore::Block* block =
-        mDatastore.FindBlock(Datastore::Store::Logins, GetNameKey(name), AccountKind);
+        mDatastore.GetBlock(Datastore::Store::Logins, GetNameKey(name), AccountKind);
     if (!block || block->version != AccountVersion)
     {
         return false;

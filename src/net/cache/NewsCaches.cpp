@@ -26,7 +26,7 @@ struct StoredTip
 template<class T>
 bool LoadStoredList(const Datastore& datastore, std::uint32_t kind, const char* cache, std::vector<T>& list)
 {
-    const Datastore::Block* block = datastore.FindBlock(Datastore::Store::Global, 0, kind);
+    const Datastore::Block* block = datastore.GetBlock(Datastore::Store::Global, 0, kind);
     if (!block || block->version != NewsVersion)
     {
         return false;

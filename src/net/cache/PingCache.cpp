@@ -48,7 +48,7 @@ PingCache::~PingCache()
 
 void PingCache::Load()
 {
-    const Datastore::Block* block = mDatastore.FindBlock(Datastore::Store::Pings, 0, PingKind);
+    const Datastore::Block* block = mDatastore.GetBlock(Datastore::Store::Pings, 0, PingKind);
     if (!block || block->version != PingVersion)
     {
         return;

@@ -69,10 +69,13 @@ Datastore::Datastore(std::unique_ptr<FileAccessor> files) : mFiles(std::move(fil
 static bool WriteStore(FileAccessor& files, const char* path, const std::vector<Datastore::Block>& blocks)
 {
     ByteVector bytes;
-    if (!ByteWriter(bytes).WriteList(blocks) || !files.Open(path, FileAccessor::Mode::Replace) ||
-        !files.Write(bytes) || !files.Close())
+    const char* error = !ByteWriter(bytes).WriteList(blocks)             ? "too many blocks"
+                        : !files.Open(path, FileAccessor::Mode::Replace) ? "can't be opened"
+                        : !files.Write(bytes) || !files.Close()          ? "can't be written"
+                                                                         : nullptr;
+    if (error)
     {
-        dbTimeStampedTracefAux("Datastore::Write -- Failed to Save to file: '%s'", path);
+        dbTimeStampedTracefAux("Datastore::Write -- Failed to Save to file: '%s', error: '%s'", path, error);
         return false;
     }
     dbTimeStampedTracefAux("Wrote %u bytes to network datastore %s", bytes.size(), path);
@@ -92,6 +95,12 @@ bool Datastore::Save() const
     return isAllSaved;
 }
 
+void Datastore::Uninitialize()
+{
+    Save();
+    dbTimeStampedTracefAux("Datastore -- uninitialize complete");
+}
+
 void Datastore::PutBlock(Store store, Block block)
 {
     auto& blocks = mStores[static_cast<std::size_t>(store)];
@@ -108,7 +117,7 @@ void Datastore::PutBlock(Store store, Block block)
     }
 }
 
-const Datastore::Block* Datastore::FindBlock(Store store, std::uint64_t key, std::uint32_t kind) const
+const Datastore::Block* Datastore::GetBlock(Store store, std::uint64_t key, std::uint32_t kind) const
 {
     for (const Block& block : GetBlocks(store))
     {

@@ -43,11 +43,13 @@ public:
     /// Replaces the files of all stores that have blocks. False when one of them could not be written; it is
     /// then still the old one.
     bool Save() const;
+    /// Saves for the last time.
+    void Uninitialize();
 
     /// Replaces the block of this key and kind, or adds one.
     void PutBlock(Store store, Block block);
     /// Null when there is none. Valid until the next PutBlock.
-    const Block* FindBlock(Store store, std::uint64_t key, std::uint32_t kind) const;
+    const Block* GetBlock(Store store, std::uint64_t key, std::uint32_t kind) const;
     /// In the order in which they were added.
     std::span<const Block> GetBlocks(Store store) const { return mStores[static_cast<std::size_t>(store)]; }
 

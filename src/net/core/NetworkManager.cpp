@@ -127,7 +127,7 @@ NetworkManager::~NetworkManager()
     mFeatureDriver.RemoveAll();
     mCacheDriver.RemoveAll();
     mOnlineDriver.RemoveAll();
-    mDatastore.Save(); // the features leave their last data there
+    mDatastore.Uninitialize(); // the features leave their last data there
 }
 
 void NetworkManager::Update()

@@ -48,11 +48,11 @@ TEST_F(DatastoreTest, KeepsBlocksBetweenRuns)
     EXPECT_FALSE(std::filesystem::exists(folder + "ping_cache.bin"));
 
     Datastore store(Files());
-    const Datastore::Block* block = store.FindBlock(Datastore::Store::Logins, 0x102, Acct);
+    const Datastore::Block* block = store.GetBlock(Datastore::Store::Logins, 0x102, Acct);
     ASSERT_TRUE(block);
     EXPECT_EQ(block->version, 6u);
     EXPECT_EQ(block->bytes, (ByteVector{'h', 'i'}));
-    EXPECT_FALSE(store.FindBlock(Datastore::Store::Pings, 0x102, Acct));
+    EXPECT_FALSE(store.GetBlock(Datastore::Store::Pings, 0x102, Acct));
 }
 
 TEST_F(DatastoreTest, KeepsTheWholeBlocksOfADamagedFile)

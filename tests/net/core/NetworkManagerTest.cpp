@@ -110,7 +110,7 @@ TEST_F(NetworkManagerTest, MakesUpdatesAndEndsItsFeaturesInOrder)
     EXPECT_EQ(GetAllocationCount(), before);
     EXPECT_EQ(GetSessionAllocationCount(), 0);
     EXPECT_TRUE(
-        Datastore(std::make_unique<StandardFileAccessor>(folder)).FindBlock(Datastore::Store::Global, 7, 1));
+        Datastore(std::make_unique<StandardFileAccessor>(folder)).GetBlock(Datastore::Store::Global, 7, 1));
 }
 
 TEST_F(NetworkManagerTest, MemoryGoesBackToTheAccessorThatGaveIt)

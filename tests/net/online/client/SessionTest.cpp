@@ -84,7 +84,7 @@ TEST_F(Session, AnOlderProgramHearsOfItsPatch)
     const ConnectEvent event = Connect(0);
 
     EXPECT_TRUE(event.success);
-    EXPECT_EQ(event.info.patchName, u"next.tar");
+    EXPECT_TRUE(event.info.patchName.ends_with(u"/patches/next.tar"));
     EXPECT_EQ(event.info.patchSize, 5u);
 }
 

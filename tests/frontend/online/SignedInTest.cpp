@@ -13,8 +13,9 @@ protected:
     using Ids = std::vector<int>;
 
     // Texts of the items.
-    static constexpr int Whisper = 558000, Ignore = 558001, Ask = 558002, Remove = 558003, StopIgnoring = 558004,
-                         Cancel = 558005, Accept = 558006, Decline = 558007, Statistics = 558008;
+    static constexpr int Whisper = 558000, Ignore = 558001, Ask = 558002, Remove = 558003,
+                         StopIgnoring = 558004, Cancel = 558005, Accept = 558006, Decline = 558007,
+                         Statistics = 558008;
 
     static constexpr double Fetch = 6; // seconds: caches leave a gap between their batches
 
@@ -43,7 +44,8 @@ protected:
     void Use(const std::u16string& name, int textId)
     {
         const DynamicPopupMenu menu = GetMenu(name);
-        const auto item = std::ranges::find(menu.items, textId, [](const auto& each) { return each.text.GetKey(); });
+        const auto item =
+            std::ranges::find(menu.items, textId, [](const auto& each) { return each.text.GetKey(); });
         ASSERT_NE(item, menu.items.end()) << textId;
         item->action(0);
     }
@@ -65,7 +67,8 @@ TEST_F(SignedIn, ThePlayerMenuFollowsTheRelationship)
     Run(Fetch);
     EXPECT_EQ(GetItems(ben), (Ids{Statistics, Ask, StopIgnoring}));
     Use(ben, StopIgnoring);
-    EXPECT_TRUE(RunUntil([&] { return GetItems(ben) == Ids{Statistics}; }, 1)) << "while the request is under way";
+    EXPECT_TRUE(RunUntil([&] { return GetItems(ben) == Ids{Statistics}; }, 1))
+        << "while the request is under way";
     Run(Fetch);
     Use(ben, Ask);
     Run(Fetch);

@@ -183,6 +183,9 @@ void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
 
 void Matches::SetState(Session& session, Id id, std::uint32_t state)
 {
+    // Every program tells of the start, in any order. The host's word counts.
+    if (const Match& seen = Get(id); state == MatchMakingClient::Started && seen.game.Owner != session.id)
+        return Require(Contains(seen.participants, session.id), Result::AccessDenied);
     Match& match = GetOwn(session, id);
     Require(state == MatchMakingClient::NotStarted || state == MatchMakingClient::Started,
             Result::InvalidArgument);

@@ -176,7 +176,12 @@ void Parties::Reply(Session& session, const String& name, Id gathering, std::uin
         return;
     const bool joins =
         invitation->kind == AutomatchNotice && reply == accepted && FindPartyOf(session.id) != gathering;
-    Require(!joins || GetParty(gathering).size() < MaxPartySize, Result::AccessDenied);
+    if (joins && !(mParties.contains(gathering) && mParties[gathering].size() < MaxPartySize))
+    {
+        // His program keeps an invitation whose reply has failed, until it hears of its withdrawal.
+        mInvitations[sender->id].push_back(*invitation);
+        throw Refusal{mParties.contains(gathering) ? Result::AccessDenied : Result::InvalidGID};
+    }
     mShared.sessions.Notify(sender->id,
                             {session.id, invitation->kind + InvitationAnswered, gathering, reply});
     if (joins)

@@ -94,7 +94,9 @@ TEST_F(Matches, ALobbyIsListedJoinedAndHandedOn)
     EXPECT_EQ(Join(*dora, match, u"pw"), Result::AccessDenied);
     EXPECT_EQ(Call(&MatchMakingClient::UpdateGathering, carl->lobby, Game(8, 0, match)),
               Result::AccessDenied);
-    EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, carl->lobby, match, 2), Result::AccessDenied);
+    EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, dora->lobby, match, 2), Result::AccessDenied);
+    Start(*carl, match);
+    EXPECT_EQ(Query().size(), 1u) << "only the host starts it";
 
     Do(CallLeaveMatch, bert->matches, match, 1, Ids{anna->id, 77});
     Kill(anna);

@@ -98,6 +98,7 @@ void Invitations::OnJoinRequestSent(const Invitation& request, bool hasSucceeded
     {
         CloseQuestion();
         mRequestedHost = request.recipient.id;
+        mRequestAge = 0;
         mPendingInviter = request.sender.id;
         mBox = GetBoxes().ShowSimpleMessageBox(Localizer::GetString(title),
                                                Localizer::FormatText(waiting, request.recipient.name),
@@ -106,6 +107,15 @@ void Invitations::OnJoinRequestSent(const Invitation& request, bool hasSucceeded
     else if (auto* chat = UIFrontEnd::Find<ChatScreenRole>("OstraOnlineChat"))
     {
         chat->PostNotification(Localizer::FormatText(notSent, request.recipient.name));
+    }
+}
+
+void Invitations::Update(float seconds)
+{
+    constexpr float patience = 45; // seconds: an unanswered request is withdrawn after 30
+    if (mRequestedHost != UserId::None && (mRequestAge += seconds) > patience)
+    {
+        EndJoinRequest();
     }
 }
 

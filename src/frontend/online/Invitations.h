@@ -31,6 +31,8 @@ public:
 
     /// Without an answer.
     void CloseQuestion();
+    /// Ends the wait for an invitation that was promised and doesn't come.
+    void Update(float seconds);
 
 private:
     using Invitation = Net::InvitationInfo;
@@ -57,4 +59,5 @@ private:
     int mBox = MessageBoxManager::NoBox;
     UserId mPendingInviter = UserId::None; // the player himself while his own request to join waits
     UserId mRequestedHost = UserId::None;  // whom that request went to
+    float mRequestAge = 0; // seconds
 };

@@ -49,8 +49,9 @@ void OstraOnlineTabs::OnActivate(UI::Screen*, bool isActive)
     mInvitations.CloseQuestion();
 }
 
-void OstraOnlineTabs::OnUpdate(UI::Screen*, float, bool, bool)
+void OstraOnlineTabs::OnUpdate(UI::Screen*, float seconds, bool, bool)
 {
+    mInvitations.Update(seconds);
     if (!mIsStatusShown && !UI::ScreenManager::i()->IsPlaying(mSlideAnimation))
     {
         mStatus.GetGroup().Hide();

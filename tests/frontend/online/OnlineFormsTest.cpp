@@ -125,6 +125,22 @@ TEST_F(OnlineForms, ALostConnectionKeepsTheTabAndSaysSo)
     EXPECT_EQ(UI::Button(Widget, "MsgButton").GetText(), Localizer::GetString(562051));
 }
 
+TEST_F(OnlineForms, TheWaitForAPromisedInvitationEnds)
+{
+    run.Click(Main, "bttn_campaign");
+    const auto pass = [&](float seconds) {
+        run.GetMenus().FindForm<FrontEndForm>(Tabs)->OnUpdate(nullptr, seconds, false, true);
+        run.Settle();
+    };
+    const Invitation request{{UserId(1), u"Anna"}, {UserId(2), u"Bert"}, Invitation::JoinRequest, 0, {}};
+    Net::DispatchEvent(Net::ExtendInvitationEvent(true, request));
+    Net::DispatchEvent(Net::ReplyToInvitationReceivedEvent(true, request, Invitations::Accept));
+    pass(40);
+    EXPECT_TRUE(run.IsShown(Box));
+    pass(10);
+    EXPECT_FALSE(run.IsShown(Box));
+}
+
 TEST_F(OnlineForms, OneInvitationIsAskedAboutAtATime)
 {
     run.Click(Main, "bttn_campaign");

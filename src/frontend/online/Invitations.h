@@ -59,5 +59,5 @@ private:
     int mBox = MessageBoxManager::NoBox;
     UserId mPendingInviter = UserId::None; // the player himself while his own request to join waits
     UserId mRequestedHost = UserId::None;  // whom that request went to
-    float mRequestAge = 0; // seconds
+    float mRequestAge = 0;                 // seconds
 };

@@ -192,6 +192,11 @@ NamedUserID InvitationInternal::GetLocalUser()
     return {user.id, user.name};
 }
 
+bool InvitationInternal::IsOnline() const
+{
+    return mAccount.IsConnected() && mAccount.HasSelectedProfile(LocalController);
+}
+
 bool InvitationInternal::GetSentInvitations(Kind, int controller, std::vector<InvitationInfo>& list)
 {
     return mSent.CopyTo(list, controller);
@@ -213,8 +218,7 @@ bool InvitationInternal::Step()
         }
     }
     // The sender's withdrawal would never arrive, and his next invitation would be taken for a repetition.
-    while (!mReceived.entries.empty() &&
-           !(mAccount.IsConnected() && mAccount.HasSelectedProfile(LocalController)))
+    while (!mReceived.entries.empty() && !IsOnline())
     {
         OnCancelInvitationNotification(mReceived.entries.front().sender.id, mReceived.entries.front().kind);
     }
@@ -300,7 +304,9 @@ void InvitationInternal::CancelInvitationsOfKind(Kind kind)
 
 void InvitationInternal::OnCancelInvitationComplete(const InvitationInfo& invitation, bool succeeded)
 {
-    DispatchEvent(CancelInvitationEvent(succeeded && mSent.Remove(invitation), invitation));
+    // The service forgets a player's invitations together with him: there is nothing to try again.
+    const bool isRemoved = (succeeded || !IsOnline()) && mSent.Remove(invitation);
+    DispatchEvent(CancelInvitationEvent(succeeded && isRemoved, invitation));
 }
 
 void InvitationInternal::OnReplyToInvitationNotification(Kind kind, UserId invitee, std::uint32_t reply)
@@ -342,12 +348,12 @@ bool InvitationInternal::AnswerJoinRequest(UserId sender)
 {
     MatchInternal& lobby = GetInvitingLobby();
     const MatchInfo* match = lobby.GetDescription();
-    if (!lobby.IsConnected() || !match)
+    if (!lobby.IsConnected() || !match || AdvertisementService::IsUnlisted(*match))
     {
         ReplyToInvitation(InvitationInfo::JoinRequest, sender, InvitationInfo::NotInMatch);
         return true;
     }
-    if (!match->password.empty())
+    if (!match->password.empty() || match->state == AdvertisementInfo::State::Started)
     {
         return false;
     }

@@ -69,6 +69,7 @@ private:
     };
 
     NamedUserID GetLocalUser();
+    bool IsOnline() const;
     bool IsValid(const InvitationInfo& invitation) const;
     void Send(const InvitationInfo& invitation);
     void AddReceivedInvitation(const InvitationInfo& invitation);

@@ -60,6 +60,23 @@ TEST_F(Searches, ALonelySearchTellsWhoWaitsAndCanBeStopped)
     EXPECT_EQ(Await<AutomatchPollEvent>(Bert, [&] { Search(Bert, 1); }).info.poolCount, 1u);
 }
 
+TEST_F(Searches, TheWishNamesArmyAndVetoesAndAnUnknownSearchEnds)
+{
+    SignUp(1);
+    std::string wish;
+    service->GetCalls().Serve<Methods::CreateAutoMatch>(
+        [&](Ostra::Session&, auto& races, auto& holder, auto&, auto&, std::uint32_t& id, auto&...) {
+            const auto& game = dynamic_cast<const Quazal::OstraMatchGame&>(*holder.Get());
+            wish = Fault::Format("%u %u %u, %u %u %S %S", races.at(0).SelectionID, races[0].SelectionValue1,
+                                 races[0].SelectionValue2, game.MatchTypeID, game.AutomatchValue1,
+                                 game.AutomatchText1.GetText(), game.AutomatchText2.GetText());
+            id = 77; // which the real polls don't know
+        });
+    Search(Anna, 3, {u"ford", u"ridge", u"one too many"});
+    EXPECT_TRUE(RunUntil([&] { return !Automatch(Anna).IsPolling(); }, 25));
+    EXPECT_EQ(wish, "1 1 3, 1 3 ford ridge");
+}
+
 TEST_F(Searches, TwoAreMatchedInAGameThatTheServiceHasMade)
 {
     SignUp(3);

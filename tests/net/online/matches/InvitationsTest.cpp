@@ -3,6 +3,7 @@
 #include "ListedGames.h"
 
 #include "net/features/AutomatchInterface.h"
+#include "net/online/Requests.h"
 
 namespace Net
 {
@@ -143,11 +144,15 @@ TEST_F(Invited, WithoutTheServiceEveryRequestStillEndsInItsEvent)
     InviteBert(Kind::Game, id);
     const auto withdrawn = Listen<CancelInvitationReceivedEvent>(Bert);
     const auto cancelled = Listen<CancelInvitationEvent>(Anna);
+    isServiceHanging = true;
+    Run(45);
+    EXPECT_EQ(CountOpen(), One);
     service.reset();
-    Run(62);
+    Run(90);
+    EXPECT_EQ(CountOpen(), None);
     EXPECT_EQ(withdrawn->size(), 1u);
     ASSERT_EQ(cancelled->size(), 2u);
-    EXPECT_FALSE(cancelled->at(0).success);
+    EXPECT_FALSE(cancelled->at(0).success || cancelled->at(1).success);
     EXPECT_FALSE(Invite(Kind::JoinRequest, InvitationInfo::NoContext, bert));
 }
 
@@ -172,6 +177,36 @@ TEST_F(Invited, RequestsToJoinAreAnsweredUnlessThereIsAPassword)
     EXPECT_EQ(Await<ExtendInvitationReceivedEvent>(Bert, ask).invitation.kind, Kind::JoinRequest);
     Run(10);
     EXPECT_EQ(invited->size(), 1u);
+}
+
+TEST_F(Invited, NobodyIsPromisedAGameThatHeCannotJoin)
+{
+    const auto ask = [&] {
+        Invitations(Bert).ExtendInvitation(Kind::JoinRequest, InvitationInfo::NoContext, anna, {}, 1);
+    };
+    Host(2); // on the local network
+    EXPECT_EQ(Await<ReplyToInvitationReceivedEvent>(Bert, ask).reply, 8u);
+
+    Lobby(Anna).Disconnect();
+    Run(2);
+    Open(Anna);
+    Lobby(Anna).SetMatchState(AdvertisementInfo::State::Started);
+    EXPECT_EQ(Await<ExtendInvitationReceivedEvent>(Anna, ask).invitation.kind, Kind::JoinRequest);
+}
+
+TEST_F(Invited, OneToATeamThatIsGoneIsStillWithdrawn)
+{
+    ASSERT_TRUE(At(Anna).GetAutomatchInterface()->CreateParty());
+    Run(1);
+    const std::uint64_t team = At(Anna).GetAutomatchInterface()->GetTeamID();
+    InviteBert(Kind::Party, team);
+    At(Anna);
+    StartRequest(ServiceLayer::Get().automatch->CreateDestroyPartyAsync(team));
+    Run(1);
+    const auto accept = [&] { Invitations(Bert).ReplyToInvitation(Kind::Party, anna, 1); };
+    EXPECT_FALSE(Await<ReplyToInvitationEvent>(Bert, accept).success);
+    Run(30);
+    EXPECT_EQ(CountOpen(), None);
 }
 
 TEST_F(Invited, ATeamsInvitationEndsWithAFreshPing)

@@ -6,6 +6,8 @@
 namespace Net
 {
 
+namespace Methods = OnlineKit::Methods;
+
 /// Players who are logged in at a real service, and the games that they host there.
 struct ListedGames : testing::Test, Fault::TestLog, Online
 {

@@ -2,9 +2,11 @@
 
 #include "ListedGames.h"
 
+#include "kits/fault/Utf.h"
 #include "net/cache/PingCache.h"
-#include "net/features/LeaderboardInterface.h"
 #include "net/features/StatsInterface.h"
+#include "net/features/lobby/AdvertisementInternal.h"
+#include "net/online/Requests.h"
 
 namespace Net
 {
@@ -41,6 +43,69 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
     Lobby(Anna).Disconnect();
     Run(2);
     EXPECT_TRUE(Fetch(Bert).empty());
+}
+
+TEST_F(ListedGames, ALongListComesInPagesAndAWantedGameFirst)
+{
+    SignUp(1);
+    std::vector<std::uint32_t> asked;
+    service->GetCalls().Serve<Methods::QueryMatch>(
+        [&](Ostra::Session&, std::uint32_t first, auto& ids, auto& maps, auto& rows) {
+            asked.push_back(first);
+            ids = {10, 20, 30, 40, 50};
+            maps = {u"ford"};
+            for (const std::uint32_t id : ids)
+            {
+                if (id >= first && rows.size() < 2)
+                {
+                    rows.emplace_back().GatheringID = id;
+                    rows.back().MapIndex = id == 30; // there is no such map
+                    rows.back().SlotsText = u"garbage";
+                }
+            }
+        });
+    Fetch(Anna);
+    Run(30);
+    EXPECT_EQ(asked, (std::vector{1u, 21u, 41u})) << "one unknown game is not worth a call";
+
+    asked.clear();
+    static_cast<AdvertisementInternal&>(Games(Anna)).RequestAdvertisement(7);
+    EXPECT_EQ(Fetch(Anna).size(), 4u);
+    Run(30);
+    Fetch(Anna);
+    EXPECT_EQ(asked, (std::vector{7u, 51u}));
+
+    isServiceHanging = true;
+    EXPECT_EQ(Fetch(Anna).size(), 4u);
+}
+
+TEST_F(ListedGames, AJoinProbesOnlyThoseWhoCameEarlier)
+{
+    SignUp(2);
+    Open(Anna);
+    const AdvertisementInfo game = Fetch(Bert).at(0);
+    const std::string bert = std::to_string(std::uint32_t(User(Bert)));
+    service->GetCalls().Serve<Methods::JoinMatch>([&](Ostra::Session&, auto, auto&, auto& urls) {
+        urls = {u"garbage", Fault::ToWide("udp:/PID=" + bert), u"udp:/address=10.0.0.9;port=1;PID=77"};
+    });
+    const JoinEvent joined = Enter(Bert, game);
+    EXPECT_EQ(joined.result, JoinEvent::R_NATFailure);
+    EXPECT_EQ(joined.pings.size(), 1u);
+}
+
+TEST_F(ListedGames, AResultTravelsAsSixNumbers)
+{
+    SignUp(1);
+    std::vector<Quazal::GatheringStats> lines;
+    service->GetCalls().Serve<Methods::ReportGameStats>(
+        [&](Ostra::Session&, auto, auto& sent) { lines = sent; });
+    const MatchResults results{90, {{UserId(7), 6, 0, 0, 1000}, {UserId(8), 5, 1, 3, 1001}}};
+    At(Anna);
+    StartRequest(ServiceLayer::Get().match->CreateReportResultsAsync(0x80000000, UserId(7), results));
+    Run(1);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_TRUE(lines[0].PID == 8 && lines[0].Flags == 1);
+    EXPECT_EQ(lines[0].Values, (std::vector<float>{2147483648.f, 90, 5, 1, 3, 1001}));
 }
 
 TEST_F(ListedGames, PlayersJoinReachEachOtherAndLeave)
@@ -200,6 +265,7 @@ TEST_F(PlayedGames, TheResultCountsAndOnePlayerSendsTheStatistics)
     EXPECT_TRUE(std::filesystem::exists(GetServiceFolder() + "simulations/1.rows"));
     EXPECT_FALSE(std::filesystem::exists(GetServiceFolder() + "simulations/2.rows"));
     EXPECT_TRUE(log.Contains("started, nothing to do"));
+    EXPECT_FALSE(log.Contains("AccessDenied"));
 }
 
 TEST_F(PlayedGames, WhoQuitsWhileAllPlayOnReportsADisconnect)

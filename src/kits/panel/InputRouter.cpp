@@ -498,6 +498,10 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
         CutBetweenCharacters(edit.text, caret + 1) > caret ? caret + 1 : std::min(caret + 2, size);
     std::u16string text = edit.text;
     mBlink = 0;
+    // What is held now may have been pressed later in the same frame.
+    const auto wasHeld = [&](InputEvent::Modifier modifier, Plat::InputKey key) {
+        return event.modifiers < 0 ? IsHeld(key) : (event.modifiers & modifier) != 0;
+    };
     switch (event.key)
     {
     case Plat::Key_Enter:
@@ -507,7 +511,7 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
         CompleteEdit(true);
         return true;
     case Plat::Key_Tab:
-        w.Fire(Event::Tabbed, {.flag = IsHeld(Plat::Key_Shift)});
+        w.Fire(Event::Tabbed, {.flag = wasHeld(InputEvent::Shift, Plat::Key_Shift)});
         return true;
     case Plat::Key_Backspace:
         w.SetEditText(text.erase(before, caret - before), true, before);
@@ -528,7 +532,7 @@ bool InputRouter::KeyToEdit(Widget& w, const InputEvent& event)
         w.SetEditText(text, true, size);
         break;
     default:
-        if (event.key == 'V' && IsHeld(Plat::Key_Control))
+        if (event.key == 'V' && wasHeld(InputEvent::Control, Plat::Key_Control))
             Type(w, Fault::ToWide(Plat::System::GetClipboardText()));
         // what has no place in a text goes on to the program
         return !(event.key >= Plat::Key_F1 && event.key <= Plat::Key_NumLock) && event.key != Plat::Key_Alt;

@@ -205,8 +205,9 @@ TEST_F(EventsTest, EditField)
     Key(Plat::Key_Tab);
     Press(Plat::Key_Shift);
     Key(Plat::Key_Tab);
+    manager.InjectInput({.type = Plat::InputEvent::Press, .device = 1, .key = Plat::Key_Tab, .modifiers = 0});
     Release(Plat::Key_Shift);
-    EXPECT_EQ(Log(), "a.tab a.back");
+    EXPECT_EQ(Log(), "a.tab a.back a.tab") << "the last one came before Shift";
     Key(Plat::Key_Enter);
     EXPECT_EQ(Log(), "a.done:help");
     a.StartCapturing();

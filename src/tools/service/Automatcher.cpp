@@ -40,7 +40,7 @@ Automatcher::Automatcher(Shared& shared, Matches& matches, Parties& parties, Rat
     shared.calls.Serve<Methods::AutomatchUpdateStatus>(this, &Automatcher::UpdateStatus);
     shared.calls.Serve<Methods::StopPolling>(this, &Automatcher::Stop);
     shared.sessions.OnLogOut([this](const User& user) { End(FindSearchOf(user.id), user.id); });
-    parties.onChanged = [this](Id leader) { End(FindSearchOf(leader), leader); };
+    parties.onChanged = std::bind_front(&Automatcher::OnPartyChanged, this);
     matches.onLaunched = std::bind_front(&Automatcher::OnLaunched, this);
     matches.onStarted = std::bind_front(&Automatcher::OnStarted, this);
 }
@@ -184,7 +184,7 @@ void Automatcher::Update()
     for (auto& [id, search] : mSearches)
     {
         // A host who has left his own lobby has failed too.
-        if (Now() - search.lastPoll > PollPatienceMs || (search.match == id && !mMatches.Find(id)))
+        if (Now() - search.lastPoll > PollPatienceMs || Now() >= search.endsAt || (search.match == id && !mMatches.Find(id)))
             silent.push_back(id);
     }
     for (const Id id : silent)
@@ -193,7 +193,7 @@ void Automatcher::Update()
     std::map<decltype(GetPoolKey({})), Ids> pools;
     for (const auto& [id, search] : mSearches)
     {
-        if (search.match == 0 && Now() >= search.restsUntil)
+        if (search.match == 0 && Now() >= search.restsUntil && search.endsAt == INT64_MAX)
             pools[GetPoolKey(search.game)].push_back(id);
     }
     for (const auto& [key, ids] : pools)
@@ -245,6 +245,18 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
                 mShared.sessions.Notify(member.id, {0, TellToJoin, 0, member.race});
         }
     }
+}
+
+/// Players leave their party as their match starts, and may be quicker to say so than its host.
+void Automatcher::OnPartyChanged(Id leader)
+{
+    constexpr std::int64_t hostPatienceMs = 10'000;
+    const Id id = FindSearchOf(leader);
+    const Matches::Match* match = id != 0 ? mMatches.Find(mSearches.at(id).match) : nullptr;
+    if (match && match->participants.size() == match->admitted.size())
+        mSearches.at(id).endsAt = Now() + hostPatienceMs;
+    else
+        End(id, leader);
 }
 
 void Automatcher::OnLaunched(Id match, const Quazal::StationURL& url)

@@ -38,11 +38,13 @@ private:
         std::int64_t lastPoll;
         Id match = 0; // 0 while it waits
         std::int64_t restsUntil = 0;
+        std::int64_t endsAt = INT64_MAX; // unless its match starts before
     };
 
     std::vector<const Quazal::AutoMatchMap*> GetMaps(std::uint32_t matchType) const;
     Id FindSearchOf(Id player) const;
     void Arrange(const Pairing& pairing, const Ids& searches);
+    void OnPartyChanged(Id leader);
     void OnLaunched(Id match, const Quazal::StationURL& url);
     void OnStarted(Id match);
     /// `knowing`: who ends the search by himself, and needn't be told.

@@ -192,7 +192,8 @@ TEST_F(Matches, OnlyTheInvitedJoinAPartyAndOnlyItsLeaderRulesIt)
 TEST_F(Matches, TwoTeamsAreMatchedPlayAndClimbTheBoard)
 {
     const ProgramPtr stranger = Player(u"emil");
-    Party(*anna, *bert), Party(*carl, *dora);
+    Party(*anna, *bert);
+    const Id party = Party(*carl, *dora);
     const Id match = Search(*anna, 5), other = Search(*carl, 5, 1);
     ForgetNotices();
     Pass(1);
@@ -210,6 +211,8 @@ TEST_F(Matches, TwoTeamsAreMatchedPlayAndClimbTheBoard)
 
     for (Program* guest : {bert.get(), carl.get(), dora.get()})
         EXPECT_EQ(Join(*guest, match), Result::Success);
+    Do(CallDestroyParty, carl->matches, party); // he has heard of the start before the service has
+    Pass(2);
     Start(*anna, match);
     Pass(600);
     for (Program* player : {anna.get(), bert.get(), carl.get(), dora.get()})
@@ -219,6 +222,21 @@ TEST_F(Matches, TwoTeamsAreMatchedPlayAndClimbTheBoard)
     EXPECT_EQ(Board(u"5", u"100"), Lines{"anna bert 0:1 984"});
     EXPECT_EQ(Ask<std::vector<Stats>>(CallGetStatsByUserID, anna->stats, dora->id).size(), 1u);
     EXPECT_EQ(Ask<OstraOnlineStats>(CallGetOnlineStats, anna->news).Value4, 1u);
+}
+
+TEST_F(Matches, AFullLobbyThatDoesNotStartOutlivesAPartyOnlyBriefly)
+{
+    Party(*anna, *bert);
+    const Id party = Party(*carl, *dora), match = Search(*anna, 5), other = Search(*carl, 5, 1);
+    Pass(1);
+    Do(&MatchMakingClient::LaunchSession, anna->lobby, match, StationURL(u"udp:/port=1"));
+    for (Program* guest : {bert.get(), carl.get(), dora.get()})
+        Join(*guest, match);
+    Do(CallDestroyParty, carl->matches, party);
+    Pass(11);
+    Id told = match;
+    EXPECT_TRUE(Poll(*anna, match, &told) && told == 0);
+    EXPECT_FALSE(Poll(*carl, other));
 }
 
 TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)

@@ -136,7 +136,6 @@ void AutoMatchForm::OnActivate(UI::Screen*, bool isActive)
         return;
     }
     SaveSettings();
-    mAreSettingsDue = false;
     LeaveAutomatchParty();
 
     // Once all are found the search is over, and its end no longer takes the player out of the lobby.
@@ -300,7 +299,8 @@ bool AutoMatchForm::SelectMatchType(int matchType)
 void AutoMatchForm::OnMatchTypeSelectionChanged()
 {
     const int matchType = GetSelectedMatchType();
-    if (matchType == NoAutomatchType)
+    // The list is refilled at every change of the team, which must not cost the leader his army and vetoes.
+    if (matchType == NoAutomatchType || std::exchange(mAcceptedMatchType, matchType) == matchType)
     {
         return;
     }
@@ -313,12 +313,18 @@ void AutoMatchForm::OnMatchTypeSelectionChanged()
     SendTeamInfo(false);
 }
 
-/// On a machine that has never asked for them, the maps come after the screen has opened.
+/// That happens every few hours, and leaves the choices as they are.
 void AutoMatchForm::OnMapsFetched()
 {
+    const bool hasChoices = IsActive() && IsLeader();
+    if (hasChoices)
+    {
+        SaveSettings();
+    }
     RefreshMatchTypes();
+    RefreshMapList();
     UpdateRanks();
-    if (mAreSettingsDue)
+    if (hasChoices)
     {
         LoadSettings();
     }
@@ -452,7 +458,6 @@ void AutoMatchForm::SaveSettings() const
 
 void AutoMatchForm::LoadSettings()
 {
-    mAreSettingsDue = mMatchTypes->GetItemCount() == 0;
     int matchType = OneAgainstOne, army = FEHelpers::NoRace;
     if (const ProfileTable table(SettingsTable); table) // left again: selecting reads other tables
     {

@@ -66,7 +66,7 @@ public:
 
     // For the rows of the team.
 
-    int GetSelectedMatchType() const; // NoAutomatchType until the service has told its maps
+    int GetSelectedMatchType() const; // NoAutomatchType when no map is installed
     int GetMemberArmy(UserId user) const;
     std::uint16_t GetMemberFrameTime(UserId user) const; // milliseconds
     bool HasCustomizedArmy(UserId user) const;
@@ -184,7 +184,7 @@ private:
 
     std::unique_ptr<MatchSetupHelpers::SetupArbitrator> mArbitrator; // while the form is set up
     bool mAreSettingsApplied = false; // the next activation keeps the choices that are made
-    bool mAreSettingsDue = false;     // they wait for the maps
+    int mAcceptedMatchType = NoAutomatchType; // which armies and maps are listed for
     Visit mVisit;
 
     Plat::Timer mSearchTimer;

@@ -259,12 +259,10 @@ void AutoMatchForm::OnRequestInfo(const Net::NamedUserID& sender, const Automatc
     }
 }
 
-/// On a quick line it is here before the screen is open or the maps are known; then it waits for them.
+/// On a quick line it is here before the screen is open, and waits for that.
 void AutoMatchForm::ApplyLeadersInfo()
 {
-    std::vector<Net::AutomatchMap> maps;
-    GetAutomatch().GetMaps(maps);
-    if (mTeamInfo && !IsLeader() && IsActive() && !maps.empty())
+    if (mTeamInfo && !IsLeader() && IsActive())
     {
         UpdateUIBasedOnAutomatchInfo(TeamAutomatchUIInfo(*mTeamInfo));
     }

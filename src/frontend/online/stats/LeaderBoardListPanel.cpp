@@ -434,6 +434,13 @@ void LeaderBoardListPanel::DisplayRange(int end, const std::vector<Net::Leaderbo
         }
         SetCategoryExpanded(id, true);
     }
+    if (start < end)
+    {
+        const Net::LeaderboardRow& first = rows[std::size_t(start)];
+        dbTimeStampedTracefAux("LeaderBoardListPanel - places shown: %d, first %ws with %u won and %u lost",
+                               end - start, FEHelpers::JoinNames(first.members, std::u16string::npos),
+                               first.stats.wins, first.stats.losses);
+    }
 }
 
 void LeaderBoardListPanel::DisplayNoRecords()

@@ -184,7 +184,8 @@ void Automatcher::Update()
     for (auto& [id, search] : mSearches)
     {
         // A host who has left his own lobby has failed too.
-        if (Now() - search.lastPoll > PollPatienceMs || Now() >= search.endsAt || (search.match == id && !mMatches.Find(id)))
+        if (Now() - search.lastPoll > PollPatienceMs || Now() >= search.endsAt ||
+            (search.match == id && !mMatches.Find(id)))
             silent.push_back(id);
     }
     for (const Id id : silent)

@@ -183,7 +183,7 @@ private:
     std::vector<UserId> mToldMismatches;
 
     std::unique_ptr<MatchSetupHelpers::SetupArbitrator> mArbitrator; // while the form is set up
-    bool mAreSettingsApplied = false; // the next activation keeps the choices that are made
+    bool mAreSettingsApplied = false;         // the next activation keeps the choices that are made
     int mAcceptedMatchType = NoAutomatchType; // which armies and maps are listed for
     Visit mVisit;
 

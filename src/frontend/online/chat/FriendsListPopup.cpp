@@ -188,7 +188,9 @@ void FriendsListPopup::Refresh()
     mList.SetScrollPos(scroll);
 
     const auto count = [&contacts](Category category) {
-        return std::ranges::count_if(contacts, [=](const auto& contact) { return GetContactCategory(contact.second) == category; });
+        return std::ranges::count_if(
+            contacts, [=](const auto& contact) { return GetContactCategory(contact.second) == category; });
     };
-    dbTimeStampedTracefAux("FriendsListPopup - friends online: %d, requests to answer: %d", count(FriendsOnline), count(RequestsReceived));
+    dbTimeStampedTracefAux("FriendsListPopup - friends online: %d, requests to answer: %d",
+                           count(FriendsOnline), count(RequestsReceived));
 }

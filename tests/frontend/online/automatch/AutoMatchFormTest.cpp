@@ -144,7 +144,9 @@ protected:
         std::string marks;
         for (int i = 0; i < UI::CustomListBox(Screen, "MapVetoListBox").GetItemCount(); ++i)
         {
-            marks += InListRow<UI::CheckButton>(Screen, "MapVetoListBox", i, "MapCheckBox")->IsChecked() ? 'x' : '-';
+            marks += InListRow<UI::CheckButton>(Screen, "MapVetoListBox", i, "MapCheckBox")->IsChecked()
+                         ? 'x'
+                         : '-';
         }
         return marks;
     }
@@ -157,7 +159,8 @@ protected:
         {
             InListRow<UI::TextLabel> name(Screen, "TeamListBox", i, "TeamPlayerName");
             const std::string text = ToUtf8(name->GetText().str());
-            const bool isFree = InListRow<UI::Button>(Screen, "TeamListBox", i, "TeamInviteGroup")->IsVisible();
+            const bool isFree =
+                InListRow<UI::Button>(Screen, "TeamListBox", i, "TeamInviteGroup")->IsVisible();
             team += (i ? " " : "") + (isFree ? "+" : name->IsEnabled() ? text : "(" + text + ")");
         }
         return team;
@@ -189,7 +192,8 @@ protected:
     {
         for (auto event = bensData->rbegin(); event != bensData->rend(); ++event)
         {
-            if (const auto message = ReadAutomatchMessage(event->data); std::holds_alternative<T>(message.value()))
+            if (const auto message = ReadAutomatchMessage(event->data);
+                std::holds_alternative<T>(message.value()))
             {
                 return std::get<T>(*message);
             }
@@ -208,10 +212,10 @@ protected:
     void LeadTeamWithBen()
     {
         UserId ben = UserId::None; // she knows him, as she would a friend
-        ASSERT_TRUE(net->RunUntil([&] { 
- net->Account(Anna).GetUserID(u"ben", ben);
- return ben != UserId::None;
- }));
+        ASSERT_TRUE(net->RunUntil([&] {
+            net->Account(Anna).GetUserID(u"ben", ben);
+            return ben != UserId::None;
+        }));
         GetForm().BeginAutomatchSetup(AutoMatchRole::InviteToParty, {ben});
         Run(2);
         ASSERT_TRUE(IsShown(Screen));

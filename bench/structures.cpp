@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "tests/simvis/structures/TestStructures.h"
+#include "tests/renderanim/structures/TestStructures.h"
 
 namespace
 {

@@ -6,17 +6,20 @@
 # LIBS     installed libraries
 # TESTS    what only the tests need besides: layers and libraries
 # BATCHES  into how many translation units the sources are put together (3); 0 compiles each file by itself
+# ROOMS    subfolders that belong to this layer, because they and the rest know each other
 # SHARDS   in how many processes the tests run side by side (1), for slow ones
 #
-# The sources are all *.cpp of the folder. The files of tests/<same folder> become the program
+# The sources are all *.cpp of the folder and its rooms. The files of tests/<same folder> become the program
 # test_<target>, which runs as one test of the same name.
 
 set_property(GLOBAL PROPERTY HVN_LAYER_LINES "")
 
-# Sets `result` to the files to compile for the *.cpp of the current folder. A file's batch follows from its name
-# alone, so a new file never brings two old ones together. Names in anonymous namespaces must differ in a folder.
+# Sets `result` to the files to compile for the *.cpp of the current folder and of the rooms that follow.
+# A file's batch follows from its name alone, so a new file never brings two old ones together.
+# Names in anonymous namespaces must differ in a folder.
 function(hvn_batch_sources result batches)
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    list(TRANSFORM ARGN APPEND /*.cpp OUTPUT_VARIABLE rooms)
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp ${rooms})
     if(batches EQUAL 0)
         set(${result} ${sources} PARENT_SCOPE)
         return()
@@ -67,7 +70,7 @@ function(hvn_test name folder)
 endfunction()
 
 function(hvn_layer name)
-    cmake_parse_arguments(arg "" "BATCHES;SHARDS" "USES;LIBS;TESTS" ${ARGN})
+    cmake_parse_arguments(arg "" "BATCHES;SHARDS" "USES;LIBS;TESTS;ROOMS" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REPLACE ";" " " uses "${arg_USES}")
     set_property(GLOBAL APPEND PROPERTY HVN_LAYER_LINES "${name} ${folder} ${uses}")
@@ -75,7 +78,7 @@ function(hvn_layer name)
     if(NOT DEFINED arg_BATCHES)
         set(arg_BATCHES 3)
     endif()
-    hvn_batch_sources(sources ${arg_BATCHES})
+    hvn_batch_sources(sources ${arg_BATCHES} ${arg_ROOMS})
     if(sources)
         add_library(${name} STATIC ${sources})
         target_precompile_headers(${name} REUSE_FROM hvn_pch)

@@ -11,7 +11,7 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"

@@ -21,8 +21,8 @@
 #include "scene/ScreenFade.h"
 #include "scene/ShaderStats.h"
 #include "scene/weather/Atmosphere.h"
-#include "simvis/AnimatorDispatch.h"
-#include "simvis/AnimatorFactoryImp.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorFactoryImp.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 

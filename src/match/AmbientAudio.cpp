@@ -5,7 +5,7 @@
 #include "kits/host/Crt.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Path.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 
 AmbientAudio::Source AmbientAudio::Load(const std::string& scenario)
 {

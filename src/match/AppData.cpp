@@ -6,7 +6,7 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/vault/Chunky.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"

@@ -9,7 +9,7 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/pack/SmallInterfaces.h"
 #include "kits/tone/Tone.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObjData.h"
 #include "match/campaign/CampaignServices.h"

@@ -5,7 +5,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
 #include "kits/vault/Chunky.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObjData.h"
 #include "match/GameObjSteps.h"

@@ -14,7 +14,7 @@
 #include "kits/vault/Path.h"
 #include "kits/world/CRCBlockManager.h"
 #include "kits/world/TerrainVis.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/BlueprintPrecache.h"
 #include "match/GameObjData.h"

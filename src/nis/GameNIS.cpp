@@ -12,7 +12,7 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/vault/Path.h"
 #include "kits/world/Player.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
@@ -40,7 +40,7 @@
 #include "scene/ShadowScene.h"
 #include "scene/WorldScene.h"
 #include "scene/camera/CameraMan.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 

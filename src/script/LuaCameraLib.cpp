@@ -4,8 +4,8 @@
 
 #include "gamevis/MatchCamera.h"
 #include "kits/calc/Vector.h"
-#include "kits/world/Groups.h"
-#include "kits/world/LuaTraits.h"
+#include "kits/world/vesk/Groups.h"
+#include "kits/world/vesk/LuaTraits.h"
 #include "match/GameObj.h"
 
 namespace

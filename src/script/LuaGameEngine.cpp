@@ -17,7 +17,7 @@
 #include "scene/SceneList.h"
 #include "scene/ShadowScene.h"
 #include "scene/SuperScreenshot.h"
-#include "simvis/structures/MergedMesh.h"
+#include "renderanim/structures/MergedMesh.h"
 #include "viz/Manager.h"
 
 namespace

@@ -9,7 +9,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/pack/HostInterfaces.h"
 #include "kits/vault/FilePath.h"
-#include "kits/world/LuaTraits.h"
+#include "kits/world/vesk/LuaTraits.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "renderanim/texture/TextureSet.h"

@@ -4,7 +4,7 @@
 
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/Path.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/MatchChat.h"

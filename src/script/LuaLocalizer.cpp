@@ -1,7 +1,7 @@
 #include "script/LuaLocalizer.h"
 
 #include "kits/fault/Fault.h"
-#include "kits/world/LuaTraits.h"
+#include "kits/world/vesk/LuaTraits.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/world/Entity.h"
-#include "kits/world/LuaTraits.h"
+#include "kits/world/vesk/LuaTraits.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include "app/GameAppData.h"
 #include "kits/fault/Fault.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"

@@ -6,7 +6,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "simvis/MaterialManager.h"
-#include "simvis/TerrainAnimatorImp.h"
+#include "simvis/dispatch/TerrainAnimatorImp.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainActionInterface.h"
 #include "viz/Manager.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "terrain/paint/CompositeJob.h"
+#include "terrain/paint/pages/CompositeJob.h"
 
 namespace sp
 {

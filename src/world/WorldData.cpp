@@ -3,7 +3,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "world/GEWorld.h"
 #include "world/WorldIO.h"

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "kits/vault/FilePath.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/AppData.h"
 #include "match/campaign/CampaignManager.h"

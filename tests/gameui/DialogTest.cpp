@@ -4,7 +4,7 @@
 
 #include "kits/core/SystemConfig.h"
 #include "kits/vault/FilePath.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/replay/GameRecorder.h"
 

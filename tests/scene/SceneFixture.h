@@ -12,7 +12,7 @@
 #include "scene/SceneScenery.h"
 #include "scene/WorldScene.h"
 #include "scene/weather/Atmosphere.h"
-#include "simvis/AnimatorFactoryImp.h"
+#include "simvis/dispatch/AnimatorFactoryImp.h"
 #include "simvis/SimVis.h"
 #include "tests/kits/draw/TestDevice.h"
 #include "tests/simvis/ModelsAndActions.h"

@@ -4,7 +4,7 @@
 #include "nis/GameNIS.h"
 #include "nis/streams/ActorStream.h"
 #include "nis/streams/SimTriggerStream.h"
-#include "simvis/AnimatorImp.h"
+#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/Visual.h"
 #include "tests/nis/streams/Stage.h"
 #include "viz/Manager.h"

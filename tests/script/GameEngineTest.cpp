@@ -8,7 +8,7 @@
 #include "scene/OverlayScene.h"
 #include "scene/RenderConfig.h"
 #include "scene/ShadowScene.h"
-#include "simvis/structures/MergedMesh.h"
+#include "renderanim/structures/MergedMesh.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
 

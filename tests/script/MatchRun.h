@@ -8,7 +8,7 @@
 #include "app/GameAppData.h"
 #include "gamevis/MatchPicture.h"
 #include "kits/script/LuaBinding.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"

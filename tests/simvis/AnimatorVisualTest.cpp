@@ -3,7 +3,7 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Chunky.h"
 #include "simvis/DisplayOverrides.h"
-#include "simvis/TerrainAnimatorImp.h"
+#include "simvis/dispatch/TerrainAnimatorImp.h"
 #include "simvis/VisualServices.h"
 #include "world/FlatGround.h"
 

@@ -4,9 +4,9 @@
 
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/TestLog.h"
-#include "simvis/AnimatorDispatch.h"
-#include "simvis/AnimatorFactoryImp.h"
-#include "simvis/AnimatorImp.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorFactoryImp.h"
+#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/SimVis.h"
 #include "tests/renderanim/mesh/TestMeshes.h"

@@ -10,7 +10,7 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/Library.h"
 #include "tests/kits/vault/TempFolder.h"

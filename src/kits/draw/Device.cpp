@@ -6,7 +6,7 @@
 
 #include "kits/draw/PipelineState.h"
 #include "kits/draw/PosedVertices.h"
-#include "kits/draw/Renderer.h"
+#include "kits/draw/gl/Renderer.h"
 #include "kits/draw/SpeedTest.h"
 #include "kits/draw/SphericalLight.h"
 #include "kits/fault/Fault.h"

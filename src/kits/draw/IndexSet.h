@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "kits/draw/GpuName.h"
+#include "kits/draw/gl/GpuName.h"
 #include "kits/draw/Object.h"
 #include "kits/draw/Types.h"
 

@@ -2,7 +2,7 @@
 
 #include <epoxy/gl.h>
 
-#include "kits/draw/Renderer.h"
+#include "kits/draw/gl/Renderer.h"
 
 namespace sp
 {

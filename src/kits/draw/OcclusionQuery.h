@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "kits/draw/GpuName.h"
+#include "kits/draw/gl/GpuName.h"
 #include "kits/draw/Object.h"
 
 namespace sp

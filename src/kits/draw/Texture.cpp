@@ -1,7 +1,7 @@
 #include "kits/draw/Texture.h"
 
 #include "kits/draw/BlockImage.h"
-#include "kits/draw/Renderer.h"
+#include "kits/draw/gl/Renderer.h"
 
 namespace sp
 {

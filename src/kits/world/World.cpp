@@ -13,7 +13,7 @@
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
 #include "kits/world/UnitGrid.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "mods/halvorn/ScriptLibraries.h"
 
-#include "kits/world/LuaTraits.h"
+#include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/World.h"
 #include "mods/halvorn/ComputerPlayer.h"
 #include "mods/halvorn/Hud.h"

@@ -4,7 +4,7 @@
 
 #include "kits/fault/Format.h"
 #include "kits/world/Flat.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 
 namespace Halvorn
 {

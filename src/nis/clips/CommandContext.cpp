@@ -1,7 +1,7 @@
 #include "nis/clips/CommandContext.h"
 
 #include "renderanim/anim/Clip.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
 #include "viz/Manager.h"
 

@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-#include "simvis/AnimatorDispatchListener.h"
+#include "simvis/dispatch/AnimatorDispatchListener.h"
 
 class AnimatorDispatch;
 class AnimatorVisual;

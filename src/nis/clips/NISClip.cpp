@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 
 NISClip::NISClip(AnimatorDispatch& dispatch)
     : mCommands(dispatch, [this](std::uint32_t number) { return FindTrackVisual(number); })

@@ -11,8 +11,8 @@
 #include "kits/fault/Fault.h"
 #include "kits/world/Entity.h"
 #include "kits/world/Squad.h"
-#include "simvis/AnimatorDispatch.h"
-#include "simvis/AnimatorImp.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
 
 namespace

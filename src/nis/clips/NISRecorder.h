@@ -5,7 +5,7 @@
 #include <span>
 
 #include "renderanim/anim/Clip.h"
-#include "simvis/AnimatorDispatchListener.h"
+#include "simvis/dispatch/AnimatorDispatchListener.h"
 
 class Entity;
 

@@ -7,7 +7,7 @@
 #include "kits/calc/Text.h"
 #include "kits/draw/Device.h"
 #include "kits/tone/Tone.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
 #include "viz/Manager.h"
 

@@ -9,7 +9,7 @@
 #include "nis/playback/Player.h"
 #include "renderanim/anim/Clip.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/vehicles/VehiclePhysics.h"
 #include "viz/Manager.h"

@@ -7,7 +7,7 @@
 #include "kits/vault/Chunky.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/blueprint/AnimatorBlueprint.h"
 

@@ -8,7 +8,7 @@
 #include "nis/playback/Player.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
 #include "viz/Manager.h"
 

@@ -5,11 +5,11 @@
 
 #include "kits/calc/Text.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "nis/playback/Cinematic.h"
-#include "simvis/AnimatorDispatch.h"
-#include "simvis/AnimatorFactoryImp.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorFactoryImp.h"
 
 namespace
 {

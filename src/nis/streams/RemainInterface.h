@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "simvis/AnimatorDispatchListener.h"
+#include "simvis/dispatch/AnimatorDispatchListener.h"
 
 namespace NIS
 {

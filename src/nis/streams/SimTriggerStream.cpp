@@ -5,12 +5,12 @@
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Entity.h"
-#include "kits/world/Groups.h"
+#include "kits/world/vesk/Groups.h"
 #include "nis/playback/Player.h"
 #include "nis/streams/ActorStream.h"
 #include "nis/streams/LocatorStream.h"
 #include "nis/streams/StreamChunks.h"
-#include "simvis/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 
 namespace NIS
 {

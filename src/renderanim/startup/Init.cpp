@@ -18,7 +18,7 @@
 #include "renderanim/texture/DataRoot.h"
 #include "renderanim/texture/TextureConfig.h"
 #include "renderanim/texture/TextureSet.h"
-#include "simvis/structures/StructureMeshes.h"
+#include "renderanim/structures/StructureMeshes.h"
 
 namespace ra::Init
 {

@@ -2,7 +2,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/world/SimTerrain.h"
-#include "simvis/AnimatorImp.h"
+#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
 #include "viz/Manager.h"
 

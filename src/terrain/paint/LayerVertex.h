@@ -3,8 +3,8 @@
 #include <span>
 
 #include "kits/calc/Types.h"
-#include "terrain/paint/MaterialPackSet.h"
-#include "terrain/paint/VertexRangePool.h"
+#include "terrain/paint/pages/MaterialPackSet.h"
+#include "terrain/paint/pages/VertexRangePool.h"
 
 namespace Dirt::TT
 {

@@ -3,7 +3,7 @@
 #include "terrain/paint/RenderCompositeSplats.h"
 #include "terrain/paint/RenderCompositeStrips.h"
 #include "terrain/paint/RenderCompositeTiles.h"
-#include "terrain/paint/RenderTargets.h"
+#include "terrain/paint/pages/RenderTargets.h"
 
 namespace Dirt::TT
 {

@@ -8,7 +8,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/vault/Path.h"
 #include "terrain/paint/SplatStamper.h"
-#include "terrain/paint/TextureMaterial.h"
+#include "terrain/paint/pages/TextureMaterial.h"
 
 namespace Dirt::TT
 {

@@ -8,7 +8,7 @@
 #include "renderanim/RenderParams.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "renderanim/texture/TextureConfig.h"
-#include "terrain/paint/TextureMaterial.h"
+#include "terrain/paint/pages/TextureMaterial.h"
 
 namespace Dirt::TT
 {

@@ -11,7 +11,7 @@
 #include "kits/draw/Shader.h"
 #include "kits/draw/Texture.h"
 #include "renderanim/image/Image.h"
-#include "terrain/paint/CompositeSettings.h"
+#include "terrain/paint/pages/CompositeSettings.h"
 
 class Chunky;
 

@@ -9,7 +9,7 @@
 #include "renderanim/RenderParams.h"
 #include "terrain/paint/LayerVertex.h"
 #include "terrain/paint/RenderCompositeSplats.h"
-#include "terrain/paint/TextureMaterial.h"
+#include "terrain/paint/pages/TextureMaterial.h"
 
 namespace Dirt::TT
 {

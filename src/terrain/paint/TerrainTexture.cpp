@@ -8,7 +8,7 @@
 #include "kits/fault/Format.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "terrain/mesh/TChunkManager.h"
-#include "terrain/paint/ChunkSizer.h"
+#include "terrain/paint/pages/ChunkSizer.h"
 
 namespace Dirt::TT
 {

@@ -7,7 +7,7 @@
 
 #include "kits/calc/Camera.h"
 #include "kits/core/StatGraph.h"
-#include "terrain/paint/Packer.h"
+#include "terrain/paint/pages/Packer.h"
 #include "terrain/paint/RenderComposite.h"
 
 namespace Dirt

@@ -2,7 +2,7 @@
 #include "kits/vault/Chunky.h"
 #include "kits/vault/Path.h"
 #include "terrain/paint/RenderCompositeTiles.h"
-#include "terrain/paint/TextureMaterial.h"
+#include "terrain/paint/pages/TextureMaterial.h"
 
 #include <cmath>
 

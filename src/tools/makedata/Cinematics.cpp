@@ -15,7 +15,7 @@
 #include "nis/streams/StreamKinds.h"
 #include "tools/makedata/CinematicEvents.h"
 #include "tools/makedata/Commands.h"
-#include "tools/makedata/MapRecipe.h"
+#include "tools/makedata/maps/MapRecipe.h"
 
 namespace
 {

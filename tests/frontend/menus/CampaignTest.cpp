@@ -4,7 +4,7 @@
 #include "frontend/menus/Rewards.h"
 #include "kits/pack/SetupInterface.h"
 #include "kits/world/PropertyBags.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/campaign/CampaignManager.h"

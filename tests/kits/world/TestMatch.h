@@ -14,7 +14,7 @@
 #include "kits/world/Flat.h"
 #include "kits/world/SaveHelpers.h"
 #include "kits/world/UnitGrid.h"
-#include "kits/world/Vesk.h"
+#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
 #include "tests/support/Folders.h"
 

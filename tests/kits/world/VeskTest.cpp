@@ -3,7 +3,7 @@
 #include "TestMatch.h"
 #include "kits/fault/TestLog.h"
 #include "kits/fault/Utf.h"
-#include "kits/world/LuaTraits.h"
+#include "kits/world/vesk/LuaTraits.h"
 
 using namespace TestMatch;
 

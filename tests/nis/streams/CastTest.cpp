@@ -1,6 +1,6 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/script/LuaConfig.h"
-#include "kits/world/Groups.h"
+#include "kits/world/vesk/Groups.h"
 #include "nis/streams/ActorExecutor.h"
 #include "nis/streams/AnimationStream.h"
 #include "nis/streams/LocatorStream.h"

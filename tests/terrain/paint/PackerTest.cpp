@@ -1,5 +1,5 @@
 #include "PaintedGround.h"
-#include "terrain/paint/ChunkSizer.h"
+#include "terrain/paint/pages/ChunkSizer.h"
 
 class PackerTest : public PaintedGround
 {

@@ -2,7 +2,7 @@
 
 #include "kits/draw/Device.h"
 #include "renderanim/texture/TextureBuilder.h"
-#include "terrain/paint/TextureMaterial.h"
+#include "terrain/paint/pages/TextureMaterial.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
 

@@ -2,7 +2,7 @@
 
 #include "renderanim/Material.h"
 #include "renderanim/model/RenderModel.h"
-#include "simvis/structures/StructureLoaders.h"
+#include "renderanim/structures/StructureLoaders.h"
 #include "tools/makedata/modeller/Holes.h"
 
 namespace Modeller

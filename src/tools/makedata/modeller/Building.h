@@ -1,7 +1,7 @@
 #pragma once
 
 #include "renderanim/mesh/MeshGroup.h"
-#include "simvis/structures/DestructibleBuildingMesh.h"
+#include "renderanim/structures/DestructibleBuildingMesh.h"
 #include "tools/makedata/modeller/ModelFile.h"
 #include "tools/makedata/modeller/Shape.h"
 

@@ -1,6 +1,6 @@
 #include "tools/makedata/modeller/Coat.h"
 
-#include "tools/makedata/Paint.h"
+#include "tools/makedata/pictures/Paint.h"
 
 namespace Modeller
 {

@@ -1,7 +1,7 @@
 #include "renderanim/model/ModelFiles.h"
 #include "renderanim/model/RenderModel.h"
-#include "simvis/structures/MangledAnim.h"
-#include "simvis/structures/MangledMesh.h"
+#include "renderanim/structures/MangledAnim.h"
+#include "renderanim/structures/MangledMesh.h"
 #include "tools/makedata/modeller/Building.h"
 
 namespace Modeller

@@ -1,6 +1,6 @@
 #include "tools/makedata/modeller/Holes.h"
 
-#include "simvis/structures/DamagePieces.h"
+#include "renderanim/structures/DamagePieces.h"
 
 namespace Modeller
 {

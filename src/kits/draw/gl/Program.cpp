@@ -1,0 +1,282 @@
+#include "kits/draw/gl/Program.h"
+
+#include "kits/fault/Fault.h"
+
+namespace sp
+{
+namespace
+{
+constexpr std::pair<const char*, Program::Builtin> Builtins[] = {
+    {"objectToWorld", Program::ObjectToWorld}, {"worldToView", Program::WorldToView},
+    {"worldToClip", Program::WorldToClip},     {"flatColour", Program::FlatColour},
+    {"alphaScale", Program::AlphaScale},       {"singleBone", Program::SingleBone},
+};
+
+std::string GetLog(GLuint object, bool isProgram)
+{
+    GLint size = 0;
+    (isProgram ? glGetProgramiv : glGetShaderiv)(object, GL_INFO_LOG_LENGTH, &size);
+    std::string log(size_t(std::max(size, 1)), '\0');
+    (isProgram ? glGetProgramInfoLog : glGetShaderInfoLog)(object, size, nullptr, log.data());
+    log.resize(log.find_last_not_of("\n\0", log.npos, 2) + 1); // it ends with line ends and a zero
+    return log;
+}
+
+/// Line numbers in logs are those of the shader file; common.glsl has the source number 0.
+GLuint CompileStage(const ShaderSource& source, const std::string& optionDefines, bool vertex)
+{
+    std::string text = "#version 330 core\n";
+    text += vertex ? "#define VERTEX\n" : "#define FRAGMENT\n";
+    text += "#define SHADER_" + source.name + "\n" + optionDefines + source.preamble;
+    text += "#line 1 0\n" + ShaderDatabase::Instance().GetCommonCode() + "\n#line 1 1\n" + *source.code;
+
+    const GLuint shader = glCreateShader(vertex ? GL_VERTEX_SHADER : GL_FRAGMENT_SHADER);
+    const char* pointer = text.c_str();
+    glShaderSource(shader, 1, &pointer, nullptr);
+    glCompileShader(shader);
+    GLint good = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+    if (!good)
+    {
+        dbTracef("DRAW -- shader %s does not compile (%s): %s", source.name, vertex ? "vertex" : "fragment",
+                 GetLog(shader, false));
+        glDeleteShader(shader);
+        return 0;
+    }
+    return shader;
+}
+
+int GetComponentCount(GLenum type)
+{
+    switch (type)
+    {
+    case GL_FLOAT_VEC2:
+        return 2;
+    case GL_FLOAT_VEC3:
+        return 3;
+    case GL_FLOAT_VEC4:
+        return 4;
+    case GL_FLOAT_MAT3:
+        return 9;
+    case GL_FLOAT_MAT4x3:
+        return 12;
+    case GL_FLOAT_MAT4:
+        return 16;
+    default:
+        return 1;
+    }
+}
+
+/// One element as floats; returns how many.
+int ReadElement(ParamType type, const uint8_t* data, float (&values)[16])
+{
+    constexpr int floatCounts[] = {1, 1, 1, 2, 3, 4, 9, 12, 16};
+    if (type == ParamInt)
+    {
+        int32_t value;
+        std::memcpy(&value, data, 4);
+        values[0] = float(value);
+        return 1;
+    }
+    if (type == ParamBool)
+    {
+        values[0] = *data ? 1.0f : 0.0f;
+        return 1;
+    }
+    if (type == ParamColour)
+    {
+        for (int i = 0; i < 4; ++i)
+        {
+            constexpr int byteOf[4] = {2, 1, 0, 3};
+            values[i] = float(data[byteOf[i]]) / 255.0f;
+        }
+        return 4;
+    }
+    if (type > ParamMatrix4f)
+    {
+        return 0;
+    }
+    std::memcpy(values, data, size_t(floatCounts[type]) * 4);
+    return floatCounts[type];
+}
+
+size_t GetElementBytes(ParamType type)
+{
+    constexpr size_t sizes[] = {4, 4, 4, 8, 12, 16, 36, 48, 64};
+    return type == ParamBool ? 1 : type <= ParamMatrix4f ? sizes[type] : 0;
+}
+}
+
+std::unique_ptr<Program> Program::Compile(const ShaderSource& source, const std::string& optionDefines,
+                                          PipelineState& state)
+{
+    const GLuint vertex = CompileStage(source, optionDefines, true);
+    const GLuint fragment = vertex ? CompileStage(source, optionDefines, false) : 0;
+    if (!fragment)
+    {
+        glDeleteShader(vertex);
+        return nullptr;
+    }
+    const GLuint name = glCreateProgram();
+    std::unique_ptr<Program> program(new Program);
+    program->mGpu.Set(GpuName::Program, name);
+    glAttachShader(name, vertex);
+    glAttachShader(name, fragment);
+    glLinkProgram(name);
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
+    GLint good = 0;
+    glGetProgramiv(name, GL_LINK_STATUS, &good);
+    if (!good)
+    {
+        dbTracef("DRAW -- shader %s does not link: %s", source.name, GetLog(name, true));
+        return nullptr;
+    }
+    program->ListUniforms(source, state);
+    return program;
+}
+
+void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
+{
+    const GLuint program = mGpu.Get();
+    const GLuint bones = glGetUniformBlockIndex(program, "Bones");
+    if (bones != GL_INVALID_INDEX)
+    {
+        glUniformBlockBinding(program, bones, 0);
+    }
+    GLint count = 0;
+    glGetProgramiv(program, GL_ACTIVE_UNIFORMS, &count);
+    GLint bound = 0;
+    glGetIntegerv(GL_CURRENT_PROGRAM, &bound);
+    glUseProgram(program);
+    int units = 0;
+    for (GLint i = 0; i < count; ++i)
+    {
+        char name[128];
+        Uniform uniform{};
+        glGetActiveUniform(program, GLuint(i), sizeof(name), nullptr, &uniform.size, &uniform.type, name);
+        uniform.location = glGetUniformLocation(program, name);
+        if (uniform.location < 0)
+        {
+            continue; // inside a block
+        }
+        if (char* bracket = std::strchr(name, '['))
+        {
+            *bracket = 0;
+        }
+        for (const auto& [builtinName, builtin] : Builtins)
+        {
+            if (std::strcmp(builtinName, name) == 0)
+            {
+                uniform.builtin = builtin;
+            }
+        }
+        uniform.name = Dictionary::Instance().GetKey(name);
+        uniform.variable = &state.GetVariable(uniform.name);
+        uniform.parameter = uniform.member = -1;
+        for (size_t k = 0; k < source.parameters.size(); ++k)
+        {
+            if (source.parameters[k].name == uniform.name)
+            {
+                uniform.parameter = int(k);
+            }
+        }
+        uniform.unit = -1;
+        if (uniform.type == GL_SAMPLER_2D || uniform.type == GL_SAMPLER_CUBE ||
+            uniform.type == GL_SAMPLER_2D_SHADOW || uniform.type == GL_SAMPLER_2D_ARRAY)
+        {
+            uniform.unit = units++;
+            glUniform1i(uniform.location, uniform.unit);
+        }
+        mUniforms.push_back(std::move(uniform));
+    }
+    glUseProgram(GLuint(bound));
+}
+
+void Program::UseLayout(const ShaderSource& source, const RunTimeStruct::Buffer& buffer)
+{
+    const uint32_t id = buffer.GetLayoutID();
+    if (id == mLayoutId)
+    {
+        return;
+    }
+    mLayoutId = id;
+    for (Uniform& uniform : mUniforms)
+    {
+        const RunTimeStruct::Layout* layout = buffer.GetLayout();
+        uniform.member = layout && uniform.parameter >= 0 ? layout->GetMemberIndex(uniform.name) : -1;
+        if (uniform.member < 0)
+        {
+            continue;
+        }
+        // a member of another type is not this parameter
+        const RunTimeStruct::Layout::Member* own = source.GetLayout(1).FindMember(uniform.name);
+        if (!own || own->type != layout->GetMember(uniform.member).type)
+        {
+            uniform.member = -1;
+        }
+    }
+}
+
+void Program::SetValue(Uniform& uniform, ParamType type, const void* data, int count)
+{
+    const uint8_t* bytes = static_cast<const uint8_t*>(data);
+    const size_t elementBytes = GetElementBytes(type);
+    const int elements = std::min(count, uniform.size);
+    const size_t size = elementBytes * size_t(elements);
+    if (size == 0 || (uniform.held.size() == size && std::memcmp(uniform.held.data(), bytes, size) == 0))
+    {
+        return;
+    }
+    uniform.held.assign(bytes, bytes + size);
+
+    const int wanted = GetComponentCount(uniform.type);
+    std::vector<float> values(size_t(wanted * elements));
+    for (int i = 0; i < elements; ++i)
+    {
+        float element[16] = {0, 0, 0, 1};
+        const int given = ReadElement(type, bytes + elementBytes * size_t(i), element);
+        if (given < 4 && wanted == 4)
+        {
+            std::fill(element + given, element + 3, 0.0f);
+            element[3] = 1;
+        }
+        std::copy_n(element, wanted, values.begin() + i * wanted);
+    }
+    SetFloats(uniform, values.data(), elements);
+}
+
+void Program::SetFloats(Uniform& uniform, const float* values, int count)
+{
+    switch (uniform.type)
+    {
+    case GL_FLOAT:
+        glUniform1fv(uniform.location, count, values);
+        break;
+    case GL_FLOAT_VEC2:
+        glUniform2fv(uniform.location, count, values);
+        break;
+    case GL_FLOAT_VEC3:
+        glUniform3fv(uniform.location, count, values);
+        break;
+    case GL_FLOAT_VEC4:
+        glUniform4fv(uniform.location, count, values);
+        break;
+    // row vectors in rows are column vectors in columns: nothing to turn
+    case GL_FLOAT_MAT3:
+        glUniformMatrix3fv(uniform.location, count, GL_FALSE, values);
+        break;
+    case GL_FLOAT_MAT4x3:
+        glUniformMatrix4x3fv(uniform.location, count, GL_FALSE, values);
+        break;
+    case GL_FLOAT_MAT4:
+        glUniformMatrix4fv(uniform.location, count, GL_FALSE, values);
+        break;
+    default:
+        for (int i = 0; i < count; ++i)
+        {
+            glUniform1i(uniform.location + i, GLint(values[i]));
+        }
+    }
+}
+}

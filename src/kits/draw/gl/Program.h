@@ -1,0 +1,68 @@
+#pragma once
+
+#include <epoxy/gl.h>
+
+#include <memory>
+#include <vector>
+
+#include "kits/draw/gl/GpuName.h"
+#include "kits/draw/PipelineState.h"
+#include "kits/draw/ShaderDatabase.h"
+
+namespace sp
+{
+/// One compiled variant of a shader. Remembers what its uniforms hold, so that a draw sets only what changed.
+class Program
+{
+public:
+    /// Set by the renderer, not by parameters.
+    enum Builtin : uint8_t
+    {
+        NoBuiltin,
+        ObjectToWorld,
+        WorldToView,
+        WorldToClip,
+        FlatColour, // drawn instead of the shader's colour when its alpha is not 0
+        AlphaScale,
+        SingleBone
+    };
+
+    struct Uniform
+    {
+        GLint location;
+        GLenum type;
+        int size;
+        Builtin builtin = NoBuiltin;
+        Dictionary::Key name;
+        int parameter = -1; // place in the shader's list; -1: only a global variable
+        int member = -1;    // place in the layout seen last
+        PipelineState::Variable* variable;
+        int unit = -1; // of textures
+        std::vector<uint8_t> held;
+    };
+
+    /// Null when it does not compile or link: the log is traced with file and line.
+    static std::unique_ptr<Program> Compile(const ShaderSource&, const std::string& optionDefines,
+                                            PipelineState&);
+
+    GLuint GetName() const { return mGpu.Get(); }
+    std::vector<Uniform>& GetUniforms() { return mUniforms; }
+    /// Finds each uniform's place in buffers of this layout.
+    void UseLayout(const ShaderSource&, const RunTimeStruct::Buffer&);
+
+    /// Converts the value to what the uniform holds. The program must be in use.
+    static void SetValue(Uniform&, ParamType, const void* data, int count);
+    static void SetFloats(Uniform&, const float*, int count);
+
+    uint32_t transformVersion = 0; // of the matrices it holds
+
+private:
+    Program() = default;
+    void ListUniforms(const ShaderSource&, PipelineState&);
+
+    GpuName mGpu;
+    std::vector<Uniform> mUniforms;
+    uint32_t mLayoutId = ~0u;
+};
+
+}

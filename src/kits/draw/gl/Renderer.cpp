@@ -1,0 +1,770 @@
+#include "kits/draw/gl/Renderer.h"
+
+#include <SDL.h>
+
+#include "kits/calc/Vector.h"
+#include "kits/draw/IndexSet.h"
+#include "kits/draw/VertexSet.h"
+#include "kits/fault/Fault.h"
+
+namespace sp
+{
+namespace
+{
+constexpr int MaxBones = 256; // as in common.glsl
+constexpr size_t BoneBytes = 48;
+constexpr uint32_t CoverStencilBit = 4; // the values of units are multiples of 8
+
+float GetVolumeScale(const Math::Matrix4f& matrix)
+{
+    const Math::Matrix3f axes = Matrix3::FromMatrix4(matrix);
+    return Math::Dot(Math::Cross(axes.row[0], axes.row[1]), axes.row[2]);
+}
+
+GLenum GetMode(int primitive)
+{
+    constexpr GLenum modes[] = {GL_POINTS, GL_LINES, GL_LINE_STRIP};
+    return primitive >= 0 && primitive < 3 ? modes[primitive] : GL_TRIANGLES;
+}
+
+void SetBlend(FixedState::BlendMode mode)
+{
+    switch (mode)
+    {
+    case FixedState::Alpha:
+        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        break;
+    case FixedState::Replace:
+        glBlendFunc(GL_ONE, GL_ZERO);
+        break;
+    case FixedState::Premultiplied:
+        glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        break;
+    case FixedState::Additive:
+        glBlendFunc(GL_ONE, GL_ONE);
+        break;
+    case FixedState::Screen:
+        glBlendFunc(GL_ONE_MINUS_DST_COLOR, GL_ONE);
+        break;
+    case FixedState::Multiply:
+        glBlendFunc(GL_DST_COLOR, GL_ZERO);
+        break;
+    case FixedState::DoubleMultiply:
+        glBlendFunc(GL_DST_COLOR, GL_SRC_COLOR);
+        break;
+    case FixedState::Covering:
+        glBlendFunc(GL_SRC1_ALPHA, GL_ONE_MINUS_SRC1_ALPHA);
+        break;
+    }
+}
+
+void Enable(GLenum what, bool on)
+{
+    (on ? glEnable : glDisable)(what);
+}
+
+/// What a shader reads when the mesh lacks a component.
+void SetMissingAttribute(GLuint location, VertexComponent component)
+{
+    switch (component)
+    {
+    case ComponentBlendIndices:
+        glVertexAttribI4ui(location, 0, 0, 0, 0);
+        break;
+    case ComponentBlendWeights:
+        glVertexAttrib4f(location, 1, 0, 0, 0);
+        break;
+    case ComponentDiffuse:
+        glVertexAttrib4f(location, 1, 1, 1, 1);
+        break;
+    case ComponentNormal:
+        glVertexAttrib4f(location, 0, 1, 0, 0);
+        break;
+    default:
+        glVertexAttrib4f(location, 0, 0, 0, 1);
+    }
+}
+
+std::string GetOptionDefines(const ShaderSource& source, const std::vector<uint32_t>& values)
+{
+    std::string defines;
+    for (size_t i = 0; i < values.size(); ++i)
+    {
+        if (values[i] == 0)
+        {
+            continue;
+        }
+        std::string value = Dictionary::Instance().GetString(Dictionary::Key{values[i]});
+        for (char& c : value)
+        {
+            c = c >= 'a' && c <= 'z' ? char(c - 32) : c;
+        }
+        defines += "#define " + source.options[i].define + "_" + value + "\n";
+    }
+    return defines;
+}
+}
+
+Renderer* Renderer::sCurrent = nullptr;
+
+Renderer* Renderer::Get()
+{
+    return sCurrent && SDL_GL_GetCurrentContext() == sCurrent->mContext ? sCurrent : nullptr;
+}
+
+std::unique_ptr<Renderer> Renderer::Create(SDL_Window* window, PipelineState& state)
+{
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    const SDL_GLContext context = SDL_GL_CreateContext(window);
+    if (!context || SDL_GL_MakeCurrent(window, context) != 0 || epoxy_gl_version() < 33)
+    {
+        dbTracef("DRAW -- no OpenGL 3.3: %s", SDL_GetError());
+        SDL_GL_DeleteContext(context);
+        return nullptr;
+    }
+    return std::unique_ptr<Renderer>(new Renderer(window, context, state));
+}
+
+Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
+    : mWindow(window), mContext(context), mState(state)
+{
+    sCurrent = this;
+    const auto text = [](GLenum name) {
+        const GLubyte* value = glGetString(name);
+        return value ? std::string(reinterpret_cast<const char*>(value)) : std::string();
+    };
+    GLint samples = 0, side = 0;
+    glGetIntegerv(GL_MAX_SAMPLES, &samples);
+    glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &side);
+    mLimits = {text(GL_RENDERER), text(GL_VERSION), samples, side};
+    mHasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
+    // A processor would unpack a block again for each texel that it reads: better once, when it is sent.
+    const bool isProcessor = text(GL_RENDERER).find("llvmpipe") != std::string::npos;
+    mHasBlockFormats = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc") && !isProcessor;
+    const bool offscreen = std::strcmp(SDL_GetCurrentVideoDriver(), "offscreen") == 0;
+    SDL_GL_SetSwapInterval(offscreen ? 0 : 1);
+
+    for (Object* object : ListObjects(Object::KindTexture))
+    {
+        Texture& texture = static_cast<Texture&>(*object);
+        texture.mContentsLost |= texture.mFormat.renderTarget;
+        texture.mNewerOnCard = false;
+    }
+
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
+    glEnable(GL_BLEND);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    SetBlend(mFixed.blend);
+    glPolygonOffset(-1, -2);
+
+    // the flat vertex: position, colour, texture coordinates
+    mVertices.Append(nullptr, 0, 1);
+    glGenVertexArrays(1, &mSetArray);
+    glGenVertexArrays(1, &mFlatArray);
+    glBindVertexArray(mFlatArray);
+    mBoundArray = mFlatArray;
+    glBindBuffer(GL_ARRAY_BUFFER, mVertices.name.Get());
+    constexpr GLsizei stride = sizeof(Vertex);
+    glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, nullptr);
+    glVertexAttribPointer(1, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, stride,
+                          reinterpret_cast<const void*>(offsetof(Vertex, colour)));
+    glVertexAttribPointer(2, 2, GL_FLOAT, GL_FALSE, stride,
+                          reinterpret_cast<const void*>(offsetof(Vertex, u)));
+    for (GLuint i = 0; i < 3; ++i)
+    {
+        glEnableVertexAttribArray(i);
+    }
+}
+
+Renderer::~Renderer()
+{
+    GpuName::NextContext(); // the context takes everything with it
+    SDL_GL_DeleteContext(mContext);
+    sCurrent = nullptr;
+}
+
+void Renderer::BeginFrame()
+{
+    if (GpuName::CollectDropped())
+    {
+        mFramebuffers.clear();
+        mDepthBuffers.clear(); // their sizes may be of the past
+        ForgetBindings();
+    }
+    BindTarget({});
+}
+
+void Renderer::ForgetBindings()
+{
+    std::fill(std::begin(mTextures), std::end(mTextures), ~0u);
+    mProgram = nullptr;
+}
+
+size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment, size_t padding)
+{
+    size_t start = (end + alignment - 1) / alignment * alignment;
+    const bool isNew = name.Get() == 0;
+    if (isNew)
+    {
+        GLuint buffer = 0;
+        glGenBuffers(1, &buffer);
+        name.Set(GpuName::Buffer, buffer);
+    }
+    glBindBuffer(target, name.Get());
+    if (isNew || start + size + padding > capacity)
+    {
+        capacity = std::max(capacity, size + padding);
+        glBufferData(target, GLsizeiptr(capacity), nullptr,
+                     GL_STREAM_DRAW); // draws in progress keep the old memory
+        start = 0;
+    }
+    if (size > 0)
+    {
+        // nothing in progress reads this part
+        void* to =
+            glMapBufferRange(target, GLintptr(start), GLsizeiptr(size),
+                             GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT | GL_MAP_INVALIDATE_RANGE_BIT);
+        if (to)
+        {
+            std::memcpy(to, data, size);
+            glUnmapBuffer(target);
+        }
+    }
+    end = start + size;
+    return start;
+}
+
+Renderer::ShaderEntry& Renderer::ChooseProgram(const ShaderSource& source)
+{
+    ShaderEntry& entry = mShaders[&source];
+    if (entry.version != source.version)
+    {
+        if (!entry.programs.empty())
+        {
+            mProgram = nullptr;
+        }
+        entry = ShaderEntry();
+        entry.version = source.version;
+    }
+    if (entry.switchVersion == mState.GetSwitchVersion())
+    {
+        return entry;
+    }
+    entry.switchVersion = mState.GetSwitchVersion();
+
+    static const Dictionary::Key on = Dictionary::Instance().GetKey("on");
+    static const Dictionary::Key lit = Dictionary::Instance().GetKey("lit");
+    static const Dictionary::Key unitOcclusion = Dictionary::Instance().GetKey("unit_occlusion");
+    static const Dictionary::Key occludable = KeyOf("occludable");
+    entry.state = FixedState();
+    for (const Dictionary::Key name : source.states)
+    {
+        ApplyState(name, entry.state);
+    }
+    std::vector<uint32_t> values(source.options.size());
+    for (const PipelineState::Switch& item : mState.GetSwitches())
+    {
+        if (item.value == on)
+        {
+            ApplyState(item.name, entry.state);
+        }
+        if (item.name == unitOcclusion)
+        {
+            entry.state.stencil = item.value == occludable ? FixedState::MarkCover : FixedState::MarkUnit;
+        }
+        for (size_t i = 0; i < values.size(); ++i)
+        {
+            const bool litByName = source.options[i].name == lit && item.value == on &&
+                                   std::strstr(Dictionary::Instance().GetString(item.name), "_lit");
+            if (source.options[i].name == item.name || litByName)
+            {
+                values[i] = item.value.GetValue();
+            }
+        }
+    }
+    const auto [place, isNew] = entry.programs.try_emplace(values);
+    if (isNew)
+    {
+        place->second = Program::Compile(source, GetOptionDefines(source, values), mState);
+        mProgram = nullptr;
+    }
+    entry.program = place->second.get();
+    return entry;
+}
+
+bool Renderer::Precache(const ShaderSource& source)
+{
+    ShaderEntry& entry = mShaders[&source];
+    if (entry.version != source.version)
+    {
+        entry = ShaderEntry();
+        entry.version = source.version;
+        mProgram = nullptr;
+    }
+    const auto [place, isNew] = entry.programs.try_emplace(std::vector<uint32_t>(source.options.size()));
+    if (isNew)
+    {
+        place->second = Program::Compile(source, "", mState);
+    }
+    return place->second != nullptr;
+}
+
+bool Renderer::Prepare(const DrawCall& call)
+{
+    ShaderEntry& entry = ChooseProgram(call.shader);
+    if (!entry.program)
+    {
+        return false;
+    }
+    if (mProgram != entry.program)
+    {
+        mProgram = entry.program;
+        glUseProgram(mProgram->GetName());
+    }
+    if (!(mFixed == entry.state))
+    {
+        ApplyFixedState(entry.state);
+    }
+    if (mFixed.cull)
+    {
+        ApplyWinding();
+    }
+    ApplyUniforms(*mProgram, call);
+    return true;
+}
+
+void Renderer::ApplyFixedState(const FixedState& wanted)
+{
+    if (mFixed.blend != wanted.blend)
+    {
+        SetBlend(wanted.blend);
+    }
+    if (mFixed.stencil != wanted.stencil)
+    {
+        ApplyStencil(wanted.stencil);
+    }
+    if (mFixed.depthTest != wanted.depthTest)
+    {
+        Enable(GL_DEPTH_TEST, wanted.depthTest);
+    }
+    if (mFixed.depthWrite != wanted.depthWrite)
+    {
+        glDepthMask(wanted.depthWrite);
+    }
+    if (mFixed.colourWrite != wanted.colourWrite)
+    {
+        const GLboolean on = wanted.colourWrite;
+        glColorMask(on, on, on, on);
+    }
+    if (mFixed.wireframe != wanted.wireframe)
+    {
+        glPolygonMode(GL_FRONT_AND_BACK, wanted.wireframe ? GL_LINE : GL_FILL);
+    }
+    if (mFixed.cull != wanted.cull)
+    {
+        Enable(GL_CULL_FACE, wanted.cull);
+    }
+    if (mFixed.decal != wanted.decal)
+    {
+        Enable(GL_POLYGON_OFFSET_FILL, wanted.decal);
+    }
+    mFixed = wanted;
+}
+
+void Renderer::ApplyStencil(FixedState::StencilMode mode)
+{
+    if (mode == FixedState::NoStencil)
+    {
+        glDisable(GL_STENCIL_TEST);
+        return;
+    }
+    glEnable(GL_STENCIL_TEST);
+    const auto write = [](uint32_t value, uint32_t mask) {
+        glStencilMask(mask);
+        glStencilFunc(GL_ALWAYS, GLint(value), 0xFF);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    };
+    const auto test = [](uint32_t value) {
+        glStencilMask(~0u);
+        glStencilFunc(GL_EQUAL, GLint(value), 0xFF);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    };
+    switch (mode)
+    {
+    case FixedState::MarkUnit:
+        return write(mUnitStencilValue, mUnitStencilMask);
+    case FixedState::MarkCover:
+        return write(CoverStencilBit, CoverStencilBit);
+    case FixedState::TestCovered:
+        return test(mUnitStencilValue | CoverStencilBit);
+    case FixedState::TestOne:
+        return test(1);
+    default:
+        return write(mode == FixedState::SetOne, ~0u);
+    }
+}
+
+/// A mirror, in the view or in the object's matrix, turns all triangles around.
+void Renderer::ApplyWinding()
+{
+    if (mWindingVersion == mState.GetTransformVersion())
+    {
+        return;
+    }
+    mWindingVersion = mState.GetTransformVersion();
+    const Math::Matrix4f& projection = mState.GetTransform(0);
+    const bool isMirrored = (GetVolumeScale(mState.GetTransform(2)) * GetVolumeScale(mState.GetTransform(1)) *
+                             projection.row[0].x * projection.row[1].y) < 0;
+    if (std::exchange(mIsMirrored, isMirrored) != isMirrored)
+    {
+        glFrontFace(isMirrored ? GL_CW : GL_CCW);
+    }
+}
+
+void Renderer::SetUnitStencil(uint32_t writeMask, uint32_t value)
+{
+    mUnitStencilMask = writeMask;
+    mUnitStencilValue = value;
+    if (mFixed.stencil == FixedState::MarkUnit || mFixed.stencil == FixedState::TestCovered)
+    {
+        ApplyStencil(mFixed.stencil);
+    }
+}
+
+void Renderer::ApplyTransforms(Program& program)
+{
+    if (program.transformVersion == mState.GetTransformVersion())
+    {
+        return;
+    }
+    program.transformVersion = mState.GetTransformVersion();
+    if (mWorldToClipVersion != mState.GetTransformVersion())
+    {
+        mWorldToClipVersion = mState.GetTransformVersion();
+        mWorldToClip = Multiply(mState.GetTransform(1), mState.GetTransform(0));
+    }
+    for (Program::Uniform& uniform : program.GetUniforms())
+    {
+        const Math::Matrix4f* matrix = uniform.builtin == Program::ObjectToWorld ? &mState.GetTransform(2)
+                                       : uniform.builtin == Program::WorldToView ? &mState.GetTransform(1)
+                                       : uniform.builtin == Program::WorldToClip ? &mWorldToClip
+                                                                                 : nullptr;
+        if (matrix)
+        {
+            Program::SetValue(uniform, ParamMatrix4f, matrix, 1);
+        }
+    }
+}
+
+void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
+{
+    static const Dictionary::Key tex0 = Dictionary::Instance().GetKey("tex0");
+    static const ShaderSource::Sampler ofVariable,
+        ofCubeVariable{.kind = ShaderSource::Cube, .missing = 0xFF000000},
+        ofShadowVariable{.kind = ShaderSource::Shadow};
+    const ShaderSource& source = call.shader;
+    const RunTimeStruct::Buffer& parameters = call.parameters ? *call.parameters : source.defaultBuffer;
+    program.UseLayout(source, parameters);
+    ApplyTransforms(program);
+    for (Program::Uniform& uniform : program.GetUniforms())
+    {
+        const void* value = uniform.member >= 0 ? parameters.GetMemberPtr(uniform.member) : nullptr;
+        const PipelineState::Variable& variable = *uniform.variable;
+        if (uniform.unit >= 0)
+        {
+            uint64_t handle = value ? *static_cast<const uint64_t*>(value) : 0;
+            if (handle == 0 && variable.count > 0 && variable.type == ParamTexture)
+            {
+                std::memcpy(&handle, variable.bytes.data(), sizeof(handle));
+            }
+            Object* object = handle ? FindObject(handle) : nullptr;
+            Texture* texture =
+                object && object->GetKind() == Object::KindTexture ? static_cast<Texture*>(object) : nullptr;
+            const ShaderSource::Sampler& sampler = uniform.parameter >= 0
+                                                       ? source.samplers[size_t(uniform.parameter)]
+                                                   : uniform.type == GL_SAMPLER_CUBE      ? ofCubeVariable
+                                                   : uniform.type == GL_SAMPLER_2D_SHADOW ? ofShadowVariable
+                                                                                          : ofVariable;
+            ApplyTexture(uniform, sampler, call.texture && uniform.name == tex0 ? call.texture : texture);
+        }
+        else if (value)
+        {
+            const Shader::Param& parameter = source.parameters[size_t(uniform.parameter)];
+            Program::SetValue(uniform, parameter.type, value, parameter.length);
+        }
+        else if (uniform.builtin == Program::NoBuiltin && variable.count > 0)
+        {
+            Program::SetValue(uniform, variable.type, variable.bytes.data(), variable.count);
+        }
+        else if (uniform.builtin == Program::FlatColour)
+        {
+            constexpr float colours[4][4] = {{0, 0, 0, 0}, {0.1f, 0.1f, 0.1f, 1}, {0, 1, 0, 1}, {0, 0, 0, 1}};
+            Program::SetValue(uniform, ParamVector4f, colours[mFixed.flat], 1);
+        }
+        else if (uniform.builtin == Program::AlphaScale)
+        {
+            const float scale = mFixed.faded ? 0.35f : 1.0f;
+            Program::SetValue(uniform, ParamFloat, &scale, 1);
+        }
+        else if (uniform.builtin == Program::SingleBone)
+        {
+            const int32_t single = mSingleBone;
+            Program::SetValue(uniform, ParamInt, &single, 1);
+        }
+    }
+    if (source.posed)
+    {
+        ApplyBones(parameters);
+    }
+}
+
+void Renderer::ApplyTexture(const Program::Uniform& uniform, const ShaderSource::Sampler& sampler,
+                            Texture* texture)
+{
+    GLuint name = 0;
+    if (texture && texture->mFormat.cube == (sampler.kind == ShaderSource::Cube) &&
+        texture->mFormat.volume == (sampler.kind == ShaderSource::Volume) &&
+        (texture->mFormat.format == Texture::FormatDepth) == (sampler.kind == ShaderSource::Shadow))
+    {
+        name = UseTexture(*texture);
+    }
+    if (name == 0)
+    {
+        name = GetMissingTexture(sampler);
+    }
+    const int unit = uniform.unit;
+    if (mTextures[unit] != name)
+    {
+        mTextures[unit] = name;
+        ++mTextureChanges;
+        glActiveTexture(GLenum(GL_TEXTURE0 + unit));
+        glBindTexture(sampler.kind == ShaderSource::Cube     ? GL_TEXTURE_CUBE_MAP
+                      : sampler.kind == ShaderSource::Volume ? GL_TEXTURE_2D_ARRAY
+                                                             : GL_TEXTURE_2D,
+                      name);
+    }
+    const GLuint samplerObject = GetSampler(sampler);
+    if (mSamplers[unit] != samplerObject)
+    {
+        mSamplers[unit] = samplerObject;
+        glBindSampler(GLuint(unit), samplerObject);
+    }
+}
+
+/// The matrices become columns: three vectors a bone.
+void Renderer::ApplyBones(const RunTimeStruct::Buffer& parameters)
+{
+    static const Dictionary::Key blendMatrix = Dictionary::Instance().GetKey("blendMatrix");
+    const RunTimeStruct::Layout* layout = parameters.GetLayout();
+    const RunTimeStruct::Layout::Member* member = layout ? layout->FindMember(blendMatrix) : nullptr;
+    const RunTimeStruct::TypeInfo* type = RunTimeStruct::GetTypeInfo_Math_Matrix43f();
+    const int count = member && member->type == type ? std::min(member->count, MaxBones) : 0;
+    const void* data = count > 0 ? parameters.GetVoidPtr({blendMatrix, 1, type}) : nullptr;
+    const Math::Matrix43f* bones = data ? static_cast<const Math::Matrix43f*>(data) : &Math::Identity43;
+
+    Math::Vector4f columns[MaxBones * 3];
+    const int used = std::max(count, 1);
+    for (int i = 0; i < used; ++i)
+    {
+        const Math::Vector3f(&row)[4] = bones[i].row;
+        columns[i * 3 + 0] = {row[0].x, row[1].x, row[2].x, row[3].x};
+        columns[i * 3 + 1] = {row[0].y, row[1].y, row[2].y, row[3].y};
+        columns[i * 3 + 2] = {row[0].z, row[1].z, row[2].z, row[3].z};
+    }
+    constexpr size_t blockBytes = BoneBytes * MaxBones;
+    const size_t size = BoneBytes * size_t(used);
+    const size_t start = mBones.Append(columns, size, 256, blockBytes - size);
+    glBindBufferRange(GL_UNIFORM_BUFFER, 0, mBones.name.Get(), GLintptr(start), GLsizeiptr(blockBytes));
+}
+
+void Renderer::BindArray(GLuint array)
+{
+    if (mBoundArray != array)
+    {
+        mBoundArray = array;
+        glBindVertexArray(array);
+    }
+}
+
+void Renderer::SetMissingAttributes(const ShaderSource& source, uint32_t present)
+{
+    for (size_t i = 0; i < source.attributes.size(); ++i)
+    {
+        if (!(present >> i & 1) && source.components.IsUsed(source.attributes[i]))
+        {
+            SetMissingAttribute(GLuint(i), source.attributes[i]);
+        }
+    }
+}
+
+void Renderer::DrawVertices(const DrawCall& call, const Vertex* vertices, int count)
+{
+    if (!Prepare(call))
+    {
+        return;
+    }
+    if (call.shader.attributes.size() > 3)
+    {
+        SetMissingAttributes(call.shader, 7);
+    }
+    const size_t start = mVertices.Append(vertices, sizeof(Vertex) * size_t(count), sizeof(Vertex));
+    BindArray(mFlatArray);
+    glDrawArrays(GetMode(call.primitive), GLint(start / sizeof(Vertex)), count);
+}
+
+void Renderer::BindAttribute(GLuint location, VertexComponent component, VertexSet& set, bool perInstance)
+{
+    glBindBuffer(GL_ARRAY_BUFFER, set.mGpu.Get());
+    const DataType type = set.mList.Get(component);
+    const GLsizei stride = set.mStride;
+    const void* offset = reinterpret_cast<const void*>(intptr_t(set.GetOffset(component)));
+    if (component == ComponentBlendIndices)
+    {
+        glVertexAttribIPointer(location, 4, GL_UNSIGNED_BYTE, stride, offset);
+    }
+    else if (type == TypeByte4)
+    {
+        const bool swapped =
+            component == ComponentBlendWeights || component == ComponentDiffuse; // bytes B, G, R, A
+        glVertexAttribPointer(location, swapped ? GL_BGRA : 4, GL_UNSIGNED_BYTE, GL_TRUE, stride, offset);
+    }
+    else
+    {
+        struct Layout
+        {
+            GLint size;
+            GLenum type;
+            GLboolean normalised;
+        };
+        const Layout layout = type == TypeInt       ? Layout{1, GL_INT, GL_FALSE}
+                              : type == TypeDec3N   ? Layout{4, GL_INT_2_10_10_10_REV, GL_TRUE}
+                              : type == TypeUByte4N ? Layout{4, GL_UNSIGNED_BYTE, GL_TRUE}
+                              : type == TypeHalf2   ? Layout{2, GL_HALF_FLOAT, GL_FALSE}
+                              : type == TypeHalf4   ? Layout{4, GL_HALF_FLOAT, GL_FALSE}
+                                                    : Layout{DataType_GetSize(type) / 4, GL_FLOAT, GL_FALSE};
+        glVertexAttribPointer(location, layout.size, layout.type, layout.normalised, stride, offset);
+    }
+    glVertexAttribDivisor(location, perInstance ? 1 : 0);
+    glEnableVertexAttribArray(location);
+}
+
+void Renderer::UseBuffer(GLenum target, GpuName& name, int usage, const void* data, size_t elementBytes,
+                         const SentPart& part)
+{
+    const bool isNew = name.Get() == 0;
+    if (isNew)
+    {
+        GLuint buffer = 0;
+        glGenBuffers(1, &buffer);
+        name.Set(GpuName::Buffer, buffer);
+    }
+    glBindBuffer(target, name.Get());
+    const bool grown = isNew || part.gpuCapacity < part.capacity;
+    const bool changed = std::min(part.dirtyEnd, part.used) > part.dirtyFirst;
+    if (grown || (changed && usage != UsageStatic && part.dirtyFirst == 0))
+    {
+        // new memory, so that nobody waits for the draws in progress; all of it has to be sent
+        glBufferData(target, GLsizeiptr(elementBytes) * part.capacity, nullptr,
+                     usage == UsageStatic ? GL_STATIC_DRAW : GL_STREAM_DRAW);
+        part.gpuCapacity = part.capacity;
+        part.dirtyFirst = 0;
+        part.dirtyEnd = part.capacity;
+    }
+    const int end = std::min(part.dirtyEnd, part.used);
+    if (end > part.dirtyFirst)
+    {
+        const size_t start = size_t(part.dirtyFirst) * elementBytes;
+        glBufferSubData(target, GLintptr(start), GLsizeiptr(elementBytes) * (end - part.dirtyFirst),
+                        static_cast<const uint8_t*>(data) + start);
+        part.dirtyFirst = end;
+    }
+    if (part.dirtyFirst >= part.dirtyEnd)
+    {
+        part.dirtyFirst = part.dirtyEnd = 0;
+    }
+}
+
+void Renderer::UseVertices(VertexSet& set)
+{
+    UseBuffer(GL_ARRAY_BUFFER, set.mGpu, set.mUsage, set.mBytes.data(), size_t(set.mStride),
+              {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, set.mCapacity, set.mUsed});
+}
+
+void Renderer::UseIndices(IndexSet& set)
+{
+    UseBuffer(GL_ELEMENT_ARRAY_BUFFER, set.mGpu, set.mUsage, set.mIndices.data(), sizeof(uint16_t),
+              {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, int(set.mIndices.size()), set.mCount});
+}
+
+void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* indices, VertexSet* second,
+                        VertexSet* instances)
+{
+    if (!Prepare(call))
+    {
+        return;
+    }
+    BindArray(mSetArray);
+    UseVertices(vertices);
+    if (second)
+    {
+        UseVertices(*second);
+    }
+    if (instances)
+    {
+        UseVertices(*instances);
+    }
+
+    uint32_t present = 0;
+    const std::vector<VertexComponent>& attributes = call.shader.attributes;
+    for (size_t i = 0; i < 16; ++i)
+    {
+        const GLuint location = GLuint(i);
+        const bool wanted = i < attributes.size() && call.shader.components.IsUsed(attributes[i]);
+        VertexSet* from = !wanted                                               ? nullptr
+                          : instances && instances->mList.IsUsed(attributes[i]) ? instances
+                          : second && second->mList.IsUsed(attributes[i])       ? second
+                          : vertices.mList.IsUsed(attributes[i])                ? &vertices
+                                                                                : nullptr;
+        if (from)
+        {
+            BindAttribute(location, attributes[i], *from, from == instances);
+            present |= 1u << i;
+        }
+        else
+        {
+            glDisableVertexAttribArray(location);
+        }
+    }
+    SetMissingAttributes(call.shader, present);
+
+    const GLsizei copies = instances ? instances->GetVertexCount() : 1;
+    int first = 0, count = 0;
+    if (indices)
+    {
+        UseIndices(*indices);
+        indices->GetRange(first, count);
+        glDrawElementsInstanced(GetMode(call.primitive), count, GL_UNSIGNED_SHORT,
+                                reinterpret_cast<const void*>(intptr_t(first) * 2), copies);
+    }
+    else
+    {
+        vertices.GetRange(first, count);
+        glDrawArraysInstanced(GetMode(call.primitive), first, count, copies);
+    }
+}
+
+bool Renderer::SetQueryOpen(bool open)
+{
+    if (open && mQueryOpen)
+    {
+        return false;
+    }
+    mQueryOpen = open;
+    return true;
+}
+}

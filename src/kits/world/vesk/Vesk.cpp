@@ -1,0 +1,529 @@
+#include "kits/world/vesk/Vesk.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include <lua.hpp>
+
+#include "kits/core/DebugRender.h"
+#include "kits/fault/Fault.h"
+#include "kits/script/LuaSandbox.h"
+#include "kits/vault/Chunky.h"
+#include "kits/vault/FilePath.h"
+#include "kits/vault/Path.h"
+#include "kits/world/vesk/VeskInternal.h"
+#include "kits/world/World.h"
+
+const char* const Vesk::FILE_EXT = "vesk";
+const char* const Vesk::EVENTS_FILE_EXT = "events";
+
+static constexpr uint32_t WarningChannel = dbChannel("VESK");
+
+static uint32_t ToFrames(float seconds)
+{
+    const float frames = seconds * float(World::FramesPerSecond) + 0.5f;
+    return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
+}
+
+static constexpr size_t MaxEvents = 1000, MaxRules = 1000; // each has an allowance of its own in every frame
+
+// Events --------------------------------------------------------------------------------------------------
+
+struct VeskEventSystem::Event
+{
+    lua_State* thread = nullptr;
+    lua_State* owner = nullptr;
+    int reference = LUA_NOREF; // keeps the thread alive
+    uint32_t wakeFrame = 0;
+    bool done = false;
+    std::vector<std::unique_ptr<WaitObject>> waits;
+
+    ~Event()
+    {
+        waits.clear();
+        luaL_unref(owner, LUA_REGISTRYINDEX, reference);
+    }
+};
+
+VeskEventSystem::VeskEventSystem(World& world) : mWorld(world) {}
+
+VeskEventSystem::~VeskEventSystem() = default;
+
+/// A function can't put its caller to sleep, but the first instruction after its return can.
+static void YieldAtNextInstruction(lua_State* L)
+{
+    const auto hook = [](lua_State* thread, lua_Debug*) {
+        luax_resumecounting(thread); // the yield fails inside a pcall, and the script goes on
+        lua_yield(thread, 0);
+    };
+    lua_sethook(L, hook, LUA_MASKCOUNT, 1);
+}
+
+void VeskEventSystem::Start(lua_State* L, int function)
+{
+    if (mEvents.size() >= MaxEvents)
+        LuaBinding::RaiseError("Event_Start: too many events");
+    auto event = std::make_unique<Event>();
+    event->owner = mWorld.GetSimManager().GetVesk()->GetState()->GetLuaState();
+    lua_pushvalue(L, function);
+    event->thread = lua_newthread(L);
+    event->reference = luaL_ref(L, LUA_REGISTRYINDEX);
+    lua_xmove(L, event->thread, 1);
+    mEvents.push_back(std::move(event));
+}
+
+void VeskEventSystem::Sleep(float seconds)
+{
+    if (!mRunning)
+        LuaBinding::RaiseError("Wait: only an event can wait");
+    mRunning->wakeFrame = mWorld.GetCurrentFrame() + ToFrames(seconds);
+    YieldAtNextInstruction(mRunning->thread);
+}
+
+void VeskEventSystem::AddWaitObject(WaitObject* object)
+{
+    std::unique_ptr<WaitObject> owned(object);
+    if (!owned)
+        return;
+    if (!mWaitingAllowed)
+    {
+        dbWarningfAux(WarningChannel, "Only the scripts of a campaign can wait for pictures and sounds");
+        return;
+    }
+    if (!mRunning)
+    {
+        mLoose.push_back(std::move(owned));
+        return;
+    }
+    mRunning->waits.push_back(std::move(owned));
+    YieldAtNextInstruction(mRunning->thread);
+}
+
+bool VeskEventSystem::IsStarted() const
+{
+    return !mLoose.empty() ||
+           std::any_of(mEvents.begin(), mEvents.end(), [](const auto& event) { return !event->done; });
+}
+
+void VeskEventSystem::Skip()
+{
+    for (size_t i = 0; i < mLoose.size(); ++i)
+        mLoose[i]->Skip();
+    for (size_t i = 0; i < mEvents.size(); ++i)
+    {
+        mEvents[i]->wakeFrame = 0;
+        for (size_t j = 0; j < mEvents[i]->waits.size(); ++j)
+            mEvents[i]->waits[j]->Skip();
+    }
+}
+
+void VeskEventSystem::Clear()
+{
+    mLoose.clear();
+    if (!mRunning)
+        return mEvents.clear();
+    for (const auto& event : mEvents) // one of them is asking: it goes when it has returned
+    {
+        event->done = true;
+        event->waits.clear();
+    }
+}
+
+bool VeskEventSystem::IsWaiting(Event& event)
+{
+    std::erase_if(event.waits, [](const auto& wait) { return wait->IsDone(); });
+    return !event.waits.empty() || event.wakeFrame > mWorld.GetCurrentFrame();
+}
+
+void VeskEventSystem::Update()
+{
+    std::erase_if(mLoose, [](const auto& wait) { return wait->IsDone(); });
+    for (size_t i = 0, count = mEvents.size(); i < count; ++i)
+    {
+        if (!mEvents[i]->done && !IsWaiting(*mEvents[i]))
+            Resume(*mEvents[i]);
+    }
+    std::erase_if(mEvents, [](const auto& event) { return event->done; });
+}
+
+void VeskEventSystem::Resume(Event& event)
+{
+    mRunning = &event;
+    const int result = [&] {
+        const LuaAllowance allowance(event.thread);
+        return lua_resume(event.thread, 0);
+    }();
+    mRunning = nullptr;
+    if (result == LUA_YIELD)
+        return;
+    event.done = true;
+    if (result == 0)
+        return;
+    const char* text = lua_tostring(event.thread, -1);
+    mWorld.GetSimManager().GetVesk()->ReportError(text ? text : "unknown script error");
+}
+
+// Scripts -------------------------------------------------------------------------------------------------
+
+struct Vesk::Bindings
+{
+    std::vector<LuaBinding::Obj> functions;
+};
+
+Vesk::Vesk(World& world)
+    : mWorld(world), mState("VESK"), mBindings(std::make_unique<Bindings>()), mEvents(world)
+{
+    mState.RegisterLibrary(LuaConfig::STDLIB_STRING);
+    mState.RegisterLibrary(LuaConfig::STDLIB_MATH);
+    mState.RegisterLibrary(LuaConfig::STDLIB_TABLE);
+    LuaConfine(mState);
+    VeskInternal::MakeDeterministic(mState, world.GetSimManager());
+    mBindings->functions = VeskInternal::BindFunctions(mState, world, *this);
+    BindFunctions();
+    mState.SetOnAlert([this](const char* text) { ReportError(text); });
+    VeskInternal::MarkOwnGlobals(mState.GetLuaState());
+}
+
+Vesk::~Vesk()
+{
+    mEvents.Clear();
+    mRules.clear();
+}
+
+LuaConfig* Vesk::GetState()
+{
+    return &mState;
+}
+
+/// Functions that take functions, and those that change the script system itself.
+void Vesk::BindFunctions()
+{
+    using Function = LuaConfig::RefFunction;
+    const auto bind = [&](const char* name, auto function) {
+        mBindings->functions.push_back(LuaBinding::MakeObj(mState, name, std::move(function)));
+    };
+    bind("Rule_Add", [this](Function f) { AddRule(f, 1, false); });
+    bind("Rule_AddInterval", [this](Function f, float seconds) { AddRule(f, ToFrames(seconds), false); });
+    bind("Rule_AddOneShot", [this](Function f, float seconds) { AddRule(f, ToFrames(seconds), true); });
+    bind("Rule_Remove", [this](Function f) { RemoveRule(f); });
+    bind("Event_Start", [this](Function f) {
+        lua_State* L = mState.GetLuaState();
+        luax_getref(L, f);
+        mEvents.Start(L, lua_gettop(L));
+        lua_pop(L, 1);
+    });
+    bind("Event_IsRunning", [this]() { return mEvents.IsStarted(); });
+    bind("Wait", [this](float seconds) { mEvents.Sleep(seconds); });
+    bind("import", [this](const char* file) { return Import(file); });
+}
+
+void Vesk::SetOnFatal(std::function<void(const char*)> handler)
+{
+    mOnFatal = std::move(handler);
+}
+
+void Vesk::SetOnWarning(std::function<void(const char*)> handler)
+{
+    mOnWarning = std::move(handler);
+}
+
+void Vesk::ReportError(const char* text)
+{
+    const std::function<void(const char*)> handler = mOnFatal; // may replace itself
+    if (handler)
+        handler(text);
+    else
+        dbWarningfAux(WarningChannel, "%s", text);
+}
+
+void Vesk::Warn(const std::string& text)
+{
+    const std::function<void(const char*)> handler = mOnWarning;
+    if (handler)
+        handler(text.c_str());
+    else
+        dbWarningfAux(WarningChannel, "%s", text);
+}
+
+void Vesk::SetScriptDirectory(const char* folder, const char* file)
+{
+    mFolder = folder;
+    mFile = file;
+}
+
+bool Vesk::LoadScript(bool required)
+{
+    return LoadScript(mFile.c_str(), required);
+}
+
+bool Vesk::LoadScript(const char* path, bool required)
+{
+    if (FilePath::GetFileType(path) != FilePlain)
+    {
+        if (required)
+            ReportError(Fault::Format("Missing script '%s'", path).c_str());
+        return false;
+    }
+    if (std::find(mScripts.begin(), mScripts.end(), path) == mScripts.end())
+        mScripts.push_back(path);
+    return LuaConfigSave::LoadLua(mState, path);
+}
+
+bool Vesk::ReloadScripts()
+{
+    ResetImports();
+    bool good = true;
+    const std::vector<std::string> scripts = mScripts;
+    for (const std::string& path : scripts)
+        good = LuaConfigSave::LoadLua(mState, path) && good;
+    return good;
+}
+
+void Vesk::ResetImports()
+{
+    mImports.clear();
+}
+
+bool Vesk::Import(const std::string& file)
+{
+    if (file.empty() || file.find(':') != file.npos || file.find("..") != file.npos)
+        LuaBinding::RaiseError("import: '%s' lies outside the script folder", file);
+    if (std::find(mImports.begin(), mImports.end(), file) != mImports.end())
+        return true;
+    mImports.push_back(file);
+    std::string path = mFolder;
+    fs::AppendPath(path, file);
+    return LuaConfigSave::LoadLua(mState, path);
+}
+
+bool Vesk::Call(const char* function)
+{
+    lua_State* L = mState.GetLuaState();
+    const LuaStackGuard guard(L);
+    lua_pushstring(L, function);
+    lua_rawget(L, LUA_GLOBALSINDEX); // a metatable's code would run unprotected
+    return !lua_isfunction(L, -1) || luax_callalert(L, 0, 0);
+}
+
+bool Vesk::StartScript()
+{
+    if (mStarted)
+        return true;
+    mStarted = true;
+    return Call("OnInit");
+}
+
+bool Vesk::DoGameSetup(const char* function)
+{
+    return Call(function);
+}
+
+void Vesk::DoGameRestore()
+{
+    Call("OnGameRestore");
+}
+
+void Vesk::DoPlayBackOver()
+{
+    Call("OnPlayBackOver");
+}
+
+void Vesk::PrepareCounterattack()
+{
+    mEvents.Clear();
+    for (const auto& rule : mRules)
+        rule->removed = true;
+    mStarted = false;
+}
+
+// Rules ---------------------------------------------------------------------------------------------------
+
+static bool AreEqual(lua_State* L, const LuaConfig::RefFunction& a, const LuaConfig::RefFunction& b)
+{
+    luax_getref(L, a);
+    luax_getref(L, b);
+    const bool equal = lua_rawequal(L, -1, -2) != 0;
+    lua_pop(L, 2);
+    return equal;
+}
+
+void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool once)
+{
+    RemoveRule(function);
+    if (std::ranges::count(mRules, false, &VeskRule::removed) >= std::ptrdiff_t(MaxRules) ||
+        mRules.size() >= 4 * MaxRules)
+        LuaBinding::RaiseError("Rule_Add: too many rules");
+    mRules.push_back(std::make_unique<VeskRule>(
+        VeskRule{function, period, mWorld.GetCurrentFrame() + period, once, false}));
+}
+
+void Vesk::RemoveRule(const LuaConfig::RefFunction& function)
+{
+    for (const auto& rule : mRules)
+    {
+        if (!rule->removed && AreEqual(mState.GetLuaState(), rule->function, function))
+            rule->removed = true;
+    }
+}
+
+void Vesk::Update()
+{
+    lua_State* L = mState.GetLuaState();
+    const uint32_t frame = mWorld.GetCurrentFrame();
+    for (size_t i = 0, count = mRules.size(); i < count; ++i)
+    {
+        VeskRule& rule = *mRules[i];
+        if (rule.removed || rule.nextFrame > frame)
+            continue;
+        rule.nextFrame = frame + rule.period;
+        rule.removed = rule.once;
+        const bool measured = mLogRules || LuaRulesProfiler::IsRunning();
+        const std::string name = measured ? VeskInternal::FindFunctionName(L, rule.function) : std::string();
+        if (mLogRules)
+            dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
+        const auto start = std::chrono::steady_clock::now();
+        luax_getref(L, rule.function);
+        rule.failures = luax_callalert(L, 0, 0) ? 0 : rule.failures + 1;
+        rule.removed |= rule.failures > 1; // it would stop the match for ever
+        if (measured)
+            LuaRulesProfiler::Add(
+                name, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::erase_if(mRules, [](const auto& rule) { return rule->removed; });
+    mEvents.Update();
+    LuaRulesProfiler::Draw();
+}
+
+// Saved state ---------------------------------------------------------------------------------------------
+
+void Vesk::Save(Chunky& chunky)
+{
+    lua_State* L = mState.GetLuaState();
+    if (mEvents.IsStarted())
+        Warn("An event of the mission script is running: the saved game goes on without it");
+    chunky.WriteDataChunk(DataChunkId, 1);
+    chunky.WriteBool(mStarted);
+    VeskInternal::SaveGlobals(L, *this, chunky);
+
+    std::vector<std::pair<std::string, const VeskRule*>> rules;
+    for (const auto& rule : mRules)
+    {
+        const std::string name = VeskInternal::FindFunctionName(L, rule->function);
+        if (name.empty())
+            Warn("A rule without a name can't be saved: make its function global");
+        else if (!rule->removed)
+            rules.emplace_back(name, rule.get());
+    }
+    chunky.WriteU32(uint32_t(rules.size()));
+    for (const auto& [name, rule] : rules)
+    {
+        chunky.WriteString(std::string_view(name));
+        chunky.WriteU32(rule->period);
+        chunky.WriteU32(rule->nextFrame);
+        chunky.WriteBool(rule->once);
+    }
+    chunky.PopChunk();
+}
+
+void Vesk::Load(Chunky& chunky)
+{
+    lua_State* L = mState.GetLuaState();
+    const LuaStackGuard guard(L);
+    chunky.ReadDataChunk(DataChunkId, 1);
+    mStarted = chunky.ReadBool();
+    VeskInternal::LoadGlobals(L, *this, chunky);
+    mRules.clear();
+    for (uint32_t count = chunky.ReadCount(13); count > 0; --count)
+    {
+        std::string name;
+        chunky.ReadString(name);
+        auto rule = std::make_unique<VeskRule>();
+        rule->period = std::max(1u, chunky.ReadU32());
+        rule->nextFrame = chunky.ReadU32();
+        rule->once = chunky.ReadBool();
+        if (VeskInternal::PushFunction(L, name))
+        {
+            rule->function = LuaConfig::CreateRefFunction(L, lua_gettop(L));
+            mRules.push_back(std::move(rule));
+        }
+        else
+        {
+            Warn(Fault::Format("The mission script has no function '%s' any more", name));
+        }
+        lua_settop(L, lua_gettop(L) - 1);
+    }
+    chunky.PopChunk();
+}
+
+// Profiler ------------------------------------------------------------------------------------------------
+
+namespace
+{
+struct ProfilerState
+{
+    struct Rule
+    {
+        uint32_t calls = 0;
+        double seconds = 0;
+    };
+    bool enabled = false, shown = false;
+    int first = 0;
+    std::map<std::string, Rule> rules;
+};
+ProfilerState profiler;
+constexpr int ProfilerLines = 20;
+}
+
+void LuaRulesProfiler::SetEnabled(bool on)
+{
+    profiler.enabled = on;
+    if (!on)
+        profiler.rules.clear();
+}
+
+void LuaRulesProfiler::Activate(bool on)
+{
+    profiler.shown = on;
+    profiler.enabled = profiler.enabled || on;
+}
+
+bool LuaRulesProfiler::IsRunning()
+{
+    return profiler.enabled;
+}
+
+void LuaRulesProfiler::ScrollUp(int lines)
+{
+    profiler.first = std::max(0, profiler.first - lines);
+}
+
+void LuaRulesProfiler::ScrollDown(int lines)
+{
+    profiler.first = std::clamp(profiler.first + lines, 0, int(profiler.rules.size()));
+}
+
+void LuaRulesProfiler::Add(const std::string& rule, double seconds)
+{
+    ProfilerState::Rule& entry = profiler.rules[rule];
+    ++entry.calls;
+    entry.seconds += seconds;
+}
+
+void LuaRulesProfiler::Draw()
+{
+    static const char* const display = "RulesProfiler";
+    if (!profiler.shown || !DebugRender::HasProxy())
+        return;
+    DebugRender::SetDisplay(display, true);
+    int line = 0;
+    for (const auto& [name, rule] : profiler.rules)
+    {
+        const int row = line++ - profiler.first;
+        if (row < 0 || row >= ProfilerLines)
+            continue;
+        const std::string text =
+            Fault::Format("%-32s %6u calls %8.3f ms", name, rule.calls, rule.seconds * 1000);
+        DebugRender::Draw(DebugRender::Text2D{0.02f, 0.1f + 0.02f * float(row), text.c_str(), 0xFFFFFFFF},
+                          display);
+    }
+}

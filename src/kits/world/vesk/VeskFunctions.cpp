@@ -1,0 +1,160 @@
+#include <algorithm>
+
+#include "kits/world/Flat.h"
+#include "kits/world/vesk/LuaTraits.h"
+#include "kits/world/vesk/Vesk.h"
+#include "kits/world/vesk/VeskInternal.h"
+#include "kits/world/World.h"
+
+namespace
+{
+void GiveOrder(const VeskSquads& list, const Order& order, bool append = false)
+{
+    for (Squad* squad : list.squads)
+    {
+        if (squad->GetController())
+            squad->GetController()->GetOrders().Give(order, append);
+    }
+}
+
+void AttackAll(const VeskSquads& list, const EGroup* targets)
+{
+    EntityGroupTemp entities;
+    if (targets)
+        targets->GetAllEntities(entities);
+    bool append = false;
+    for (const Entity* entity : entities)
+    {
+        GiveOrder(list, {Order::Attack, Flat::Of(entity->GetPosition()), entity->GetID()}, append);
+        append = true;
+    }
+}
+
+bool IsPlayerNear(const Player* player, const MarkerObj* marker)
+{
+    if (!player || !marker)
+        return false;
+    const std::vector<Entity*>& entities = player->GetEntities();
+    return std::any_of(entities.begin(), entities.end(),
+                       [&](const Entity* entity) { return marker->IsNear(entity->GetPosition()); });
+}
+
+int CountEntities(const EGroup* group)
+{
+    EntityGroupTemp entities;
+    if (group)
+        group->GetAllEntities(entities);
+    return int(entities.size());
+}
+
+PropertyBagGroup* FindBlueprint(const char* name, int kind, const char* function)
+{
+    PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(name);
+    if (!group || group->GetKind() != kind || !group->IsUsable())
+        LuaBinding::RaiseError("%s: there is no blueprint '%s'", function, name);
+    return group;
+}
+}
+
+std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World& world, Vesk& vesk)
+{
+    std::vector<LuaBinding::Obj> functions;
+    const auto bind = [&](const char* name, auto function) {
+        functions.push_back(LuaBinding::MakeObj(state, name, std::move(function)));
+    };
+
+    bind("World_GetGameTime", [&world]() { return float(world.GetCurrentFrame()) * World::FrameSeconds; });
+    bind("World_GetRand", [&world](int low, int high) {
+        const uint32_t count = high > low ? uint32_t(high) - uint32_t(low) + 1 : 1;
+        SimRandom& random = world.GetSimManager().GetRandom();
+        return int(uint32_t(low) + (count ? random.Range(count) : random.Next()));
+    });
+    bind("World_GetPlayerCount", [&world]() { return int(world.GetPlayerManager().GetPlayerCount()); });
+    bind("World_GetPlayerAt", [&world](int place) {
+        return place > 0 ? world.GetPlayerManager().GetPlayerAt(uint32_t(place - 1)) : nullptr;
+    });
+    bind("World_SetGameOver", [&world]() { world.GetSimManager().SetGameOver(); });
+
+    bind("Player_GetTeam", [](Player* player) { return player ? player->GetTeam() : -1; });
+    bind("Player_IsAlive", [](Player* player) { return player && !player->IsPlayerDead(); });
+    bind("Player_GetSquads",
+         [](Player* player) { return VeskSquads{player ? player->GetSquads() : std::vector<Squad*>()}; });
+    bind("Player_AddResource", [](Player* player, int resource, float amount) {
+        if (player)
+            player->AddResource(resource, amount);
+    });
+    bind("Player_Kill", [](Player* player) {
+        if (player)
+            player->Kill(uint32_t(PlayerResult::Killed));
+    });
+    bind("Player_SetWon", [](Player* player) {
+        if (player)
+            player->SetResult(PlayerResult::Won);
+    });
+
+    EGroupManager* entityGroups = vesk.GetEGroupManager();
+    bind("EGroup_Create", [=](const char* name) { return entityGroups->CreateGroup(name); });
+    bind("EGroup_Find", [=](const char* name) { return entityGroups->FindGroup(name); });
+    bind("EGroup_Add", [](EGroup* group, Entity* entity) {
+        if (group)
+            group->AddEntity(entity);
+    });
+    bind("EGroup_Count", [](EGroup* group) { return CountEntities(group); });
+    bind("EGroup_IsEmpty", [](EGroup* group) { return !group || group->Empty(); });
+
+    SGroupManager* squadGroups = vesk.GetSGroupManager();
+    bind("SGroup_Create", [=](const char* name) { return squadGroups->CreateGroup(name); });
+    bind("SGroup_Find", [=](const char* name) { return squadGroups->FindGroup(name); });
+    bind("SGroup_Add", [](SGroup* group, Squad* squad) {
+        if (group)
+            group->AddSquad(squad);
+    });
+    bind("SGroup_Count", [](SGroup* group) { return group ? int(group->GetSquads().size()) : 0; });
+    bind("SGroup_IsEmpty", [](SGroup* group) { return !group || group->Empty(); });
+
+    bind("Squad_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
+        return world.SpawnSquad(FindBlueprint(name, SquadGroupKind, "Squad_Spawn"), owner, Flat::Of(place));
+    });
+    bind("Entity_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
+        return world.SpawnEntity(FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner,
+                                 Flat::Of(place));
+    });
+    bind("Squad_GetPosition", [](Squad* squad) {
+        return squad && !squad->Empty() ? squad->GetEntities().front()->GetPosition() : Math::Vector3f{};
+    });
+    bind("Entity_GetPosition",
+         [](Entity* entity) { return entity ? entity->GetPosition() : Math::Vector3f{}; });
+    bind("Entity_GetHealth", [](Entity* entity) { return entity ? entity->GetHealth() : 0.0f; });
+    bind("Entity_SetHealth", [](Entity* entity, float health) {
+        if (entity)
+            entity->SetHealth(health);
+    });
+    bind("Entity_Kill", [](Entity* entity) {
+        if (entity)
+            entity->Kill();
+    });
+
+    bind("Cmd_Move", [](VeskSquads squads, Math::Vector3f place) {
+        GiveOrder(squads, {Order::Move, Flat::Of(place), 0});
+    });
+    bind("Cmd_AttackMove", [](VeskSquads squads, Math::Vector3f place) {
+        GiveOrder(squads, {Order::AttackMove, Flat::Of(place), 0});
+    });
+    bind("Cmd_Attack", [](VeskSquads squads, EGroup* targets) { AttackAll(squads, targets); });
+    bind("Cmd_Stop", [](VeskSquads squads) {
+        for (Squad* squad : squads.squads)
+        {
+            if (squad->GetController())
+                squad->GetController()->GetOrders().Stop();
+        }
+    });
+
+    MarkerManager* markers = vesk.GetMarkerManager();
+    bind("Marker_Find",
+         [=](const char* name) { return static_cast<const MarkerObj*>(markers->FindMarker(name)); });
+    bind("Marker_GetPosition",
+         [](const MarkerObj* marker) { return marker ? marker->GetPosition() : Math::Vector3f{}; });
+    bind("Prox_ArePlayerNearMarker",
+         [](Player* player, const MarkerObj* marker) { return IsPlayerNear(player, marker); });
+    return functions;
+}

@@ -1,0 +1,710 @@
+#include <algorithm>
+#include <bit>
+#include <map>
+#include <set>
+
+#include <lua.hpp>
+
+#include "kits/script/LuaSandbox.h"
+#include "kits/script/LuaState.h"
+#include "kits/vault/Chunky.h"
+#include "kits/world/vesk/LuaHandles.h"
+#include "kits/world/vesk/LuaTraits.h"
+#include "kits/world/vesk/Vesk.h"
+#include "kits/world/vesk/VeskInternal.h"
+#include "kits/world/World.h"
+
+namespace
+{
+constexpr const char* OwnGlobals = "vesk own globals"; // registry: set of names
+constexpr int MaxDepth = 100;                          // of tables inside tables in a saved game
+
+/// Keys in an order that every peer agrees on: numbers, texts, truth values, objects.
+struct TableKey
+{
+    int rank;
+    double number = 0;
+    std::string_view text = {}; // belongs to Lua
+
+    bool operator<(const TableKey& other) const
+    {
+        if (rank != other.rank)
+            return rank < other.rank;
+        return rank == 1 ? text < other.text : number < other.number;
+    }
+};
+
+TableKey ReadKey(lua_State* L, int index)
+{
+    switch (lua_type(L, index))
+    {
+    case LUA_TNUMBER:
+        return {0, lua_tonumber(L, index)};
+    case LUA_TSTRING:
+    {
+        size_t length = 0;
+        const char* text = lua_tolstring(L, index, &length);
+        return {1, 0, {text, length}};
+    }
+    case LUA_TBOOLEAN:
+        return {2, double(lua_toboolean(L, index))};
+    case LUA_TLIGHTUSERDATA:
+        return {3, double(reinterpret_cast<uintptr_t>(lua_touserdata(L, index)))};
+    default:
+        LuaBinding::RaiseError("A table whose keys are tables or functions has no order to walk in");
+    }
+}
+
+void PushKey(lua_State* L, const TableKey& key)
+{
+    switch (key.rank)
+    {
+    case 0:
+        lua_pushnumber(L, key.number);
+        break;
+    case 1:
+        lua_pushlstring(L, key.text.data(), key.text.size());
+        break;
+    case 2:
+        lua_pushboolean(L, key.number != 0);
+        break;
+    default:
+        lua_pushlightuserdata(L, reinterpret_cast<void*>(uintptr_t(key.number)));
+        break;
+    }
+}
+
+std::vector<TableKey> ReadKeys(lua_State* L, int table)
+{
+    std::vector<TableKey> keys;
+    lua_pushnil(L);
+    while (lua_next(L, table))
+    {
+        lua_pop(L, 1);
+        keys.push_back(ReadKey(L, lua_gettop(L)));
+    }
+    std::sort(keys.begin(), keys.end());
+    luax_spend(L, std::int64_t(keys.size() * std::bit_width(keys.size())));
+    return keys;
+}
+
+void RequireTable(lua_State* L, const char* function)
+{
+    if (!lua_istable(L, 1))
+        LuaBinding::RaiseError("%s: table expected, got %s", function, luaL_typename(L, 1));
+}
+
+/// Upvalues: list of keys, position in it. Entries that were removed meanwhile are left out.
+int Advance(lua_State* L)
+{
+    int position = int(lua_tointeger(L, lua_upvalueindex(2)));
+    for (;;)
+    {
+        lua_rawgeti(L, lua_upvalueindex(1), ++position);
+        if (lua_isnil(L, -1))
+            return 1;
+        lua_pushvalue(L, -1);
+        lua_rawget(L, 1);
+        if (!lua_isnil(L, -1))
+            break;
+        lua_pop(L, 2);
+    }
+    lua_pushinteger(L, position);
+    lua_replace(L, lua_upvalueindex(2));
+    return 2;
+}
+
+int Pairs(lua_State* L)
+{
+    RequireTable(L, "pairs");
+    const std::vector<TableKey> keys = ReadKeys(L, 1);
+    lua_createtable(L, int(keys.size()), 0);
+    for (size_t i = 0; i < keys.size(); ++i)
+    {
+        PushKey(L, keys[i]);
+        lua_rawseti(L, -2, int(i) + 1);
+    }
+    lua_pushinteger(L, 0);
+    lua_pushcclosure(L, Advance, 2);
+    lua_pushvalue(L, 1);
+    lua_pushnil(L);
+    return 3;
+}
+
+int Next(lua_State* L)
+{
+    RequireTable(L, "next");
+    const std::vector<TableKey> keys = ReadKeys(L, 1);
+    const auto next =
+        lua_isnoneornil(L, 2) ? keys.begin() : std::upper_bound(keys.begin(), keys.end(), ReadKey(L, 2));
+    if (next == keys.end())
+    {
+        lua_pushnil(L);
+        return 1;
+    }
+    PushKey(L, *next);
+    lua_pushvalue(L, -1);
+    lua_rawget(L, 1);
+    return 2;
+}
+
+/// As Lua's own: random() from 0 to below 1, random(n) from 1 to n, random(m, n) from m to n.
+int Random(lua_State* L)
+{
+    World* world = World::Current();
+    if (!world)
+        LuaBinding::RaiseError("random: there is no match");
+    SimRandom& random = world->GetSimManager().GetRandom();
+    if (lua_gettop(L) == 0)
+    {
+        lua_pushnumber(L, double(random.Unit()));
+        return 1;
+    }
+    const double low = lua_gettop(L) > 1 ? lua_tonumber(L, 1) : 1;
+    const double high = lua_tonumber(L, lua_gettop(L) > 1 ? 2 : 1);
+    if (!(low <= high && high - low < 4294967295.0))
+        LuaBinding::RaiseError("random: the interval is empty");
+    lua_pushnumber(L, low + double(random.Range(uint32_t(high - low) + 1)));
+    return 1;
+}
+
+constexpr LuaBinding::StaticBound Replacements[] = {{"pairs", Pairs}, {"next", Next}, {"__random", Random}};
+
+constexpr const char* Closing = R"(
+math.random, __random = __random, nil
+math.randomseed = function() end
+table.foreach = function(t, f) for k, v in pairs(t) do local r = f(k, v) if r ~= nil then return r end end end
+collectgarbage = function() return 0 end
+gcinfo, newproxy = nil, nil
+do
+    local original, typeof, metatable = tostring, type, getmetatable
+    local plain = { number = true, string = true, boolean = true, ["nil"] = true }
+    function tostring(v)
+        local m = metatable(v)
+        if plain[typeof(v)] or (typeof(m) == "table" and m.__tostring) then return original(v) end
+        return typeof(v) -- no address
+    end
+end
+)";
+
+// Names of functions --------------------------------------------------------------------------------------
+
+bool IsOwnGlobal(lua_State* L, std::string_view name)
+{
+    if (LuaConfig::FromState(L)->GetData().ownGlobals.count(std::string(name)) > 0) // of a library
+        return true;
+    lua_getfield(L, LUA_REGISTRYINDEX, OwnGlobals);
+    lua_pushlstring(L, name.data(), name.size());
+    lua_rawget(L, -2);
+    const bool own = !lua_isnil(L, -1);
+    lua_pop(L, 2);
+    return own;
+}
+
+/// Walks all functions that the globals lead to, through tables ("Village.OnTick") and through the local
+/// variables that functions use ("OnInit^Wave"). Calls found(path) with the function on top of the stack and
+/// stops when it answers true.
+class FunctionWalk
+{
+public:
+    explicit FunctionWalk(lua_State* L) : L(L) {}
+
+    template<class F> bool Run(F&& found)
+    {
+        lua_pushvalue(L, LUA_GLOBALSINDEX);
+        mSeen.insert(lua_topointer(L, -1));
+        const bool stopped = WalkTable("", found);
+        lua_pop(L, 1);
+        return stopped;
+    }
+
+private:
+    /// A table or function on top of the stack; leaves it there.
+    template<class F> bool Walk(const std::string& path, F& found)
+    {
+        if (!lua_istable(L, -1) && !(lua_isfunction(L, -1) && !lua_iscfunction(L, -1)))
+            return false;
+        if (mDepth >= MaxDepth || !mSeen.insert(lua_topointer(L, -1)).second)
+            return false;
+        luaL_checkstack(L, 8, "too many nested tables");
+        ++mDepth;
+        const bool stopped = lua_istable(L, -1) ? WalkTable(path + ".", found) : WalkFunction(path, found);
+        --mDepth;
+        return stopped;
+    }
+
+    template<class F> bool WalkFunction(const std::string& path, F& found)
+    {
+        if (found(path))
+            return true;
+        for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
+        {
+            const bool stopped = Walk(path + "^" + name, found);
+            lua_pop(L, 1);
+            if (stopped)
+                return true;
+        }
+        return false;
+    }
+
+    template<class F> bool WalkTable(const std::string& prefix, F& found)
+    {
+        std::vector<std::string> names;
+        lua_pushnil(L);
+        while (lua_next(L, -2))
+        {
+            if (lua_type(L, -2) == LUA_TSTRING && (lua_istable(L, -1) || lua_isfunction(L, -1)))
+                names.push_back(lua_tostring(L, -2));
+            lua_pop(L, 1);
+        }
+        std::sort(names.begin(), names.end());
+        for (const std::string& name : names)
+        {
+            if (name.find_first_of(".^") != name.npos || (prefix.empty() && IsOwnGlobal(L, name)))
+                continue;
+            lua_getfield(L, -1, name.c_str());
+            const bool stopped = Walk(prefix + name, found);
+            lua_pop(L, 1);
+            if (stopped)
+                return true;
+        }
+        return false;
+    }
+
+    lua_State* L;
+    int mDepth = 0;
+    std::set<const void*> mSeen;
+};
+
+/// Replaces the function on top of the stack by its variable of that name, or nil.
+void EnterUpvalue(lua_State* L, const std::string& name)
+{
+    for (int i = 1; const char* found = lua_getupvalue(L, -1, i); ++i)
+    {
+        if (name == found)
+            return lua_remove(L, -2);
+        lua_pop(L, 1);
+    }
+    lua_pop(L, 1);
+    lua_pushnil(L);
+}
+
+// Values --------------------------------------------------------------------------------------------------
+
+enum Tag : uint8_t
+{
+    EndTag,
+    NumberTag,
+    TextTag,
+    FalseTag,
+    TrueTag,
+    TableTag,
+    KnownTableTag, // met before
+    GlobalsTag,    // the table of all globals
+    ObjectTag,     // player, entity, squad
+    NamedTag       // group, marker
+};
+
+class Saver
+{
+public:
+    Saver(lua_State* L, Vesk& vesk, ByteStreamAdapter& out) : L(L), mVesk(vesk), mOut(out)
+    {
+        lua_pushvalue(L, LUA_GLOBALSINDEX);
+        mGlobals = lua_topointer(L, -1);
+        lua_pop(L, 1);
+    }
+
+    void Globals()
+    {
+        lua_pushvalue(L, LUA_GLOBALSINDEX);
+        Entries(true);
+        lua_pop(L, 1);
+    }
+
+    void Upvalues()
+    {
+        FunctionWalk(L).Run([this](const std::string& path) {
+            for (int i = 1; const char* name = lua_getupvalue(L, -1, i); ++i)
+            {
+                if (CanSave())
+                {
+                    mOut.WriteString(std::string_view(path));
+                    mOut.WriteU32(uint32_t(i));
+                    mOut.WriteString(std::string_view(name));
+                    Value();
+                }
+                lua_pop(L, 1);
+            }
+            return false;
+        });
+        mOut.WriteString(std::string_view());
+    }
+
+private:
+    bool CanSave() const
+    {
+        const int type = lua_type(L, -1);
+        return type == LUA_TNUMBER || type == LUA_TSTRING || type == LUA_TBOOLEAN ||
+               type == LUA_TLIGHTUSERDATA || (type == LUA_TTABLE && mDepth < MaxDepth);
+    }
+
+    /// The value on top of the stack; leaves it there.
+    void Value()
+    {
+        switch (lua_type(L, -1))
+        {
+        case LUA_TNUMBER:
+            mOut.WriteU8(NumberTag);
+            mOut.WriteU64(std::bit_cast<uint64_t>(lua_tonumber(L, -1)));
+            break;
+        case LUA_TSTRING:
+        {
+            size_t length = 0;
+            const char* text = lua_tolstring(L, -1, &length);
+            mOut.WriteU8(TextTag);
+            mOut.WriteString(std::string_view(text, length));
+            break;
+        }
+        case LUA_TBOOLEAN:
+            mOut.WriteU8(lua_toboolean(L, -1) ? TrueTag : FalseTag);
+            break;
+        case LUA_TLIGHTUSERDATA:
+            Object(lua_touserdata(L, -1));
+            break;
+        default:
+            Table();
+            break;
+        }
+    }
+
+    void Object(const void* handle)
+    {
+        const uint32_t kind = LuaHandle::GetKind(handle), number = LuaHandle::GetNumber(handle);
+        const char* name = nullptr;
+        if (kind == LuaHandle::EGroupHandle && mVesk.GetEGroupManager()->GetAt(number - 1))
+            name = mVesk.GetEGroupManager()->GetAt(number - 1)->GetName();
+        else if (kind == LuaHandle::SGroupHandle && mVesk.GetSGroupManager()->GetAt(number - 1))
+            name = mVesk.GetSGroupManager()->GetAt(number - 1)->GetName();
+        else if (kind == LuaHandle::MarkerHandle && mVesk.GetMarkerManager()->GetAt(number - 1))
+            name = mVesk.GetMarkerManager()->GetAt(number - 1)->GetName();
+        mOut.WriteU8(name ? NamedTag : ObjectTag);
+        mOut.WriteU8(uint8_t(kind));
+        if (name)
+            mOut.WriteString(std::string_view(name));
+        else
+            mOut.WriteU32(number);
+    }
+
+    void Table()
+    {
+        const void* address = lua_topointer(L, -1);
+        if (address == mGlobals)
+            return mOut.WriteU8(GlobalsTag);
+        const auto [known, isNew] = mTables.emplace(address, uint32_t(mTables.size()));
+        mOut.WriteU8(isNew ? TableTag : KnownTableTag);
+        if (!isNew)
+            return mOut.WriteU32(known->second);
+        ++mDepth;
+        Entries(false);
+        --mDepth;
+    }
+
+    void Entries(bool globals)
+    {
+        luaL_checkstack(L, 8, "too many nested tables");
+        for (const TableKey& key : ReadKeys(L, lua_gettop(L)))
+        {
+            if (globals && (key.rank != 1 || IsOwnGlobal(L, key.text)))
+                continue;
+            PushKey(L, key);
+            lua_pushvalue(L, -1);
+            lua_rawget(L, -3);
+            if (CanSave())
+            {
+                lua_insert(L, -2);
+                Value(); // the key
+                lua_pop(L, 1);
+                Value();
+                lua_pop(L, 1);
+            }
+            else
+            {
+                lua_pop(L, 2);
+            }
+        }
+        mOut.WriteU8(EndTag);
+    }
+
+    lua_State* L;
+    Vesk& mVesk;
+    ByteStreamAdapter& mOut;
+    const void* mGlobals;
+    int mDepth = 0;
+    std::map<const void*, uint32_t> mTables;
+};
+
+/// Tables that the files have made stay the same objects, so that functions in them and in other variables
+/// find them; only their data is replaced.
+class Loader
+{
+public:
+    Loader(lua_State* L, Vesk& vesk, ByteStreamAdapter& in) : L(L), mVesk(vesk), mIn(in)
+    {
+        lua_newtable(L); // all tables in order of reading
+        mTables = lua_gettop(L);
+    }
+
+    void Globals()
+    {
+        lua_pushvalue(L, LUA_GLOBALSINDEX);
+        Entries(true);
+        lua_pop(L, 1);
+    }
+
+    void Upvalues()
+    {
+        for (;;)
+        {
+            std::string path, name;
+            mIn.ReadString(path);
+            if (path.empty())
+                return;
+            const uint32_t place = std::min(mIn.ReadU32(), 255u);
+            mIn.ReadString(name);
+            const bool found = VeskInternal::PushFunction(L, path);
+            const char* present = found ? lua_getupvalue(L, -1, int(place)) : nullptr;
+            const bool same = present && name == present;
+            if (!present)
+                lua_pushnil(L);
+            Value(mIn.ReadU8()); // takes the old value's place
+            if (!same || !lua_setupvalue(L, -2, int(place)))
+                lua_pop(L, 1);
+            lua_pop(L, 1);
+        }
+    }
+
+private:
+    [[noreturn]] static void Refuse()
+    {
+        throw Chunky::Exception("the state of the mission script is damaged", 7);
+    }
+
+    /// Replaces the old value on top of the stack.
+    void Value(uint8_t tag)
+    {
+        if (tag == TableTag)
+            return Table();
+        lua_pop(L, 1);
+        switch (tag)
+        {
+        case NumberTag:
+            lua_pushnumber(L, std::bit_cast<double>(mIn.ReadU64()));
+            break;
+        case TextTag:
+        {
+            std::string text;
+            mIn.ReadString(text);
+            lua_pushlstring(L, text.data(), text.size());
+            break;
+        }
+        case FalseTag:
+            lua_pushboolean(L, 0);
+            break;
+        case TrueTag:
+            lua_pushboolean(L, 1);
+            break;
+        case KnownTableTag:
+            lua_rawgeti(L, mTables, int(std::min(mIn.ReadU32(), 0x7FFFFFFEu)) + 1);
+            if (!lua_istable(L, -1))
+                Refuse();
+            break;
+        case GlobalsTag:
+            lua_pushvalue(L, LUA_GLOBALSINDEX);
+            break;
+        case ObjectTag:
+        {
+            const uint8_t kind = mIn.ReadU8();
+            lua_pushlightuserdata(L, LuaHandle::Make(LuaHandle::Kind(kind), mIn.ReadU32()));
+            break;
+        }
+        case NamedTag:
+            Named();
+            break;
+        default:
+            Refuse();
+        }
+    }
+
+    void Named()
+    {
+        using namespace LuaBinding;
+        const uint8_t kind = mIn.ReadU8();
+        std::string name;
+        mIn.ReadString(name);
+        if (kind == LuaHandle::EGroupHandle)
+            ParmTraits<EGroup*>::Push(mVesk.GetEGroupManager()->CreateGroup(name.c_str()), L);
+        else if (kind == LuaHandle::SGroupHandle)
+            ParmTraits<SGroup*>::Push(mVesk.GetSGroupManager()->CreateGroup(name.c_str()), L);
+        else
+            ParmTraits<const MarkerObj*>::Push(mVesk.GetMarkerManager()->FindMarker(name.c_str()), L);
+    }
+
+    void Table()
+    {
+        if (++mDepth > MaxDepth)
+            Refuse();
+        if (!lua_istable(L, -1))
+        {
+            lua_pop(L, 1);
+            lua_newtable(L);
+        }
+        lua_pushvalue(L, -1);
+        lua_rawseti(L, mTables, ++mTableCount);
+        Entries(false);
+        --mDepth;
+    }
+
+    /// Fills the table on top of the stack.
+    void Entries(bool globals)
+    {
+        luaL_checkstack(L, 10, "too many nested tables");
+        const int table = lua_gettop(L);
+        lua_newtable(L); // what was there, for the tables in it
+        const int old = lua_gettop(L);
+        Empty(table, old, globals);
+        for (uint8_t tag = mIn.ReadU8(); tag != EndTag; tag = mIn.ReadU8())
+        {
+            lua_pushnil(L);
+            Value(tag);
+            const bool usable =
+                !lua_isnil(L, -1) && !(lua_isnumber(L, -1) && lua_tonumber(L, -1) != lua_tonumber(L, -1));
+            if (!usable)
+                lua_pushnil(L);
+            else
+            {
+                lua_pushvalue(L, -1);
+                lua_rawget(L, old);
+            }
+            Value(mIn.ReadU8());
+            const bool own = globals && lua_type(L, -2) == LUA_TSTRING && IsOwnGlobal(L, lua_tostring(L, -2));
+            if (usable && !own)
+                lua_rawset(L, table);
+            else
+                lua_pop(L, 2);
+        }
+        lua_pop(L, 1);
+    }
+
+    /// Moves all data out; functions stay.
+    void Empty(int table, int old, bool globals)
+    {
+        lua_pushnil(L);
+        while (lua_next(L, table))
+        {
+            const bool isOwn =
+                globals && (lua_type(L, -2) != LUA_TSTRING || IsOwnGlobal(L, lua_tostring(L, -2)));
+            if (!lua_isfunction(L, -1) && !isOwn)
+            {
+                lua_pushvalue(L, -2);
+                lua_pushvalue(L, -2);
+                lua_rawset(L, old);
+                lua_pushvalue(L, -2);
+                lua_pushnil(L);
+                lua_rawset(L, table); // allowed during a walk: the entry exists
+            }
+            lua_pop(L, 1);
+        }
+    }
+
+    lua_State* L;
+    Vesk& mVesk;
+    ByteStreamAdapter& mIn;
+    int mTables;
+    int mTableCount = 0;
+    int mDepth = 0;
+};
+}
+
+void VeskInternal::MakeDeterministic(LuaConfig& state, SimManager&)
+{
+    LuaBinding::StaticBind(state, Replacements, std::size(Replacements));
+    state.RunString(Closing, false);
+}
+
+void VeskInternal::MarkOwnGlobals(lua_State* L)
+{
+    lua_newtable(L);
+    lua_pushnil(L);
+    while (lua_next(L, LUA_GLOBALSINDEX))
+    {
+        lua_pop(L, 1);
+        lua_pushvalue(L, -1);
+        lua_pushboolean(L, 1);
+        lua_rawset(L, -4);
+    }
+    lua_setfield(L, LUA_REGISTRYINDEX, OwnGlobals);
+}
+
+void VeskInternal::SaveGlobals(lua_State* L, Vesk& vesk, ByteStreamAdapter& out)
+{
+    const LuaStackGuard guard(L);
+    Saver saver(L, vesk, out);
+    saver.Globals();
+    saver.Upvalues();
+}
+
+void VeskInternal::LoadGlobals(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
+{
+    const LuaStackGuard guard(L);
+    Loader loader(L, vesk, in);
+    loader.Globals();
+    loader.Upvalues();
+}
+
+std::string VeskInternal::FindFunctionName(lua_State* L, const LuaConfig::RefFunction& function)
+{
+    const LuaStackGuard guard(L);
+    luax_getref(L, function);
+    const void* address = lua_topointer(L, -1);
+    std::string name;
+    FunctionWalk(L).Run([&](const std::string& path) {
+        if (lua_topointer(L, -1) != address)
+            return false;
+        name = path;
+        return true;
+    });
+    return name;
+}
+
+bool VeskInternal::PushFunction(lua_State* L, const std::string& name)
+{
+    lua_pushvalue(L, LUA_GLOBALSINDEX);
+    char step = '.';
+    for (size_t at = 0; at <= name.size();)
+    {
+        const size_t end = std::min(name.find_first_of(".^", at), name.size());
+        const std::string part = name.substr(at, end - at);
+        if (step == '.' && lua_istable(L, -1))
+        {
+            lua_pushlstring(L, part.data(), part.size());
+            lua_rawget(L, -2);
+            lua_remove(L, -2);
+        }
+        else if (step == '^' && lua_isfunction(L, -1))
+        {
+            EnterUpvalue(L, part);
+        }
+        else
+        {
+            break;
+        }
+        step = end < name.size() ? name[end] : '\0';
+        at = end + 1;
+    }
+    if (step == '\0' && lua_isfunction(L, -1))
+        return true;
+    lua_pop(L, 1);
+    lua_pushnil(L);
+    return false;
+}

@@ -1,0 +1,66 @@
+#include "tools/makedata/maps/GroundKinds.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "tools/makedata/pictures/Paint.h"
+
+namespace GroundKinds
+{
+namespace
+{
+float Ease(float from, float to, float value)
+{
+    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return t * t * (3 - 2 * t);
+}
+
+float GetSlope(const MapRecipe& map, float x, float z)
+{
+    return std::hypot(map.GetHeight(x + 1, z) - map.GetHeight(x - 1, z),
+                      map.GetHeight(x, z + 1) - map.GetHeight(x, z - 1)) /
+           2;
+}
+}
+
+Shares GetShares(const MapRecipe& map, float x, float z)
+{
+    const auto noise = [&](float frequency, uint32_t salt, int octaves) {
+        // turned, so that the grid behind the noise doesn't show along the map's axes
+        return Paint::Noise((x * 0.8f + z * 0.6f) * frequency, (z * 0.8f - x * 0.6f) * frequency,
+                            map.seed + salt, octaves);
+    };
+    const float rough = noise(0.4f, 61, 3) - 0.5f;
+    const float patches = noise(0.05f, 62, 5);
+    const float aboveWater = map.GetHeight(x, z) - MapRecipe::WaterHeight;
+    const float slope = GetSlope(map, x, z);
+    const float wheels = std::abs(map.GetRoadDistance(x, z) + rough * 2);
+    const float dirt = map.GetDirt(x, z);
+    const float frayed = std::clamp(dirt + rough * 5 * dirt * (1 - dirt), 0.0f, 1.0f);
+    return {
+        Ease(3.4f, 1.6f, wheels) * Ease(-0.1f, 0.4f, aboveWater) * 0.95f,
+        Ease(0.3f, -0.5f, aboveWater + rough * 1.2f) * Ease(0.38f, 0.55f, noise(0.09f, 63, 3)),
+        Ease(1.5f, 0.6f, aboveWater + rough * 1.6f),
+        Ease(0.45f, 0.7f, slope + rough * 0.6f) * 0.95f,
+        std::max(frayed * 0.95f, Ease(0.24f, 0.45f, slope + rough * 0.3f) * 0.85f),
+        Ease(0.36f, 0.66f, patches + rough * 0.25f + std::clamp(aboveWater - 6, 0.0f, 4.0f) * 0.03f) * 0.9f,
+        1,
+    };
+}
+
+size_t GetMain(const Shares& shares)
+{
+    size_t main = shares.size() - 1;
+    float left = 1, most = 0; // of the ground that nothing has covered yet
+    for (size_t i = 0; i < shares.size(); ++i)
+    {
+        if (left * shares[i] > most)
+        {
+            most = left * shares[i];
+            main = i;
+        }
+        left *= 1 - shares[i];
+    }
+    return main;
+}
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "tools/makedata/maps/MapRecipe.h"
+#include "tools/makedata/pictures/Paint.h"
+
+/// Heights and lit ground colours of a map on a grid that is fine enough for pictures.
+class Land
+{
+public:
+    /// With trees, rocks and houses as they look from above, or bare.
+    Land(const MapRecipe& map, bool planted);
+
+    float GetHeight(float x, float z) const { return Sample(mHeights, x, z); }
+    Paint::Colour GetColour(float x, float z) const { return Sample(mColours, x, z); }
+
+private:
+    static constexpr int Cells = 512; // on a side
+
+    static float ToWorld(int cell);
+    template<class T> static T Sample(const std::vector<T>& grid, float x, float z);
+    Paint::Colour GetGround(const MapRecipe& map, float x, float z) const;
+    void Plant(const MapRecipe& map);
+    void Raise(const MapRecipe& map, const Math::Vector2f& place, float radius, float height, uint32_t colour,
+               bool house = false);
+    float GetLight(float x, float z) const;
+
+    std::vector<float> mHeights;
+    std::vector<Paint::Colour> mColours;
+};

@@ -1,0 +1,136 @@
+#include "tools/makedata/maps/Props.h"
+
+#include <cfloat>
+
+#include "kits/calc/Vector.h"
+#include "kits/world/SimTerrain.h"
+#include "kits/world/World.h"
+#include "simvis/AnimatorChunk.h"
+#include "tools/makedata/maps/MapRecipe.h"
+#include "viz/Manager.h"
+
+namespace
+{
+constexpr const char* PropFolder = "art\\models\\halvorn\\";
+
+/// Only a name and a place: the game makes the model of them.
+struct Prop final : Viz::Object
+{
+    Prop(int index, const char* name, const Math::Matrix43f& place) : Object(index), name(name), place(place)
+    {}
+
+    const std::string name;
+    const Math::Matrix43f place;
+};
+
+class PropFactory final : public Viz::Factory
+{
+    Viz::Object* CreateObject(const char* name, int index, int, const Math::Matrix43f& place) override
+    {
+        return new Prop(index, name, place);
+    }
+    void DestroyObject(Viz::Object* object) override { delete object; }
+    bool IsSaved() const override { return true; }
+    std::uint32_t GetChunkId() const override { return AnimatorChunk::Id; }
+
+    void SaveObject(Chunky& out, Viz::Object& object) override
+    {
+        AnimatorChunk::Write(out, static_cast<Prop&>(object).name, static_cast<Prop&>(object).place);
+    }
+
+    bool GetBlueprintName(Viz::Object& object, std::string& out) const override
+    {
+        out = static_cast<Prop&>(object).name;
+        return true;
+    }
+};
+
+/// In the frame of its heap.
+struct Piece
+{
+    const char* model;
+    Math::Vector3f at;
+    float degrees;
+};
+
+constexpr Piece Depot[] = {{"crate", {-0.55f, 0, 0}, 3},      {"crate", {0.55f, 0, 0.05f}, -4},
+                           {"crate", {0, 0.81f, 0}, 12},      {"crate", {-0.3f, 0, -1.05f}, -9},
+                           {"crate", {2.3f, 0, -1.3f}, 38},   {"barrel", {-1.7f, 0, 0.1f}, 0},
+                           {"barrel", {-1.9f, 0, -0.6f}, 70}, {"barrel", {1.6f, 0, 0.5f}, 160}};
+constexpr Piece Yard[] = {
+    {"gate", {0, 0, 0}, 0}, {"barrel", {2.4f, 0, -0.5f}, 20}, {"crate", {-2.7f, 0, -0.6f}, 75}};
+constexpr Piece Farmyard[] = {Yard[0], Yard[1], Yard[2], {"clutter", {4.6f, 0, -2}, 35}};
+
+bool IsTaken(const Math::Vector3f& place)
+{
+    constexpr float room = 3.5f;
+    return std::ranges::any_of(Viz::Manager::Get()->GetObjects(), [&](const Viz::Object* object) {
+        const auto* prop = dynamic_cast<const Prop*>(object);
+        return prop && std::hypot(prop->place.row[3].x - place.x, prop->place.row[3].z - place.z) < room;
+    });
+}
+
+/// At a distance from a place, on the side where the ground is dry and most level.
+void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vector2f& centre, float distance,
+               std::span<const Piece> pieces)
+{
+    constexpr int sides = 12;
+    constexpr float clearOfRoad = 5, clearOfWater = 0.5f, clearOfHouses = 6;
+    std::optional<Math::Matrix43f> best;
+    float leastRise = FLT_MAX;
+    for (int side = 0; side < sides; ++side)
+    {
+        const Math::Matrix43f frame = Matrix43::FromTranslation({0, 0, distance}) *
+                                      Matrix43::RotationY(Math::TwoPi * float(side) / sides) *
+                                      Matrix43::FromTranslation({centre.x, 0, centre.y});
+        const Math::Vector3f& middle = frame.row[3];
+        float lowest = FLT_MAX, highest = -FLT_MAX;
+        bool isTaken = false;
+        for (const Piece& piece : pieces)
+        {
+            const Math::Vector3f at = MathPrim::TransformPoint(piece.at, frame);
+            isTaken |= IsTaken(at);
+            lowest = std::min(lowest, terrain.GetHeight(at.x, at.z));
+            highest = std::max(highest, terrain.GetHeight(at.x, at.z));
+        }
+        const bool isFree =
+            !isTaken && map.GetRoadDistance(middle.x, middle.z) > clearOfRoad &&
+            lowest > MapRecipe::WaterHeight + clearOfWater &&
+            std::ranges::none_of(map.GetHouses(), [&](const Math::Vector2f& house) {
+                return Math::Length(house - Math::Vector2f{middle.x, middle.z}) < clearOfHouses;
+            });
+        if (isFree && highest - lowest < leastRise)
+        {
+            leastRise = highest - lowest;
+            best = frame;
+        }
+    }
+    for (const Piece& piece : best ? pieces : std::span<const Piece>())
+    {
+        Math::Matrix43f place =
+            Matrix43::RotationY(piece.degrees * Math::Pi / 180) * Matrix43::FromTranslation(piece.at) * *best;
+        place.row[3].y += terrain.GetHeight(place.row[3].x, place.row[3].z);
+        Viz::Manager::Get()->CreateObject((std::string(PropFolder) + piece.model).c_str(), place);
+    }
+}
+}
+
+Props::Props(const MapRecipe& map, const World& world)
+{
+    Viz::Manager::Create();
+    Viz::Manager::Get()->RegisterFactory(new PropFactory, "art\\models");
+    for (const Math::Vector2f& point : map.GetSupplyPoints())
+    {
+        PlaceHeap(map, *world.GetTerrain(), point, 5, Depot);
+        PlaceHeap(map, *world.GetTerrain(), point, 9.5f, Yard);
+    }
+    for (const Math::Vector2f& house : map.GetHouses())
+    {
+        PlaceHeap(map, *world.GetTerrain(), house, 7, Farmyard);
+    }
+}
+
+Props::~Props()
+{
+    Viz::Manager::Destroy();
+}

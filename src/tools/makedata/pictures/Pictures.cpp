@@ -1,0 +1,195 @@
+#include "renderanim/texture/TextureBuilder.h"
+#include "tools/makedata/Commands.h"
+#include "tools/makedata/pictures/Emblems.h"
+#include "tools/makedata/pictures/KeyArt.h"
+#include "tools/makedata/pictures/Scenery.h"
+#include "tools/makedata/pictures/Shapes.h"
+
+#include <future>
+
+namespace
+{
+using namespace Emblems;
+using Picture = std::unique_ptr<ColourImage>;
+
+constexpr uint32_t Paper = 0xD9D2BD, Amber = 0xE3A040, Green = 0x7FA05A, Red = 0xB9503A, Grey = 0x8C8F88;
+
+void ExpectSize(const std::string& path, int width, int height, const Image& image)
+{
+    if (uint32_t(width) != image.Width() || uint32_t(height) != image.Height())
+    {
+        throw std::runtime_error(path + " does not read back as it was written");
+    }
+}
+
+/// An image file, in the format of its extension.
+void Save(const std::string& path, const Picture& picture)
+{
+    const std::unique_ptr<Image> back =
+        Image::Save(path.c_str(), *picture) ? Image::Load(path.c_str(), 0) : nullptr;
+    if (!back)
+    {
+        throw std::runtime_error(path + " can't be written");
+    }
+    ExpectSize(path, int(back->Width()), int(back->Height()), *picture);
+}
+
+/// A texture of the interface, "Data:Art/UI/<name>.txq", in full colours.
+void SaveTexture(const std::string& name, const Picture& picture)
+{
+    const std::string path = "Data:Art/UI/" + name;
+    const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(*picture, 2, false, false));
+    ra::SaveTextureToFile(texture.get(), (path + ".txq").c_str());
+    const std::unique_ptr<sp::Texture> back(ra::LoadTexture(path.c_str(), ra::LoadAsStored));
+    ExpectSize(path, back->GetWidth(), back->GetHeight(), *picture);
+}
+
+void MakeIcons()
+{
+    const struct
+    {
+        const char* name;
+        Path sign;
+        uint32_t colour;
+    } icons[] = {
+        {"rifles", Shapes::Soldier(), Paper},     {"tank", Shapes::Tank(), Paper},
+        {"headquarters", Shapes::House(), Paper}, {"point", Shapes::Flag(), Amber},
+        {"supplies", Shapes::Crate(), 0xB58A55},  {"victory", Path::Star(0.5f, 0.52f, 0.48f, 0.2f, 5), Amber},
+        {"move", Shapes::Arrow(), Green},         {"attack", Shapes::Target(), Red},
+        {"stop", Shapes::Fist(), Paper},          {"repair", Shapes::Wrench(), 0x9FB0BA},
+        {"locked", Shapes::Padlock(), Grey},      {"medal", Shapes::Medal(), 0xC79A50},
+    };
+    for (const auto& icon : icons)
+    {
+        SaveTexture(std::string("textures/icons/") + icon.name, DrawIcon(icon.sign, icon.colour));
+    }
+    SaveTexture("MissingUI", DrawMissing(64));
+    SaveTexture("textures/drop_down_arrow",
+                DrawSign(Path::Polygon({{0.1f, 0.25f}, {0.9f, 0.25f}, {0.5f, 0.8f}}), Amber, 16));
+    SaveTexture("textures/drop_up_arrow",
+                DrawSign(Path::Polygon({{0.1f, 0.75f}, {0.9f, 0.75f}, {0.5f, 0.2f}}), Amber, 16));
+}
+
+void MakeChatIcons()
+{
+    const Path person = Shapes::Soldier(),
+               cross = Path::Line({{0.15f, 0.15f}, {0.85f, 0.85f}}, 0.2f)
+                           .Add(Path::Line({{0.85f, 0.15f}, {0.15f, 0.85f}}, 0.2f));
+    const Path clock = Path::Ring(0.5f, 0.5f, 0.46f, 0.13f)
+                           .Add(Path::Line({{0.5f, 0.24f}, {0.5f, 0.52f}, {0.68f, 0.62f}}, 0.11f));
+    SaveTexture("textures/chat_icons/friend_online", DrawSign(person, Green, 24));
+    SaveTexture("textures/chat_icons/friend_offline", DrawSign(person, Grey, 24));
+    SaveTexture("textures/chat_icons/pending_red", DrawSign(clock, Red, 24));
+    SaveTexture("textures/chat_icons/pending_green", DrawSign(clock, Green, 24));
+    SaveTexture("textures/chat_icons/ignored", DrawSign(cross, Red, 24));
+}
+
+void MakeArmyPictures()
+{
+    const struct
+    {
+        Army army;
+        const char *flag, *badge;
+    } armies[] = {{Allies, "flag_allies", "symbol_allied_rewards"},
+                  {Axis, "flag_axis", "symbol_axis_rewards"},
+                  {Dominion, "flag_dominion", "symbol_cmnw_rewards"},
+                  {Vanguard, "flag_vanguard", "symbol_pnze_rewards"}};
+    for (const auto& army : armies)
+    {
+        SaveTexture(std::string("textures/textures_fe/") + army.flag, DrawFlag(army.army, 96, 64));
+        SaveTexture(std::string("textures/") + army.badge, DrawBadge(army.army, 128));
+    }
+    SaveTexture("textures/textures_fe/flags_team_usa_dm", DrawFlag(Allies, 96, 64));
+    SaveTexture("textures/textures_fe/flags_team_vngd_axis", DrawFlag(Axis, 96, 64));
+    SaveTexture("textures/textures_fe/No_Rank_Yet", DrawRank(0, 48));
+    for (int rank = 1; rank <= 20; ++rank)
+    {
+        SaveTexture("textures/textures_fe/rank_" + std::to_string(rank), DrawRank(rank, 48));
+    }
+    const std::pair<std::string, Medal> medals[] = {{"village", {0x7A3030, 0xB98A43, 5}},
+                                                    {"valley", {0x2C4C7A, 0xE0B030, 8}},
+                                                    {"escort", {0x4A6234, 0xAEB6BC, 4}}};
+    for (const auto& [name, medal] : medals)
+    {
+        SaveTexture("textures/medals/" + name, DrawMedal(medal, true, 64));
+        SaveTexture("textures/medals/" + name + "_unawarded", DrawMedal(medal, false, 64));
+        SaveTexture("textures/medals/" + name + "_large", DrawMedal(medal, true, 256));
+    }
+}
+
+void MakePointers()
+{
+    Save("Data:Art/Cursor/default.tga", DrawPointer());
+    Save("Data:Art/Cursor/loading.tga", DrawWaitingPointer());
+    Save("Data:Art/Cursor/attack.tga", DrawAttackPointer());
+}
+
+// Six of this size fit one page of the interface's textures. It has two, and halves all when they are full.
+constexpr int SceneWidth = 1008, SceneHeight = 568;
+
+void MakeMapPictures(const MapRecipe& map, uint32_t number)
+{
+    const Scenery scenery(map);
+    const std::string path = std::string("Data:") + map.path;
+    Save(path + "_map_base.tga", scenery.DrawMap(256, false));
+    Save(path + "_map_slots.tga", scenery.DrawMap(256, true));
+    Save(path + "_map.dds", scenery.DrawMinimap(512));
+
+    const KeyArt::Light* const day[] = {&KeyArt::Noon, &KeyArt::Dusk, &KeyArt::Dawn, &KeyArt::Evening};
+    const KeyArt::Light& light = map.isNight ? KeyArt::Night : *day[number % std::size(day)];
+    Save(path + "_mm_screenshot.tga", KeyArt(light, 672, 376, number + 1).Draw());
+    Save(path + ".tga", KeyArt(light, SceneWidth, SceneHeight, number + 1).Draw()); // while it loads
+}
+
+/// Behind menus and loading screens.
+void MakeBackgrounds()
+{
+    for (const auto* light : {&KeyArt::Dawn, &KeyArt::Noon, &KeyArt::Evening, &KeyArt::Dusk, &KeyArt::Night})
+    {
+        SaveTexture(std::string("textures/backgrounds/") + light->name,
+                    KeyArt(*light, SceneWidth, SceneHeight).Draw());
+    }
+}
+
+/// They stand in for four of the backgrounds where the edition with all campaigns is installed.
+void MakeAmberBackgrounds()
+{
+    for (uint32_t variant = 0; const char* army : {"", "_brit", "_german", "_us"})
+    {
+        SaveTexture(std::string("textures/textures_fe/bkg_app_loading_wide_2134x1200") + army + "_AMBER",
+                    KeyArt(KeyArt::Dusk, SceneWidth, SceneHeight, ++variant).Draw());
+    }
+}
+
+void MakeOtherViews()
+{
+    const auto card = [](const KeyArt::Light& light, uint32_t variant) {
+        return KeyArt(light, 384, 216, variant).Draw();
+    };
+    Save("Data:Scenarios/Default_LoadScreen.tga", KeyArt(KeyArt::Evening, SceneWidth, SceneHeight).Draw());
+    SaveTexture("textures/textures_fe/default_skirmish_screenshot", card(KeyArt::Noon, 0));
+    SaveTexture("textures/campaigns/hvn", card(KeyArt::Dawn, 2));
+    SaveTexture("textures/campaigns/hvn_over", card(KeyArt::Dusk, 2));
+    SaveTexture("textures/campaigns/kyv2", card(KeyArt::Night, 1));
+    SaveTexture("textures/campaigns/kyv2_over", card(KeyArt::Evening, 1));
+}
+}
+
+void MakePictures(Arguments)
+{
+    std::vector<std::future<void>> parts;
+    for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds,
+                            MakeAmberBackgrounds, MakeOtherViews})
+    {
+        parts.push_back(std::async(std::launch::async, make));
+    }
+    uint32_t number = 0;
+    for (const MapRecipe& map : MapRecipe::GetAll())
+    {
+        parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(map), number++));
+    }
+    for (std::future<void>& part : parts)
+    {
+        part.get();
+    }
+}

@@ -6,8 +6,8 @@
 #include "app/console/LuaWatcher.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
 

@@ -11,8 +11,8 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/panel/ScreenManager.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 
@@ -45,10 +46,7 @@ bool HasAttributeValue(uint32_t type)
 
 Dictionary::Key MakeAttributeName(std::string_view name)
 {
-    std::string lower(name);
-    std::ranges::transform(lower, lower.begin(),
-                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    return KeyOf(lower);
+    return KeyOf(ToLowerAscii(name));
 }
 
 CustomAttributes::Entry ReadAttribute(ByteStreamAdapter& stream)

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <string>
 
+#include "kits/calc/Text.h"
 #include "renderanim/ChannelNames.h"
 #include "renderanim/RenderParams.h"
 #include "renderanim/texture/TextureSet.h"
@@ -293,9 +294,6 @@ bool Material::IsSame(const Material* a, const Material* b)
 
 bool Material::IsBillboard() const
 {
-    std::string name = mShader.GetName();
-    std::transform(name.begin(), name.end(), name.begin(),
-                   [](unsigned char c) { return char(std::tolower(c)); });
-    return name.find("billboard") != name.npos;
+    return ToLowerAscii(mShader.GetName()).find("billboard") != std::string::npos;
 }
 }

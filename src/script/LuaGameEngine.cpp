@@ -9,6 +9,7 @@
 #include "renderanim/PlayerColours.h"
 #include "renderanim/anim/Pose.h"
 #include "renderanim/scars/ScarManager.h"
+#include "renderanim/structures/MergedMesh.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "scene/GameView.h"
 #include "scene/LocalAOManager.h"
@@ -17,7 +18,6 @@
 #include "scene/SceneList.h"
 #include "scene/ShadowScene.h"
 #include "scene/SuperScreenshot.h"
-#include "renderanim/structures/MergedMesh.h"
 #include "viz/Manager.h"
 
 namespace

@@ -4,8 +4,8 @@
 
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/Path.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/MatchChat.h"
 #include "match/campaign/CampaignState.h"

@@ -7,11 +7,11 @@
 #include "kits/world/vesk/LuaTraits.h"
 #include "physics/game/GameWorld.h"
 #include "physics/world/World.h"
-#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/MaterialManager.h"
-#include "simvis/dispatch/TerrainAnimatorImp.h"
 #include "simvis/VisualPhysics.h"
+#include "simvis/dispatch/AnimatorImp.h"
+#include "simvis/dispatch/TerrainAnimatorImp.h"
 #include "simvis/vehicles/VehiclePhysics.h"
 #include "viz/Manager.h"
 

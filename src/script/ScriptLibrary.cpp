@@ -2,8 +2,8 @@
 
 #include "app/GameAppData.h"
 #include "kits/fault/Fault.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/setup/GameInfo.h"
 

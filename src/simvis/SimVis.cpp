@@ -2,16 +2,16 @@
 
 #include "kits/host/Options.h"
 #include "renderanim/scars/ScarManager.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
-#include "simvis/dispatch/AnimatorFactoryImp.h"
 #include "simvis/AnimatorVisualFactory.h"
 #include "simvis/MaterialManager.h"
-#include "simvis/dispatch/SimVisListener.h"
 #include "simvis/TerrainVisual.h"
 #include "simvis/VisualCommands.h"
 #include "simvis/VisualPhysics.h"
 #include "simvis/VisualServices.h"
 #include "simvis/blueprint/AnimatorBlueprintIO.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
+#include "simvis/dispatch/AnimatorFactoryImp.h"
+#include "simvis/dispatch/SimVisListener.h"
 #include "viz/Manager.h"
 
 namespace

@@ -15,9 +15,8 @@ std::unique_ptr<CursorManager> manager;
 
 bool IsLessNoCase(std::string_view a, std::string_view b)
 {
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
-    return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
-                                        [&](char x, char y) { return lower(x) < lower(y); });
+    return std::ranges::lexicographical_compare(
+        a, b, [](char x, char y) { return ToLowerAscii(x) < ToLowerAscii(y); });
 }
 
 /// 0 when there is no usable picture.

@@ -1,5 +1,6 @@
 #include "ui/PrecacheFile.h"
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -30,9 +31,7 @@ bool ReadExcluded(AttributesLua& table, PrecacheEntry& entry)
             std::string text;
             if (ReadText(table, i, text))
             {
-                std::transform(text.begin(), text.end(), text.begin(),
-                               [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-                entry.exclude[size_t(level)].push_back(text);
+                entry.exclude[size_t(level)].push_back(ToLowerAscii(text));
             }
             else
             {

@@ -1,5 +1,6 @@
 #include "ui/TextureImp.h"
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/vault/FilePath.h"
@@ -55,9 +56,7 @@ bool GetTextureName(const std::string& path, std::string& file, std::string& out
     {
         return false;
     }
-    file = parts.name;
-    std::transform(file.begin(), file.end(), file.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    file = ToLowerAscii(parts.name);
     return fs::MakePath(out, parts.drive, parts.directory, file, "");
 }
 }

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "kits/calc/Geometry.h"
+#include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
 #include "kits/task/Scheduler.h"
 #include "renderanim/ParallelUpdate.h"
@@ -28,7 +29,7 @@ std::string Normalize(const char* name)
     std::string text = name ? name : "";
     for (char& c : text)
     {
-        c = c == '/' ? '\\' : char(std::tolower(static_cast<unsigned char>(c)));
+        c = c == '/' ? '\\' : ToLowerAscii(c);
     }
     return text;
 }

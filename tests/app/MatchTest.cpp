@@ -5,8 +5,8 @@
 #include <gtest/gtest.h>
 
 #include "kits/vault/FilePath.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/AppData.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"

@@ -4,8 +4,8 @@
 
 #include "kits/core/SystemConfig.h"
 #include "kits/vault/FilePath.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/replay/GameRecorder.h"
 
 namespace

@@ -4,8 +4,8 @@
 #include "nis/GameNIS.h"
 #include "nis/streams/ActorStream.h"
 #include "nis/streams/SimTriggerStream.h"
-#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/Visual.h"
+#include "simvis/dispatch/AnimatorImp.h"
 #include "tests/nis/streams/Stage.h"
 #include "viz/Manager.h"
 

@@ -4,11 +4,11 @@
 #include "kits/draw/Device.h"
 #include "kits/fault/TestLog.h"
 #include "renderanim/scars/ScarManager.h"
+#include "renderanim/structures/MergedMesh.h"
 #include "scene/GameView.h"
 #include "scene/OverlayScene.h"
 #include "scene/RenderConfig.h"
 #include "scene/ShadowScene.h"
-#include "renderanim/structures/MergedMesh.h"
 #include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
 

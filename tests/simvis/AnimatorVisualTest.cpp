@@ -3,8 +3,8 @@
 #include "kits/task/Scheduler.h"
 #include "kits/vault/Chunky.h"
 #include "simvis/DisplayOverrides.h"
-#include "simvis/dispatch/TerrainAnimatorImp.h"
 #include "simvis/VisualServices.h"
+#include "simvis/dispatch/TerrainAnimatorImp.h"
 #include "world/FlatGround.h"
 
 namespace

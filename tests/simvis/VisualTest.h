@@ -4,11 +4,11 @@
 
 #include "kits/core/SystemConfig.h"
 #include "kits/fault/TestLog.h"
+#include "simvis/AnimatorVisual.h"
+#include "simvis/SimVis.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorFactoryImp.h"
 #include "simvis/dispatch/AnimatorImp.h"
-#include "simvis/AnimatorVisual.h"
-#include "simvis/SimVis.h"
 #include "tests/renderanim/mesh/TestMeshes.h"
 #include "tests/renderanim/model/TestModels.h"
 #include "viz/Manager.h"

@@ -76,11 +76,19 @@ void SplitWords(std::u16string_view text, std::vector<std::u16string>& words)
     }
 }
 
+std::string ToLowerAscii(std::string_view text)
+{
+    std::string lower(text);
+    for (char& letter : lower)
+    {
+        letter = ToLowerAscii(letter);
+    }
+    return lower;
+}
+
 bool StrEqualNoCase(std::string_view a, std::string_view b)
 {
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c + ('a' - 'A') : c; };
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [&lower](char x, char y) { return lower(x) == lower(y); });
+    return std::ranges::equal(a, b, [](char x, char y) { return ToLowerAscii(x) == ToLowerAscii(y); });
 }
 
 void CopyText(char* buffer, std::size_t size, std::string_view text)

@@ -56,7 +56,12 @@ std::u16string TrimSpaces(std::u16string_view text);
 /// Appends the words between white space of any kind.
 void SplitWords(std::u16string_view text, std::vector<std::u16string>& words);
 
-/// Letters of ASCII count as equal in both cases: for keys and names in files.
+// For keys and names in files: only the letters of ASCII have two cases.
+constexpr char ToLowerAscii(char letter)
+{
+    return letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
+}
+std::string ToLowerAscii(std::string_view text);
 bool StrEqualNoCase(std::string_view a, std::string_view b);
 
 /// Copies into a fixed buffer, cut between whole characters and always ended.

@@ -6,9 +6,9 @@
 
 #include "kits/draw/PipelineState.h"
 #include "kits/draw/PosedVertices.h"
-#include "kits/draw/gl/Renderer.h"
 #include "kits/draw/SpeedTest.h"
 #include "kits/draw/SphericalLight.h"
+#include "kits/draw/gl/Renderer.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
 #include "kits/host/Crt.h"

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "kits/draw/gl/GpuName.h"
 #include "kits/draw/Object.h"
+#include "kits/draw/gl/GpuName.h"
 
 namespace sp
 {

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "kits/draw/gl/GpuName.h"
 #include "kits/draw/Object.h"
+#include "kits/draw/gl/GpuName.h"
 
 namespace sp
 {

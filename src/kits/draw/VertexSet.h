@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "kits/draw/gl/GpuName.h"
 #include "kits/draw/Object.h"
 #include "kits/draw/Types.h"
+#include "kits/draw/gl/GpuName.h"
 
 namespace sp
 {

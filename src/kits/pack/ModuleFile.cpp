@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/calc/Text.h"
 #include "kits/core/LogFile.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
@@ -81,13 +82,6 @@ const RaceBag* FindRaceBag(const std::string& blueprint)
         dbWarningfAux(dbChannel("MOD"), "There is no race blueprint '%s'", blueprint);
     return bag;
 }
-
-bool EqualsIgnoringCase(std::string_view a, std::string_view b)
-{
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; };
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [&](char x, char y) { return lower(x) == lower(y); });
-}
 }
 
 bool ModuleFile::Read(const std::string& name)
@@ -149,7 +143,7 @@ bool ModuleFile::Read(const std::string& name)
 
 bool ModuleFile::AnswersTo(std::string_view name) const
 {
-    return EqualsIgnoringCase(name, description.name) ||
+    return StrEqualNoCase(name, description.name) ||
            std::any_of(aliases.begin(), aliases.end(),
-                       [&](const std::string& alias) { return EqualsIgnoringCase(name, alias); });
+                       [&](const std::string& alias) { return StrEqualNoCase(name, alias); });
 }

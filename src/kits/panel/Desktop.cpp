@@ -25,15 +25,6 @@ template<class F> void ForWholeTree(Widget& widget, const F& call)
 }
 }
 
-std::string LowerCase(std::string_view text)
-{
-    std::string lower(text);
-    for (char& c : lower)
-        if (c >= 'A' && c <= 'Z')
-            c = static_cast<char>(c + 32);
-    return lower;
-}
-
 std::string ArtPath(const char* name)
 {
     std::string path = name;

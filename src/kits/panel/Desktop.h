@@ -140,6 +140,5 @@ public:
     ChangeScope(const ChangeScope&) = delete;
 };
 
-std::string LowerCase(std::string_view text); // A to Z only
-std::string ArtPath(const char* name);        // with the art folder when the name has no alias
+std::string ArtPath(const char* name); // with the art folder when the name has no alias
 }

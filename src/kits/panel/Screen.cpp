@@ -1,6 +1,8 @@
 #include "kits/panel/Screen.h"
 #include "kits/panel/Desktop.h"
 
+#include "kits/calc/Text.h"
+
 namespace UI
 {
 std::unique_ptr<Screen> ScreenData::Make(const char* name)
@@ -10,7 +12,7 @@ std::unique_ptr<Screen> ScreenData::Make(const char* name)
 
 Widget* ScreenData::Find(std::string_view widget) const
 {
-    const auto found = byName.find(LowerCase(widget));
+    const auto found = byName.find(ToLowerAscii(widget));
     return found != byName.end() ? found->second : nullptr;
 }
 
@@ -22,7 +24,7 @@ void ScreenData::IndexNames()
     byName.clear();
     for (Widget* w : all)
         if (!w->name.empty())
-            byName.emplace(LowerCase(w->name), w); // the first of a name stays
+            byName.emplace(ToLowerAscii(w->name), w); // the first of a name stays
 }
 
 float ScreenData::Scale() const

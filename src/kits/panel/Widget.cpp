@@ -3,15 +3,12 @@
 #include "kits/panel/Desktop.h"
 #include "kits/panel/List.h"
 
+#include "kits/calc/Text.h"
+
 namespace UI
 {
 namespace
 {
-char LowerLetter(char c)
-{
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-
 /// Unnamed groups reach as far as the parent, named ones as far as the screen or the row of a list.
 std::vector<Widget*> RadioGroup(Widget& radio)
 {
@@ -38,7 +35,7 @@ std::vector<Widget*> RadioGroup(Widget& radio)
 bool SameName(std::string_view a, std::string_view b)
 {
     return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), [](char x, char y) {
-               return LowerLetter(x) == LowerLetter(y);
+               return ToLowerAscii(x) == ToLowerAscii(y);
            });
 }
 

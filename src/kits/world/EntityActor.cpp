@@ -1,6 +1,8 @@
 #include "kits/world/Appearance.h"
 #include "kits/world/World.h"
 
+#include "kits/calc/Text.h"
+
 namespace
 {
 AnimatorFactoryInterface* GetAnimatorFactory()
@@ -16,10 +18,7 @@ std::string GetModelPath(const Entity& entity, std::string EntityExtInfo::*model
     const EntityExtInfo* looks = blueprint ? blueprint->FindBag<EntityExtInfo>() : nullptr;
     if (!looks || (looks->*model).empty())
         return {};
-    std::string path = "art\\models\\" + looks->*model;
-    for (char& c : path)
-        c = c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
-    return path;
+    return ToLowerAscii("art\\models\\" + looks->*model);
 }
 
 void DestroyAnimator(EntityAnimator*& animator)

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/script/LuaConfig.h"
@@ -35,7 +36,7 @@ std::string Canonical(std::string_view name)
             c = '\\';
         if (c == '\\' && !out.empty() && out.back() == '\\')
             continue;
-        out += c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+        out += ToLowerAscii(c);
     }
     if (out.size() > 4 && out.ends_with(".lua"))
         out.resize(out.size() - 4);

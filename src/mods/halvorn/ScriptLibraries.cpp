@@ -1,7 +1,7 @@
 #include "mods/halvorn/ScriptLibraries.h"
 
-#include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/LuaTraits.h"
 #include "mods/halvorn/ComputerPlayer.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchPlayer.h"

@@ -1,8 +1,8 @@
 #include "nis/clips/CommandContext.h"
 
 #include "renderanim/anim/Clip.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "viz/Manager.h"
 
 namespace NIS

@@ -11,9 +11,9 @@
 #include "kits/fault/Fault.h"
 #include "kits/world/Entity.h"
 #include "kits/world/Squad.h"
+#include "simvis/AnimatorVisual.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorImp.h"
-#include "simvis/AnimatorVisual.h"
 
 namespace
 {

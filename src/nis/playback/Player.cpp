@@ -7,8 +7,8 @@
 #include "kits/calc/Text.h"
 #include "kits/draw/Device.h"
 #include "kits/tone/Tone.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "viz/Manager.h"
 
 namespace NIS

@@ -9,8 +9,8 @@
 #include "nis/playback/Player.h"
 #include "renderanim/anim/Clip.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/vehicles/VehiclePhysics.h"
 #include "viz/Manager.h"
 

@@ -7,9 +7,9 @@
 #include "kits/vault/Chunky.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/blueprint/AnimatorBlueprint.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 
 namespace NIS
 {

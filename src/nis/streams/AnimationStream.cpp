@@ -8,8 +8,8 @@
 #include "nis/playback/Player.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/model/RenderModelInstance.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/AnimatorVisual.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 #include "viz/Manager.h"
 
 namespace NIS

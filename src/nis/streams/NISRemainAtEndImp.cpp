@@ -5,8 +5,8 @@
 
 #include "kits/calc/Text.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "nis/playback/Cinematic.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorFactoryImp.h"

@@ -15,10 +15,10 @@
 #include "renderanim/model/ModelCommands.h"
 #include "renderanim/model/ModelFiles.h"
 #include "renderanim/model/XRefAnim.h"
+#include "renderanim/structures/StructureMeshes.h"
 #include "renderanim/texture/DataRoot.h"
 #include "renderanim/texture/TextureConfig.h"
 #include "renderanim/texture/TextureSet.h"
-#include "renderanim/structures/StructureMeshes.h"
 
 namespace ra::Init
 {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
 #include "renderanim/mesh/MeshHelpers.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
@@ -69,7 +70,7 @@ void ReadSubstances(Chunky& file, const ObjectBag& bag, DestructibleBuildingMesh
     building.substances.assign(GetRibbonSetting() == 1 ? file.ReadCount(smallestSet) : 0, {});
     for (SubstanceRibbonSet& set : building.substances)
     {
-        const std::string substance = InLowerCase(ReadMeshText(file));
+        const std::string substance = ToLowerAscii(ReadMeshText(file));
         set.substance = KeyOf(substance);
         for (uint32_t i = 0; i < set.entries.size(); ++i)
         {

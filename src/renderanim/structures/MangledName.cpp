@@ -30,7 +30,7 @@ void MangledName::ApplyToString(std::string& name) const
     }
     else if (StrEqualNoCase(std::string_view(name).substr(0, mFrom.size()), mFrom))
     {
-        name = InLowerCase((mTo + name.substr(mFrom.size())).substr(0, LongestMangledName));
+        name = ToLowerAscii((mTo + name.substr(mFrom.size())).substr(0, LongestMangledName));
     }
 }
 
@@ -74,11 +74,5 @@ bool MangledName::Load(ByteStreamAdapter& in)
     }
     *this = std::move(read);
     return true;
-}
-
-std::string InLowerCase(std::string text)
-{
-    Crt::StrLower(text);
-    return text;
 }
 }

@@ -43,7 +43,4 @@ private:
     Kind mKind = Envelope;
     std::string mPrefix, mFrom, mTo;
 };
-
-/// Letters of ASCII only.
-std::string InLowerCase(std::string text);
 }

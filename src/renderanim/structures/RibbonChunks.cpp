@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kits/calc/Text.h"
 #include "renderanim/Material.h"
 #include "renderanim/mesh/MeshHelpers.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
@@ -29,7 +30,7 @@ std::vector<Math::Vector4f> MirrorPlanes(std::vector<Math::Vector4f> planes)
 void ReadRibbonGeometry(Chunky& file, uint32_t version, Ribbon& ribbon)
 {
     file.ReadString(ribbon.name);
-    ribbon.substance = KeyOf(InLowerCase(ReadCutText<256>(file)));
+    ribbon.substance = KeyOf(ToLowerAscii(ReadCutText<256>(file)));
     ReadList(file, ribbon.indices);
     for (auto* list : {&ribbon.positions, &ribbon.normals, &ribbon.tangents, &ribbon.binormals})
     {
@@ -47,7 +48,7 @@ void ReadRibbonGeometry(Chunky& file, uint32_t version, Ribbon& ribbon)
 void WriteRibbonGeometry(Chunky& file, const Ribbon& ribbon)
 {
     file.WriteString(ribbon.name);
-    file.WriteString(InLowerCase(Dictionary::Instance().GetString(ribbon.substance)));
+    file.WriteString(ToLowerAscii(Dictionary::Instance().GetString(ribbon.substance)));
     WriteList(file, ribbon.indices);
     for (const auto* list : {&ribbon.positions, &ribbon.normals, &ribbon.tangents, &ribbon.binormals})
     {
@@ -92,7 +93,7 @@ void WriteRibbonBlending(Chunky& file, const Ribbon& ribbon)
 void ReadRibbonGroupData(Chunky& file, uint32_t version, RibbonMeshGroup& group)
 {
     file.ReadString(group.setName);
-    group.setName = InLowerCase(group.setName);
+    group.setName = ToLowerAscii(group.setName);
     group.ribbons.resize(file.ReadCount(SmallestRibbon));
     for (Ribbon& ribbon : group.ribbons)
     {
@@ -166,7 +167,7 @@ void RibbonMeshGroupLoad::Save(Chunky& file, const RibbonMeshGroup& group)
     file.WriteFolderChunkName(ChunkId, RibbonGroupVersion, GetNameOrEmpty(&group));
     file.WriteDataChunk(DataChunkId, RibbonGroupDataVersion);
     file.WriteString(GetNameOrEmpty(group.material));
-    file.WriteString(InLowerCase(group.setName));
+    file.WriteString(ToLowerAscii(group.setName));
     file.WriteU32(group.GetPartCount());
     for (const Ribbon& ribbon : group.ribbons)
     {

@@ -1,5 +1,6 @@
 #include "renderanim/texture/TextureConfig.h"
 
+#include "kits/calc/Text.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -30,7 +31,7 @@ std::string Unify(std::string text)
 {
     for (char& c : text)
     {
-        c = c == '/' ? '\\' : c >= 'A' && c <= 'Z' ? char(c + 32) : c;
+        c = c == '/' ? '\\' : ToLowerAscii(c);
     }
     return text;
 }

@@ -5,9 +5,9 @@
 #include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Path.h"
+#include "simvis/Visual.h"
 #include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/dispatch/AnimatorImp.h"
-#include "simvis/Visual.h"
 #include "viz/Manager.h"
 
 namespace

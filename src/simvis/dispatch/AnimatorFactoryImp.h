@@ -1,8 +1,8 @@
 #pragma once
 
 #include "kits/world/Animator.h"
-#include "simvis/dispatch/AnimatorDispatchListener.h"
 #include "simvis/AnimatorUpdateContext.h"
+#include "simvis/dispatch/AnimatorDispatchListener.h"
 
 /// Makes the animators of the simulation and their visuals. It needs the view manager and the dispatch.
 /// Main thread.

@@ -1,8 +1,8 @@
 #include "simvis/dispatch/AnimatorImp.h"
 
 #include "kits/fault/Assert.h"
-#include "simvis/dispatch/AnimatorDispatch.h"
 #include "simvis/Visual.h"
+#include "simvis/dispatch/AnimatorDispatch.h"
 
 namespace
 {

@@ -2,8 +2,8 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/world/SimTerrain.h"
-#include "simvis/dispatch/AnimatorImp.h"
 #include "simvis/AnimatorVisual.h"
+#include "simvis/dispatch/AnimatorImp.h"
 #include "viz/Manager.h"
 
 namespace

@@ -9,11 +9,11 @@
 #include "kits/draw/Shader.h"
 #include "terrain/mesh/ChunkQuadtree.h"
 #include "terrain/paint/CellGrid.h"
+#include "terrain/paint/SplatCommands.h"
+#include "terrain/paint/SplatStamper.h"
 #include "terrain/paint/pages/CompositeJob.h"
 #include "terrain/paint/pages/CompositeSettings.h"
 #include "terrain/paint/pages/MaterialPackSet.h"
-#include "terrain/paint/SplatCommands.h"
-#include "terrain/paint/SplatStamper.h"
 #include "terrain/paint/pages/VertexRangePool.h"
 
 namespace Dirt::TT

@@ -9,9 +9,9 @@
 #include "kits/draw/Shader.h"
 #include "kits/draw/Texture.h"
 #include "terrain/paint/CellGrid.h"
+#include "terrain/paint/StripGeometry.h"
 #include "terrain/paint/pages/CompositeJob.h"
 #include "terrain/paint/pages/CompositeSettings.h"
-#include "terrain/paint/StripGeometry.h"
 
 namespace Dirt::TT
 {

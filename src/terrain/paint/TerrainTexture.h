@@ -7,8 +7,8 @@
 
 #include "kits/calc/Camera.h"
 #include "kits/core/StatGraph.h"
-#include "terrain/paint/pages/Packer.h"
 #include "terrain/paint/RenderComposite.h"
+#include "terrain/paint/pages/Packer.h"
 
 namespace Dirt
 {

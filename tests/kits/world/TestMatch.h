@@ -14,8 +14,8 @@
 #include "kits/world/Flat.h"
 #include "kits/world/SaveHelpers.h"
 #include "kits/world/UnitGrid.h"
-#include "kits/world/vesk/Vesk.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "tests/support/Folders.h"
 
 namespace TestMatch

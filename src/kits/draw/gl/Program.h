@@ -5,9 +5,9 @@
 #include <memory>
 #include <vector>
 
-#include "kits/draw/gl/GpuName.h"
 #include "kits/draw/PipelineState.h"
 #include "kits/draw/ShaderDatabase.h"
+#include "kits/draw/gl/GpuName.h"
 
 namespace sp
 {

@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "kits/draw/PipelineState.h"
+#include "kits/draw/Texture.h"
 #include "kits/draw/gl/Program.h"
 #include "kits/draw/gl/StateTable.h"
-#include "kits/draw/Texture.h"
 
 struct SDL_Window;
 

@@ -5,9 +5,9 @@
 #include <lua.hpp>
 
 #include "kits/fault/Utf.h"
+#include "kits/world/World.h"
 #include "kits/world/vesk/LuaHandles.h"
 #include "kits/world/vesk/Vesk.h"
-#include "kits/world/World.h"
 
 namespace
 {

@@ -11,8 +11,8 @@
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
-#include "kits/world/vesk/VeskInternal.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/VeskInternal.h"
 
 const char* const Vesk::FILE_EXT = "vesk";
 const char* const Vesk::EVENTS_FILE_EXT = "events";

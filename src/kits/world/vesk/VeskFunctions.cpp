@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "kits/world/Flat.h"
+#include "kits/world/World.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/vesk/Vesk.h"
 #include "kits/world/vesk/VeskInternal.h"
-#include "kits/world/World.h"
 
 namespace
 {

@@ -8,11 +8,11 @@
 #include "kits/script/LuaSandbox.h"
 #include "kits/script/LuaState.h"
 #include "kits/vault/Chunky.h"
+#include "kits/world/World.h"
 #include "kits/world/vesk/LuaHandles.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/vesk/Vesk.h"
 #include "kits/world/vesk/VeskInternal.h"
-#include "kits/world/World.h"
 
 namespace
 {

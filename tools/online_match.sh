@@ -2,14 +2,18 @@
 # Four players meet at a fresh online service, with real clicks and keys: they make accounts, become friends in pairs,
 # form two teams, are matched, and play until one team is wiped out. Then the leaderboard must show the result.
 #
-#   tools/online_match.sh [build folder]
+#   tools/online_match.sh [--routers] [build folder]
 #
+# With --routers every player sits behind a router of his own, which needs network namespaces and nftables.
 # The windows stay black, which is much faster. With HVN_PICTURES=FOLDER those of the first team are drawn, and the
 # folder gets a picture of each step.
 # Every step waits for its line in the log, for HVN_PATIENCE seconds at most.
 # With HVN_KEEP=1 the folder with logs and user folders stays.
 set -u
+routers=
+[ "${1:-}" != --routers ] || { routers=yes && shift; }
 . "$(dirname "$0")/players.sh"
+. "$(dirname "$0")/routers.sh"
 
 everybody=(anna ben cleo dan)
 is_in_first_team() { [[ $who == anna || $who == ben ]]; }
@@ -56,8 +60,17 @@ open_tab() {
 # In a network of its own where that is to be had. Sets `service` to its address.
 start_service() {
     local host=127.0.0.1 command each
-    hold_namespace unshare -rn 2>/dev/null || command=
-    for each in "${everybody[@]}"; do enter[$each]=$command; done
+    if [ -n "$routers" ]; then
+        make_internet
+        for each in "${everybody[@]}"; do
+            add_home
+            enter[$each]=$command
+        done
+        host=$internet_address command=$internet
+    else
+        hold_namespace unshare -rn 2>/dev/null || command=
+        for each in "${everybody[@]}"; do enter[$each]=$command; done
+    fi
     as service
     mkdir "$work/service"
     : >"$work/service/log"
@@ -73,7 +86,7 @@ launch() {
     echo 'app_fixedframerate(8)' >"$script"
     if is_in_first_team; then echo 'Misc_AIControlLocalPlayer()' >>"$script"; fi
     if is_drawn; then device=; fi
-    start "$who" $device -forceactive -service "$service" -dev -exec "$script"
+    start "$who" $device -forceactive -service "$service" -dev -exec "$script" ${routers:+-transportlog on}
 }
 
 make_account() {

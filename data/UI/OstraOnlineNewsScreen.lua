@@ -7,7 +7,7 @@ screen {
                     rows("NewsHistory", { style = "bare_list", part = "plain" }) { item("Chat Entry", "60px") {
                         panel({ 0.01, 0.06, 0.96, 0.017 }, { style = "rule" }),
                         text("TitleLabel", { 0.005, 0.22, 0.74, 0.35 }, { font = "UIBold", textColour = palette.amber, wrap = true }),
-                        text("DateLabel", { 0.75, 0.22, 0.22, 0.3 }, { style = "small", align = "right" }),
+                        text("DateLabel", { 0.75, 0.22, 0.22, 0.3 }, { style = "small", align = "right", valign = "top" }),
                         linktext("BodyLabel", { 0.005, 0.6, 0.96, 0.35 }, { wrap = true }),
                     } },
                 },

@@ -253,7 +253,11 @@ bool OstraOnlineLogin::OnLoginOutcome(const Net::Event& event)
         OfferPatch();
         break;
     case Code::WrongNameOrPassword:
-        FEHelpers::ShowMessage(wrongNameOrPassword, wrongNameOrPassword + 1);
+        mName.StopCapturing(); // a field would take the key that closes the box
+        mPassword.StopCapturing();
+        GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
+            Localizer::GetString(wrongNameOrPassword), Localizer::GetString(wrongNameOrPassword + 1),
+            MessageBoxAccept, nullptr, [this](int, MessageBoxControls) { mPassword.StartCapturing(); });
         break;
     case Code::Invalid:
         FEHelpers::ShowMessage(noConnection, noConnection + 1);

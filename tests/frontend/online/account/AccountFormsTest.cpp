@@ -285,8 +285,9 @@ TEST_F(AccountForms, AForgottenPasswordIsResetWithTheSecretAnswer)
         Enter({"", "", "password2", "password2"}); // the tab key passes the field that is hidden
         Dismiss(message);
     }
-    LogIn(u"password1");
+    LogIn(u"password");
     Dismiss(555401);
-    LogIn(u"password2");
+    UI::EditText(Login, "PasswordField").MoveCaretToEnd();
+    Enter({"2"}); // the field has the keyboard again
     EXPECT_TRUE(run.IsShown(Profiles));
 }

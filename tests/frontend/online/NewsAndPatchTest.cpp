@@ -46,7 +46,9 @@ protected:
 
 TEST_F(NewsAndPatch, TheNewsTabShowsWhatTheServiceTells)
 {
-    run.files.Write("service/news.txt", "Short\tOne line\t1 May\n%s %1%\tOne\\nTwo\\nThree\\nFour\t2 May\n");
+    run.files.Write(
+        "service/news.txt",
+        "Short\thttps://example.org/a;b or not\t1 May\n%s %1%\tOne\\nTwo\\nThree\\nFour\t2 May\n");
     run.files.Write("service/tips.txt", "The only tip\n");
     Start();
     SignIn(0);
@@ -67,6 +69,11 @@ TEST_F(NewsAndPatch, TheNewsTabShowsWhatTheServiceTells)
     EXPECT_EQ(tips.GetItemText(0).str(), u"The only tip");
     EXPECT_EQ(UI::ListBox(News, "StatsList").GetItemCount(), 14);
     EXPECT_EQ(figure(3), u"120") << "accounts";
+
+    Plat::SetOpenerForTest("/bin/true");
+    const UI::Rect2f body = InListRow<UI::TextLabel>(News, "NewsHistory", 0, "BodyLabel")->GetRect();
+    run.Click(body.xmin + 0.03f, (body.ymin + body.ymax) / 2);
+    EXPECT_EQ(std::ranges::count(run->log.Lines(), "OnBodyClicked - https://example.org/a;b"), 1);
 
     for (const char* key : {"GlobalEnable", "SomeScreen"})
     {

@@ -123,7 +123,9 @@ void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waitin
     for (const auto& [otherId, search] : mSearches)
     {
         (search.match == 0 ? waiting : matched) += std::uint32_t(search.members.size());
-        for (const Search::Member& member : search.members)
+        // Pools of teams count teams, by the leader's army.
+        const std::size_t counted = IsForArrangedTeams(search.game.MatchTypeID) ? 1 : search.members.size();
+        for (const Search::Member& member : std::span(search.members).first(counted))
             counts[{search.game.MatchTypeID, member.wantedRace}] += search.match == 0;
     }
     for (const auto& [key, count] : counts)

@@ -1,4 +1,5 @@
 -- The search for opponents. While it runs, the tab bar slides its own panel over the hint at the top right.
+include("blocks/search")
 
 local whole = { 0, 0, 1, 1 }
 local function bare(name, where) return rows(name, where, { style = "bare_list", part = "plain" }) end
@@ -21,21 +22,11 @@ local function choices()
     }
 end
 
--- One of the three steps of the search, over the list of maps.
-local function stage(n, letter, caption)
-    local function lamp(state, colour)
-        return art("art_" .. n .. "_" .. state, { 0, 0.2, 1, 0.6 }, { colour = colour, cut = "3px", visible = state == "off" })
-    end
-    local function segments(make) return row { gap = "3px", make(1), make(2), make(3), make(4) } end
-    return row { h = "26px", gap = "4px",
-        group(nil, { w = "18px" }) { lamp("off", palette.steel), lamp("on", palette.green), lamp("active", palette.amber) },
-        text(nil, caption),
-        group() { group("grpProgressIcons" .. letter, { 0, 0.32, 1, 0.36 }) {
-            segments(function() return panel { style = "rule" } end),
-            segments(function(i) return art("Progress" .. letter .. i, { colour = palette.green }) end) } },
-    }
+local function stage(n, caption)
+    return row { h = "26px", gap = "4px", search_lamp(n, { w = "18px" }), text(nil, caption), search_bar(n) }
 end
 
+-- Lies over the list of maps.
 local function status()
     -- The tab bar's panel shows the figures.
     local function pool(side)
@@ -43,8 +34,9 @@ local function status()
     end
     return panel("grpAutoMatchStatus", { style = "dialog", edge = palette.ember, visible = false, solid = true }) {
         column { pad = "12px", gap = "4px",
-            text("lbStatusText_2", { font = "UIBold", textColour = palette.amber, align = "centre", wrap = true }),
-            stage(1, "A", 6903), stage(2, "B", 6904), stage(3, "C", 6211), spacer { h = "8px" } },
+            text("lbStatusText_2",
+                { font = "UIBold", textColour = palette.amber, align = "centre", valign = "centre", wrap = true }),
+            stage(1, 6903), stage(2, 6904), stage(3, 6211), spacer { h = "8px" } },
         panel({ 0, 0, 0, 0 }, { visible = false }) {
             pool("Allied"), pool("Axis"), pool("Random"), text("Status_ElapsedTime_Num"), text("Status_EstimatedTime_Num") },
     }
@@ -92,7 +84,7 @@ local function team()
     return column { gap = "6px",
         group("grpTeamAutomatch", { h = "174px" }) { box(whole, 6907) { bare("TeamListBox", whole) { member() } } },
         group() {
-            panel(whole) { text(nil, 6908, { 0.1, 0, 0.8, 1 }, { style = "small", wrap = true, align = "centre" }) },
+            panel(whole) { text(nil, 6908, { 0.1, 0, 0.8, 1 }, { style = "small", wrap = true, align = "centre", valign = "centre" }) },
             talk(),
         },
     }

@@ -1,20 +1,13 @@
 -- The bar above the forms of the tabs. Their pages leave room for it, and the online widget lies at its right.
+include("blocks/search")
 
 -- The program takes the captions from the forms.
 local function tab(name, caption, width)
     return radio(name, caption, { style = "tab", w = width })
 end
 
--- One of the three steps of a search for a match.
-local function stage(n, letter)
-    local function lamp(state, colour)
-        return art("art_" .. n .. "_" .. state, { 0, 0.2, 0.14, 0.6 }, { colour = colour, visible = state == "off" })
-    end
-    return group() {
-        lamp("off", palette.steel), lamp("on", palette.green), lamp("active", palette.amber),
-        group("grpProgressIcons" .. letter, { 0.2, 0.3, 0.75, 0.4 }) {
-            row { gap = "2px", many("Progress" .. letter .. "%d", 1, 4, art, { colour = palette.green }) } },
-    }
+local function stage(n)
+    return row { gap = "4px", search_lamp(n, { w = "14px" }), search_bar(n) }
 end
 
 local function figure(name, caption, value)
@@ -42,8 +35,8 @@ screen {
 
     panel("grpAutoMatchStatus", { 0.738, 0.112, 0.24, 0.3 }, { style = "dialog", visible = false, solid = true }) {
         column { pad = "6px", gap = "2px",
-            text("lbStatusText_2", { style = "heading" }),
-            row { gap = "4px", stage(1, "A"), stage(2, "B"), stage(3, "C") },
+            text("lbStatusText_2", { h = "30px", style = "small", textColour = palette.amber, wrap = true, valign = "centre" }),
+            row { gap = "8px", spacer { w = "0px" }, stage(1), stage(2), stage(3), spacer { w = "0px" } },
             pool("Allied"), pool("Axis"), pool("Random"),
             figure(nil, 6424, "Status_ElapsedTime_Num"), figure(nil, 6425, "Status_EstimatedTime_Num"),
             button("btn_CancelAutomatch", 43301, { h = "24px" }),

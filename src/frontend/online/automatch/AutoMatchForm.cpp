@@ -247,7 +247,7 @@ void AutoMatchForm::UpdateControls()
 
     mSearch.SetText(Localizer::GetString(isBusy ? stop : search));
     mSearch.SetTextProperty("TooltipLabel", Localizer::GetString(isBusy ? stopTip : searchTip));
-    mSearch.SetEnabled(isLeader && mayAct && (isBusy ? isPolling : IsTeamReady()));
+    mSearch.SetEnabled(isLeader && mayAct && (isBusy ? isPolling : IsTeamReady() && mMaps.IsAnyAllowed()));
     mBack.SetEnabled(mayAct);
 
     if (isPolling && !isLeader && !mIsSearchShown) // the leader has started it

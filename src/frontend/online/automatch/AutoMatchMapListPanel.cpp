@@ -80,6 +80,11 @@ void AutoMatchMapListPanel::SetAllowedMapNames(const std::vector<std::u16string>
     }
 }
 
+bool AutoMatchMapListPanel::IsAnyAllowed() const
+{
+    return std::ranges::any_of(mRows, [](const auto& row) { return row->box.IsChecked(); });
+}
+
 std::vector<Net::AutomatchMap> AutoMatchMapListPanel::GetVetoedMaps() const
 {
     std::vector<Net::AutomatchMap> maps;

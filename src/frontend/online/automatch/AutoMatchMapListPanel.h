@@ -33,6 +33,8 @@ public:
     /// Vetoes the first MaxVetoes maps that aren't named.
     void SetAllowedMapNames(const std::vector<std::u16string>& names);
 
+    bool IsAnyAllowed() const;
+
     // In the order of the list.
     std::vector<Net::AutomatchMap> GetVetoedMaps() const;
     std::vector<std::u16string> GetVetoedMapNames() const;

@@ -254,7 +254,7 @@ protected:
         Run(0.2f);
     }
 
-    std::string maps = "1\t2p_demo\n1\t4p_demo\n1\tnot here\n1\t8p_demo\n3\tnot here\n"
+    std::string maps = "1\t2p_demo\n1\t4p_demo\n5\tnot here\n1\t8p_demo\n3\tnot here\n"
                        "5\t4p_demo\n5\t8p_demo\n6\t8p_demo\n11\t8p_demo\n";
     RunningApp run{"nomovies"};
     std::optional<Net::Online> net;
@@ -286,6 +286,9 @@ TEST_F(AutoMatchTest, OffersWhatIsInstalledAndRemembersTheChoices)
     ChooseType(Operation);
     EXPECT_EQ(GetArmies(), (std::vector{Any, Allies, Axis}));
     EXPECT_FALSE(UI::Button(Screen, "btnCustomizeArmy").IsEnabled());
+    EXPECT_TRUE(CanSearch());
+    ClickMap(0); // the only one
+    EXPECT_FALSE(CanSearch());
 
     ChooseType(1);
     ChooseArmy(Axis);
@@ -420,6 +423,7 @@ TEST_F(AutoMatchTest, LeaderCollectsTheArmiesAndTellsEveryChangeOnce)
 
     Click(Screen, "AutomatchButton");
     EXPECT_TRUE(Automatch(Ben).IsPolling());
+    EXPECT_EQ(MenusRun::GetText("OstraOnlineTabs", "StatusAxisPoolSize_Num"), u"1"); // team, not players
     Automatch(Ben).LeaveParty();
     Run(2);
     EXPECT_FALSE(Automatch(Anna).IsPolling());

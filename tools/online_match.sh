@@ -5,8 +5,8 @@
 #   tools/online_match.sh [--routers] [build folder]
 #
 # With --routers every player sits behind a router of his own, which needs network namespaces and nftables.
-# The windows stay black, which is much faster. With HVN_PICTURES=FOLDER those of the first team are drawn, and the
-# folder gets a picture of each step.
+# The windows stay black. With HVN_PICTURES=FOLDER those of the first team are drawn, and the folder gets a picture of
+# each step; that needs ImageMagick and, without a graphics card, a quarter of an hour and more patience.
 # Every step waits for its line in the log, for HVN_PATIENCE seconds at most.
 # With HVN_KEEP=1 the folder with logs and user folders stays.
 set -u
@@ -33,7 +33,8 @@ picture() {
     is_drawn || return 0
     mkdir -p "$HVN_PICTURES"
     sleep 2
-    DISPLAY=${display[$who]} import -window root "$HVN_PICTURES/$(printf %02d $((++pictures)))_${who}_$1.jpg"
+    pictures=$((pictures + 1))
+    DISPLAY=${display[$who]} import -window root "$HVN_PICTURES/$(printf %02d $pictures)_${who}_$1.jpg"
 }
 
 # The entry of a drop list, from 0.

@@ -1,7 +1,7 @@
 #include "app/GameApp.h"
 #include "app/MainLoop.h"
-#include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/scripted/ScriptedFrontEnd2.h"
 #include "frontend/lobby/LobbyForms.h"
 #include "frontend/menus/MenuForms.h"
 #include "frontend/online/OnlineForms.h"

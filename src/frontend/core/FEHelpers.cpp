@@ -4,9 +4,9 @@
 
 #include "app/GameApp.h"
 #include "frontend/core/FormRoles.h"
-#include "frontend/core/OstraOnlineWaitForm.h"
-#include "frontend/core/ScreenTipPopup.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/OstraOnlineWaitForm.h"
+#include "frontend/core/dialogs/ScreenTipPopup.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 #include "match/campaign/CampaignState.h"

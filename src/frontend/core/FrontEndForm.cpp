@@ -1,8 +1,8 @@
 #include "frontend/core/FrontEndForm.h"
 
 #include "frontend/core/FrontEndPanel.h"
-#include "frontend/core/ScreenTipPopup.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/ScreenTipPopup.h"
 #include "kits/panel/ScreenManager.h"
 
 FrontEndForm::FrontEndForm(const char* screenName) : mScreenName(screenName) {}

@@ -8,11 +8,11 @@
 #include "app/FrontEnd.h"
 #include "frontend/core/FEAppListener.h"
 #include "frontend/core/FormFactories.h"
-#include "frontend/core/FrameRateMeter.h"
-#include "frontend/core/MessageBoxManager.h"
-#include "frontend/core/PlayerMenus.h"
 #include "frontend/core/Presence.h"
 #include "frontend/core/TabBarForm.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
+#include "frontend/core/dialogs/PlayerMenus.h"
+#include "frontend/core/startup/FrameRateMeter.h"
 
 class GenericEntryDialog;
 class GenericPromptDialog;

@@ -1,10 +1,10 @@
 // Forms of the front end, their stacks and the online tabs.
 
 #include "frontend/core/FEOnline.h"
-#include "frontend/core/GenericEntryDialog.h"
-#include "frontend/core/GenericPromptDialog.h"
-#include "frontend/core/PerformanceTestPrompt.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/GenericEntryDialog.h"
+#include "frontend/core/dialogs/GenericPromptDialog.h"
+#include "frontend/core/startup/PerformanceTestPrompt.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/vault/FilePath.h"

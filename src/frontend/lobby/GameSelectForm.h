@@ -5,7 +5,7 @@
 
 #include "frontend/core/FormRoles.h"
 #include "frontend/core/FrontEndForm.h"
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 #include "frontend/lobby/GameFilterPanel.h"
 #include "frontend/lobby/GameListOrder.h"
 #include "frontend/lobby/GameListPanel.h"

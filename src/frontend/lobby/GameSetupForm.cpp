@@ -1,8 +1,8 @@
 #include "frontend/lobby/GameSetupForm.h"
 
 #include "frontend/core/FEHelpers.h"
-#include "frontend/core/ScreenTipPopup.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/ScreenTipPopup.h"
 #include "frontend/setup/Lobby.h"
 #include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/calc/Text.h"

@@ -7,7 +7,7 @@
 
 #include "frontend/core/FormRoles.h"
 #include "frontend/core/FrontEndForm.h"
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 #include "frontend/lobby/OnlineOptionsPanel.h"
 #include "frontend/lobby/OnlinePlayerListPanel.h"
 #include "frontend/panels/ChatHistoryPanel.h"

@@ -1,9 +1,9 @@
 #include "frontend/lobby/OnlinePlayerListEntry.h"
 
-#include "frontend/core/DynamicPopupMenu.h"
 #include "frontend/core/FEHelpers.h"
-#include "frontend/core/PlayerMenus.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/DynamicPopupMenu.h"
+#include "frontend/core/dialogs/PlayerMenus.h"
 #include "frontend/lobby/GameSetupForm.h"
 #include "frontend/lobby/RaceSelectionPopup.h"
 #include "frontend/setup/Lobby.h"

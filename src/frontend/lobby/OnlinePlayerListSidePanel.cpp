@@ -1,8 +1,8 @@
 #include "frontend/lobby/OnlinePlayerListSidePanel.h"
 
 #include "frontend/core/FEHelpers.h"
-#include "frontend/core/PlayerMenus.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/PlayerMenus.h"
 #include "frontend/lobby/OnlinePlayerListEntry.h"
 #include "frontend/setup/Lobby.h"
 #include "match/setup/MatchSettings.h"

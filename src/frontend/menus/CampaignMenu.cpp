@@ -1,9 +1,9 @@
 #include "frontend/menus/CampaignMenu.h"
 
 #include "app/GameApp.h"
-#include "frontend/core/GenericPromptDialog.h"
 #include "frontend/core/ProfileTable.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/GenericPromptDialog.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "match/campaign/CampaignManager.h"

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "frontend/core/FrontEndForm.h"
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 #include "net/core/Listener.h"
 #include "ui/Editions.h"
 

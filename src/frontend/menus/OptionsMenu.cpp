@@ -2,9 +2,9 @@
 
 #include "app/GameApp.h"
 #include "app/SoundStart.h"
-#include "frontend/core/GenericPromptDialog.h"
 #include "frontend/core/ProfileTable.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/GenericPromptDialog.h"
 #include "kits/draw/Device.h"
 #include "kits/host/System.h"
 #include "kits/pack/ModInterface.h"

@@ -3,7 +3,7 @@
 #include <functional>
 #include <optional>
 
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 #include "net/core/Listener.h"
 #include "net/features/InvitationInterface.h"
 

@@ -2,7 +2,7 @@
 
 #include "frontend/core/EditFields.h"
 #include "frontend/core/FrontEndForm.h"
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 #include "net/core/Listener.h"
 #include "net/features/AccountInterface.h"
 

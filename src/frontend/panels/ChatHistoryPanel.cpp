@@ -1,7 +1,7 @@
 #include "frontend/panels/ChatHistoryPanel.h"
 
-#include "frontend/core/PlayerMenus.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/PlayerMenus.h"
 
 void ChatHistoryPanel::BindWidgets()
 {

@@ -1,8 +1,8 @@
 #include "frontend/panels/ChatPlayerListPanel.h"
 
 #include "frontend/core/FEHelpers.h"
-#include "frontend/core/PlayerMenus.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/PlayerMenus.h"
 #include "kits/phrase/LetterCase.h"
 #include "match/setup/MatchSettings.h"
 #include "net/core/NetworkManager.h"

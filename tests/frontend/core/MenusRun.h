@@ -5,8 +5,8 @@
 #include "tests/app/RunningApp.h"
 #include "tests/kits/vault/TempFolder.h"
 
-#include "frontend/core/ScriptedFrontEnd2.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/scripted/ScriptedFrontEnd2.h"
 #include "frontend/menus/MenuForms.h"
 #include "frontend/online/OnlineForms.h"
 #include "kits/panel/ScreenManager.h"

@@ -1,7 +1,7 @@
 #include "MenusRun.h"
 
-#include "frontend/core/MedalAwardedPopup.h"
-#include "frontend/core/ScreenTipPopup.h"
+#include "frontend/core/dialogs/MedalAwardedPopup.h"
+#include "frontend/core/dialogs/ScreenTipPopup.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/tone/Tone.h"
 #include "match/campaign/CampaignManager.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 #include "kits/host/Time.h"
 #include "net/core/UserId.h"
 

@@ -1,4 +1,4 @@
-#include "frontend/core/QuitPromptDialog.h"
+#include "frontend/core/dialogs/QuitPromptDialog.h"
 
 #include "frontend/core/UIFrontEnd.h"
 

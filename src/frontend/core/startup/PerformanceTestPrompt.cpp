@@ -1,6 +1,6 @@
-#include "frontend/core/PerformanceTestPrompt.h"
+#include "frontend/core/startup/PerformanceTestPrompt.h"
 
-#include "frontend/core/FrameRateMeter.h"
+#include "frontend/core/startup/FrameRateMeter.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 

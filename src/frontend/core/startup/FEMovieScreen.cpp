@@ -1,4 +1,4 @@
-#include "frontend/core/FEMovieScreen.h"
+#include "frontend/core/startup/FEMovieScreen.h"
 
 #include "kits/draw/Device.h"
 

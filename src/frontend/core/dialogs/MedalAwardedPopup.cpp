@@ -1,4 +1,4 @@
-#include "frontend/core/MedalAwardedPopup.h"
+#include "frontend/core/dialogs/MedalAwardedPopup.h"
 
 #include "kits/panel/ScreenManager.h"
 #include "kits/world/PropertyBags.h"

@@ -1,4 +1,4 @@
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Fault.h"

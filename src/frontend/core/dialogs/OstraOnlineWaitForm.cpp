@@ -1,4 +1,4 @@
-#include "frontend/core/OstraOnlineWaitForm.h"
+#include "frontend/core/dialogs/OstraOnlineWaitForm.h"
 
 #include "kits/panel/ScreenManager.h"
 

@@ -1,4 +1,4 @@
-#include "frontend/core/FrameRateMeter.h"
+#include "frontend/core/startup/FrameRateMeter.h"
 
 #include "match/GameObj.h"
 

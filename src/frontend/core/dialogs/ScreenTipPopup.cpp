@@ -1,4 +1,4 @@
-#include "frontend/core/ScreenTipPopup.h"
+#include "frontend/core/dialogs/ScreenTipPopup.h"
 
 #include "frontend/core/ProfileTable.h"
 #include "kits/panel/ScreenManager.h"

@@ -1,7 +1,7 @@
-#include "frontend/core/AppRestartingForm.h"
+#include "frontend/core/startup/AppRestartingForm.h"
 
-#include "frontend/core/LoadResourcesStep.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/startup/LoadResourcesStep.h"
 #include "kits/core/Inv.h"
 #include "kits/panel/ScreenManager.h"
 

@@ -1,4 +1,4 @@
-#include "frontend/core/PlayerMenus.h"
+#include "frontend/core/dialogs/PlayerMenus.h"
 
 #include "app/GameApp.h"
 #include "frontend/core/FEOnline.h"

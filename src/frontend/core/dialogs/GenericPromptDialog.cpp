@@ -1,4 +1,4 @@
-#include "frontend/core/GenericPromptDialog.h"
+#include "frontend/core/dialogs/GenericPromptDialog.h"
 
 #include "kits/panel/ScreenManager.h"
 

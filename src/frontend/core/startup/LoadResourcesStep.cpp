@@ -1,4 +1,4 @@
-#include "frontend/core/LoadResourcesStep.h"
+#include "frontend/core/startup/LoadResourcesStep.h"
 
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"

@@ -1,4 +1,4 @@
-#include "frontend/core/ScriptedFrontEnd2.h"
+#include "frontend/core/scripted/ScriptedFrontEnd2.h"
 
 #include "app/GameApp.h"
 #include "app/config/AppConfigFiles.h"

@@ -1,4 +1,4 @@
-#include "frontend/core/DynamicPopupMenu.h"
+#include "frontend/core/dialogs/DynamicPopupMenu.h"
 
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"

@@ -6,9 +6,9 @@
 #include <memory>
 #include <string>
 
-#include "frontend/core/DynamicPopupMenu.h"
 #include "frontend/core/FEHelpers.h"
-#include "frontend/core/MessageBoxManager.h"
+#include "frontend/core/dialogs/DynamicPopupMenu.h"
+#include "frontend/core/dialogs/MessageBoxManager.h"
 
 /// What a popup of statistics shows.
 struct ActivationData

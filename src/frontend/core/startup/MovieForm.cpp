@@ -1,4 +1,4 @@
-#include "frontend/core/MovieForm.h"
+#include "frontend/core/startup/MovieForm.h"
 
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"

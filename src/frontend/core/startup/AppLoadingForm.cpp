@@ -1,11 +1,11 @@
-#include "frontend/core/AppLoadingForm.h"
+#include "frontend/core/startup/AppLoadingForm.h"
 
 #include "app/AppNetwork.h"
 #include "app/GameApp.h"
 #include "app/config/AppConfigFiles.h"
 #include "app/config/PlayerProfileMan.h"
 #include "frontend/core/FEOnline.h"
-#include "frontend/core/LoadResourcesStep.h"
+#include "frontend/core/startup/LoadResourcesStep.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"

@@ -1,4 +1,4 @@
-#include "frontend/core/GenericEntryDialog.h"
+#include "frontend/core/dialogs/GenericEntryDialog.h"
 
 #include "kits/panel/ScreenManager.h"
 

@@ -1,8 +1,8 @@
-#include "frontend/core/AppResolutionPrompt.h"
+#include "frontend/core/startup/AppResolutionPrompt.h"
 
 #include "app/GameApp.h"
-#include "frontend/core/GenericPromptDialog.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/dialogs/GenericPromptDialog.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/panel/ScreenManager.h"
 

@@ -5,7 +5,7 @@
 #include "app/config/AppConfigFiles.h"
 #include "app/config/PlayerProfileMan.h"
 #include "app/console/Console.h"
-#include "frontend/core/ScriptedFrontEnd2.h"
+#include "frontend/core/scripted/ScriptedFrontEnd2.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Options.h"
 #include "kits/pack/ModInterface.h"

@@ -63,12 +63,12 @@ void DrawLayout(std::u16string_view text, const TextLayoutStyle& style)
         return;
     }
     const FontTypefaceTexture& typeface = *entry->GetTypeface();
-    const TextLayout::Picture& picture = entry->layout.GetPicture(style);
+    const TextLayout::Geometry& geometry = entry->layout.BuildGeometry(style);
     FontRender& renderer = fonts->GetRenderer();
-    renderer.DrawRects(picture.selection);
-    renderer.DrawRects(picture.caret);
-    renderer.DrawGlyphs(typeface, picture.shadow);
-    renderer.DrawGlyphs(typeface, picture.letters);
+    renderer.DrawRects(geometry.selection);
+    renderer.DrawRects(geometry.caret);
+    renderer.DrawGlyphs(typeface, geometry.shadow);
+    renderer.DrawGlyphs(typeface, geometry.letters);
 }
 
 void DrawTextInRect(const MathPrim::Rect2f& rect, std::u16string_view text, std::string_view fontName,

@@ -59,14 +59,7 @@ public:
         }
     }
 
-    void OnDeviceEvent(int) override
-    {
-        const sp::DisplayMode& mode = sp::Device::Instance()->GetMode();
-        if (int(mode.width) != mFonts.mPixelWidth || int(mode.height) != mFonts.mPixelHeight)
-        {
-            mFonts.ReloadAll();
-        }
-    }
+    void OnDeviceEvent(int) override { mFonts.ReloadAll(); }
 
 private:
     static constexpr int Kinds[] = {3, 4}; // before and after the change reaches the others
@@ -171,10 +164,14 @@ bool FontDB::LoadFontFile(const char* path)
     std::string type;
     const bool isFont = config.GetType("font") == LuaConfig::Table && config.PushTable("font");
     FontTypefaceFactory* factory = isFont && config.GetString("type", type) ? FindFactory(type) : nullptr;
+    if (!factory)
+    {
+        return false; // meant for another program, or no description at all
+    }
     fs::PathParts parts;
     fs::SplitPath(path, parts);
     std::unique_ptr<FontTypeface> typeface =
-        factory ? factory->CreateTypeface(parts.name.c_str(), path, config) : nullptr;
+        factory->CreateTypeface(parts.name.c_str(), path, config);
     if (!typeface || !typeface->IsValid())
     {
         dbWarningfAux(FontChannel, "Failed to load font (%s)", path);

@@ -39,7 +39,7 @@ public:
     /// Two factories for one type name are a fatal error.
     void RegisterFactory(std::unique_ptr<FontTypefaceFactory> factory);
 
-    /// Always true: a description that cannot be used is reported and left out.
+    /// Always true: a description of an unknown type is passed over, one that fails is reported.
     bool LoadAll();
 
     /// True when there is a new typeface.

@@ -25,7 +25,7 @@ struct GlyphQuad
 };
 
 /// Draws letters and plain rectangles. Between Begin and End what follows upon each other with pictures of
-/// one page becomes one draw call, however many texts it is.
+/// one page becomes one draw call.
 class FontRender
 {
 public:

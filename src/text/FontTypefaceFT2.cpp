@@ -6,6 +6,7 @@
 #include FT_FREETYPE_H
 
 #include "kits/fault/Fault.h"
+#include "kits/host/Crt.h"
 #include "kits/host/Gdi.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -73,18 +74,18 @@ namespace
 {
 using Face = std::unique_ptr<FT_FaceRec_, decltype(&FT_Done_Face)>;
 
-/// Null, and the error is told, when the face cannot be opened or has no pictures of that size.
-Face OpenFace(FT_Library library, FT_Open_Args source, int index, int pixels, FT_Error& error)
+/// Null, and the error is told, when the face cannot be opened.
+Face OpenFace(FT_Library library, FT_Open_Args source, int index, FT_Error& error)
 {
     FT_Face opened = nullptr;
     error = FT_Open_Face(library, &source, index, &opened);
-    Face face(error ? nullptr : opened, &FT_Done_Face);
-    if (face)
-    {
-        constexpr int DotsPerInch = 72; // one point is one pixel
-        error = FT_Set_Char_Size(face.get(), 0, pixels * 64, DotsPerInch, DotsPerInch);
-    }
-    return error ? Face(nullptr, &FT_Done_Face) : std::move(face);
+    return Face(error ? nullptr : opened, &FT_Done_Face);
+}
+
+FT_Error SetPixelSize(FT_Face face, int pixels)
+{
+    constexpr int DotsPerInch = 72; // one point is one pixel
+    return FT_Set_Char_Size(face, 0, pixels * 64, DotsPerInch, DotsPerInch);
 }
 
 class FontTypefaceFT2 final : public FontTypefaceTexture
@@ -93,10 +94,22 @@ public:
     /// The keeper outlives the faces, which read from its memory.
     FontTypefaceFT2(const char* name, const char* path, std::shared_ptr<void> keeper, FT_Library library,
                     Face face, int pixels)
-        : FontTypefaceTexture(name, path), mKeeper(std::move(keeper)), mLibrary(library), mPixels(pixels),
+        : FontTypefaceTexture(name, path, {.side = 128, .inset = 1}), mKeeper(std::move(keeper)), mLibrary(library), mPixels(pixels),
           mHeight(int(face->size->metrics.height >> 6))
     {
         mFaces.push_back(std::move(face));
+        GetLetter(u' '); // so it has a page from the start
+    }
+
+    ~FontTypefaceFT2() override
+    {
+        for (Face& face : mFaces)
+        {
+            if (const FT_Error error = FT_Done_Face(face.release()))
+            {
+                dbTimeStampedTracefAux("FT2 -- Could not delete font %s. Erorr %d.", GetName(), error);
+            }
+        }
     }
 
     int GetAdvance(const Letter* left, const Letter* right) override;
@@ -111,11 +124,13 @@ private:
         mutable std::vector<std::pair<char16_t, int>> kerning; // pixels by right letter, sorted
     };
 
-    std::unique_ptr<Letter> DrawLetter(char16_t character, Picture& picture) override;
+    std::unique_ptr<Letter> CreateLetter(char16_t character, Picture& picture) override;
+    std::optional<GlyphPage> AddTexturePage(int side) override { return mPagePool->GetPage(side); }
     FT_Face FindFace(char16_t character);
     Picture GetCoverage(const FT_Bitmap& bitmap);
     static int ComputeKerning(const FT2Letter& left, const FT2Letter& right);
 
+    std::shared_ptr<FT2PagePool> mPagePool = FT2PagePool::Acquire();
     std::shared_ptr<void> mKeeper;
     FT_Library mLibrary;
     int mPixels; // of the em square; also from the top of a line to its baseline
@@ -143,8 +158,8 @@ FT_Face FontTypefaceFT2::FindFace(char16_t character)
         source.flags = FT_OPEN_PATHNAME;
         source.pathname = file.data();
         FT_Error error = 0;
-        Face face = OpenFace(mLibrary, source, index, mPixels, error);
-        if (face && FT_Get_Char_Index(face.get(), character) != 0)
+        Face face = OpenFace(mLibrary, source, index, error);
+        if (face && SetPixelSize(face.get(), mPixels) == 0 && FT_Get_Char_Index(face.get(), character) != 0)
         {
             return mFaces.emplace_back(std::move(face)).get();
         }
@@ -171,7 +186,7 @@ FontTypefaceTexture::Picture FontTypefaceFT2::GetCoverage(const FT_Bitmap& bitma
     return {mCoverage.data(), int(bitmap.width)};
 }
 
-std::unique_ptr<FontTypeface::Letter> FontTypefaceFT2::DrawLetter(char16_t character, Picture& picture)
+std::unique_ptr<FontTypeface::Letter> FontTypefaceFT2::CreateLetter(char16_t character, Picture& picture)
 {
     auto letter = std::make_unique<FT2Letter>();
     letter->metrics.lineHeight = mHeight;
@@ -264,6 +279,7 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryFT2::CreateTypeface(const char*
         dbTimeStampedTracefAux("FT2 -- Failed to read font attributes, %s:%s", name, path);
         return nullptr;
     }
+    Crt::StrLower(file);
     float size = 0;
     if (!ReadFontSize(description, size))
     {
@@ -285,10 +301,15 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryFT2::CreateTypeface(const char*
     source.memory_base = bytes->data();
     source.memory_size = FT_Long(bytes->size());
     FT_Error error = 0;
-    Face face = OpenFace(library, source, 0, pixels, error);
+    Face face = OpenFace(library, source, 0, error);
     if (!face)
     {
         dbTimeStampedTracefAux("FT2 -- Failed to create typeface, %s:%s (error %d)", name, path, error);
+        return nullptr;
+    }
+    if (error = SetPixelSize(face.get(), pixels); error != 0)
+    {
+        dbTimeStampedTracefAux("FT2 -- Failed to set size for font file, %s:%s (error %d)", name, path, error);
         return nullptr;
     }
     auto typeface = std::make_unique<FontTypefaceFT2>(name, path, mFiles, library, std::move(face), pixels);

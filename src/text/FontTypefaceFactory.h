@@ -15,7 +15,7 @@ public:
     /// The "type" of the descriptions that it understands; letter case does not count.
     virtual const char* GetTypeName() const = 0;
 
-    /// description: the table "font" is entered. Null, with a trace that says why, when it cannot be done.
+    /// description: the table "font" is entered. Null when it cannot be done.
     virtual std::unique_ptr<FontTypeface> CreateTypeface(const char* name, const char* path,
                                                          const LuaConfig& description) = 0;
 

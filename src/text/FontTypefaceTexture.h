@@ -3,15 +3,23 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "text/FontTypeface.h"
-#include "text/GlyphPages.h"
+#include "text/GlyphPage.h"
 
-/// A typeface whose letters are pictures on the pages that all typefaces share.
+/// A typeface whose letters are pictures on pages of its own, which it opens as it needs them.
 class FontTypefaceTexture : public FontTypeface
 {
 public:
-    FontTypefaceTexture(const char* name, const char* source);
+    /// How a kind of typeface keeps its pictures. In pixels.
+    struct PageFormat
+    {
+        int side;
+        int inset; // of a picture from the corner of its cell, which is two pixels larger both ways
+    };
+
+    FontTypefaceTexture(const char* name, const char* source, const PageFormat& pages);
 
     const Letter* GetLetter(char16_t character) final;
     const char* GetSource() const final { return mSource.c_str(); }
@@ -19,9 +27,9 @@ public:
     char16_t GetSpecialChar(SpecialChar which) const final { return mSpecialChars[which]; }
     void SetSpecialChar(SpecialChar which, char16_t character) final { mSpecialChars[which] = character; }
 
-    /// The colour channel, 0 to 3, holds the coverage of the page's letters.
-    sp::Texture* GetPageTexture(int page) const { return mPages->GetTexture(page); }
-    int GetPageChannel(int page) const { return mPages->GetChannel(page); }
+    /// The colour channel, 0 to 3, holds the coverage of the page's letters. The page must be a letter's.
+    sp::Texture* GetPageTexture(int page) const { return mPages[size_t(page)].texture.get(); }
+    int GetPageChannel(int page) const { return mPages[size_t(page)].channel; }
 
 protected:
     /// One byte a pixel; good until the next letter is drawn.
@@ -33,7 +41,9 @@ protected:
 
     /// Gives the letter with its metrics, and the picture when they say that there is one. Null: there is no
     /// such letter.
-    virtual std::unique_ptr<Letter> DrawLetter(char16_t character, Picture& picture) = 0;
+    virtual std::unique_ptr<Letter> CreateLetter(char16_t character, Picture& picture) = 0;
+
+    virtual std::optional<GlyphPage> AddTexturePage(int side) = 0;
 
     /// Line ends and other signs that are obeyed, not drawn.
     static bool IsControl(char16_t character);
@@ -46,8 +56,18 @@ private:
     };
     using Block = std::array<Slot, 256>;
 
+    struct Cell
+    {
+        size_t page = 0;
+        uint32_t x = 0, y = 0;
+    };
+
+    std::optional<Cell> AllocateGlyph(int width, int height);
+    bool CopyToPage(Letter& letter, const Picture& picture);
+
     std::string mSource;
+    PageFormat mPageFormat;
     std::array<char16_t, 2> mSpecialChars{u'?', u' '};
     std::array<std::unique_ptr<Block>, 256> mBlocks; // by the high byte of the character
-    std::shared_ptr<GlyphPages> mPages;
+    std::vector<GlyphPage> mPages;
 };

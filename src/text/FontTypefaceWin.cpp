@@ -11,7 +11,7 @@ class FontTypefaceWin final : public FontTypefaceTexture
 {
 public:
     FontTypefaceWin(const char* name, const char* path, std::unique_ptr<Gdi::Font> font, int height)
-        : FontTypefaceTexture(name, path), mFont(std::move(font)), mContext(WidestLetter * height, height)
+        : FontTypefaceTexture(name, path, {.side = 256, .inset = 0}), mFont(std::move(font)), mContext(WidestLetter * height, height)
     {
         mContext.Select(mFont.get());
         mContext.GetTextMetrics(mMetrics);
@@ -23,7 +23,7 @@ public:
 private:
     static constexpr int WidestLetter = 4; // times its height
 
-    std::unique_ptr<Letter> DrawLetter(char16_t character, Picture& picture) override
+    std::unique_ptr<Letter> CreateLetter(char16_t character, Picture& picture) override
     {
         int width = 0;
         if (!mContext.GetCharWidth(character, width) || width > mContext.GetWidth())
@@ -32,7 +32,7 @@ private:
         }
         auto letter = std::make_unique<Letter>();
         letter->metrics = {
-            .advance = width, .lineHeight = GetHeight(), .width = width, .height = mMetrics.height};
+            .advance = width, .lineHeight = mMetrics.height, .width = width, .height = mMetrics.height};
         const char16_t text[] = {character, u' '};
         if (width > 0 && !mContext.TextOut(0, 0, {text, 2}))
         {
@@ -48,6 +48,12 @@ private:
         }
         picture = {mCoverage.data(), width};
         return letter;
+    }
+
+    std::optional<GlyphPage> AddTexturePage(int side) override
+    {
+        constexpr int alpha = 3;
+        return GlyphPage::Create(side, "Font texture page", alpha);
     }
 
     std::unique_ptr<Gdi::Font> mFont;
@@ -73,7 +79,7 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryWin::CreateTypeface(const char*
         Gdi::Font::Create(height, description.GetBoolean("bold", false), face.c_str());
     if (!font)
     {
-        dbTimeStampedTracefAux("No face is installed, %s:%s", name, path);
+        
         return nullptr;
     }
     auto typeface = std::make_unique<FontTypefaceWin>(name, path, std::move(font), height);

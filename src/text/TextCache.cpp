@@ -87,7 +87,7 @@ TextCache::Entry& TextCache::Find(std::u16string_view text, const TextLayoutStyl
     entry.typeface = typeface;
     entry.pixelWidth = pixelWidth;
     entry.pixelHeight = pixelHeight;
-    entry.layout.Arrange(text, style, *entry.GetTypeface(), pixelWidth, pixelHeight);
+    entry.layout.PrepareLayout(text, style, *entry.GetTypeface(), pixelWidth, pixelHeight);
     mGlyphCount += entry.layout.GetGlyphCount();
     return entry;
 }

@@ -26,7 +26,7 @@ float Snap(float pixels)
     return std::floor(pixels + 0.01f);
 }
 
-PackedColour Shade(PackedColour top, PackedColour bottom, float t)
+PackedColour BlendPacked(PackedColour top, PackedColour bottom, float t)
 {
     return top == bottom ? top : MathPrim::Colour::LerpPacked(top, bottom, std::clamp(t, 0.0f, 1.0f));
 }
@@ -39,7 +39,7 @@ float GetFreeSpace(float available, float used)
 }
 
 /// Colours by character: ranges in order, on top of them the selection.
-class Colours
+class ColourQuery
 {
 public:
     struct Pair
@@ -48,7 +48,7 @@ public:
         bool operator==(const Pair&) const = default;
     };
 
-    explicit Colours(const TextLayoutStyle& style)
+    explicit ColourQuery(const TextLayoutStyle& style)
         : mStyle(style), mNext(style.colourRanges.begin()), mCurrent{style.textTop, style.textBottom}
     {}
 
@@ -71,17 +71,17 @@ private:
 };
 }
 
-void TextLayout::Arrange(std::u16string_view text, const TextLayoutStyle& style, FontTypeface& typeface,
+void TextLayout::PrepareLayout(std::u16string_view text, const TextLayoutStyle& style, FontTypeface& typeface,
                          int pixelWidth, int pixelHeight)
 {
-    mHasPicture = false;
+    mHasGeometry = false;
     mWidth = float(std::max(pixelWidth, 1));
     mHeight = float(std::max(pixelHeight, 1));
     mLetterHeight = typeface.GetHeight();
     const MathPrim::Rect2f& box = style.positionBox;
     mClip = {box.xmin * mWidth - 1, box.xmax * mWidth + 1, box.ymin * mHeight - 1, box.ymax * mHeight + 1};
 
-    ReadGlyphs(text, typeface);
+    BuildGlyphRun(text, typeface);
     mLines.clear();
     if (style.wrap == TextWrap::None)
     {
@@ -97,7 +97,7 @@ void TextLayout::Arrange(std::u16string_view text, const TextLayoutStyle& style,
     PlaceLines(style);
 }
 
-void TextLayout::ReadGlyphs(std::u16string_view text, FontTypeface& typeface)
+void TextLayout::BuildGlyphRun(std::u16string_view text, FontTypeface& typeface)
 {
     mGlyphs.resize(text.size());
     const FontTypeface::Letter* last = nullptr;
@@ -167,7 +167,7 @@ void TextLayout::WrapLines(uint32_t limit)
             ++i;
             continue;
         }
-        const uint32_t next = FindBreak(start, i);
+        const uint32_t next = FindLineBreak(start, i);
         AddLine(start, next);
         i = start = next;
         sum = 0;
@@ -179,7 +179,7 @@ void TextLayout::WrapLines(uint32_t limit)
 }
 
 /// Where the line after the one that became too long starts.
-uint32_t TextLayout::FindBreak(uint32_t lineStart, uint32_t overflowing) const
+uint32_t TextLayout::FindLineBreak(uint32_t lineStart, uint32_t overflowing) const
 {
     for (uint32_t i = overflowing; i > lineStart; --i)
     {
@@ -195,41 +195,39 @@ uint32_t TextLayout::FindBreak(uint32_t lineStart, uint32_t overflowing) const
     return std::max(overflowing, lineStart + 1); // a letter wider than the line has it to itself
 }
 
-void TextLayout::PlaceLines(const TextLayoutStyle& style)
+/// From the top of the layout box to the first line.
+float TextLayout::ComputeVerticalOffset(const TextLayoutStyle& style) const
 {
-    mLineStep = float(mLetterHeight) + (style.spacingAbove + style.spacingBelow) * mHeight;
     const float available = (style.layoutBox.ymax - style.layoutBox.ymin) * mHeight;
     const auto lines = float(std::max(mLines.size(), size_t(1)));
     const float free = std::max(GetFreeSpace(available, lines * mLineStep), 0.0f);
-    float y = (style.positionBox.ymin + style.scrollY + style.spacingAbove) * mHeight;
     switch (style.verticalAlign)
     {
-    case TextVerticalAlign::Top:
-        break;
-    case TextVerticalAlign::Bottom:
-        y += free;
-        break;
-    case TextVerticalAlign::Centre:
-        y += free / 2;
-        break;
-    default:
-        dbFatal(__FILE__, __LINE__, "Unknown paragraph format");
+    case TextVerticalAlign::Top: return 0;
+    case TextVerticalAlign::Bottom: return free;
+    case TextVerticalAlign::Centre: return free / 2;
     }
+    dbFatal(__FILE__, __LINE__, "Unknown paragraph format");
+}
 
+void TextLayout::PlaceLines(const TextLayoutStyle& style)
+{
+    mLineStep = float(mLetterHeight) + (style.spacingAbove + style.spacingBelow) * mHeight;
+    float y = (style.positionBox.ymin + style.scrollY + style.spacingAbove) * mHeight + ComputeVerticalOffset(style);
     const float width =
         style.wrap == TextWrap::Width ? style.wrapWidth : style.layoutBox.xmax - style.layoutBox.xmin;
-    for (Line& line : mLines)
+    for (TextLine& line : mLines)
     {
-        PlaceLine(style, width * mWidth, line);
+        ComputeLineOffset(style, width * mWidth, line);
         line.y = y;
         y += mLineStep;
     }
     mBehind = {.first = uint32_t(mGlyphs.size())};
-    PlaceLine(style, width * mWidth, mBehind);
+    ComputeLineOffset(style, width * mWidth, mBehind);
     mBehind.y = y;
 }
 
-void TextLayout::PlaceLine(const TextLayoutStyle& style, float available, Line& line)
+void TextLayout::ComputeLineOffset(const TextLayoutStyle& style, float available, TextLine& line)
 {
     float used = 0;
     int blanks = 0;
@@ -265,12 +263,12 @@ void TextLayout::PlaceLine(const TextLayoutStyle& style, float available, Line& 
 }
 
 /// visit(index, glyph, left, right) for each cell from left to right.
-template<class F> void TextLayout::VisitCells(const Line& line, F visit) const
+template<class F> void TextLayout::VisitCells(const TextLine& line, F visit) const
 {
     float x = line.x;
     for (uint32_t i = line.first; i < line.first + line.count; ++i)
     {
-        const Glyph& glyph = mGlyphs[i];
+        const GlyphRunEntry& glyph = mGlyphs[i];
         const float right = x + float(glyph.advance) + (IsBlank(glyph.character) ? line.gap : 0);
         visit(i, glyph, x, right);
         x = right;
@@ -286,10 +284,10 @@ TextLayout::Pen TextLayout::FindPen(uint32_t character) const
         return {mBehind.x, mBehind.y};
     }
     const auto after = std::upper_bound(mLines.begin(), mLines.end(), character,
-                                        [](uint32_t at, const Line& line) { return at < line.first; });
-    const Line& line = after == mLines.begin() ? mLines.front() : after[-1];
+                                        [](uint32_t at, const TextLine& line) { return at < line.first; });
+    const TextLine& line = after == mLines.begin() ? mLines.front() : after[-1];
     Pen pen{line.x, line.y};
-    VisitCells(line, [&](uint32_t i, const Glyph&, float, float right) {
+    VisitCells(line, [&](uint32_t i, const GlyphRunEntry&, float, float right) {
         if (i < character)
         {
             pen.x = right;
@@ -305,10 +303,10 @@ MathPrim::Rect2f TextLayout::GetBounds() const
         return {};
     }
     float left = FLT_MAX, right = -FLT_MAX;
-    for (const Line& line : mLines)
+    for (const TextLine& line : mLines)
     {
         float end = line.x;
-        VisitCells(line, [&](uint32_t, const Glyph&, float, float cellEnd) { end = cellEnd; });
+        VisitCells(line, [&](uint32_t, const GlyphRunEntry&, float, float cellEnd) { end = cellEnd; });
         left = std::min(left, line.x);
         right = std::max(right, end);
     }
@@ -319,11 +317,11 @@ MathPrim::Rect2f TextLayout::GetBounds() const
 bool TextLayout::FindNearest(float x, float y, uint32_t& character) const
 {
     float nearest = FLT_MAX;
-    for (const Line& line : mLines)
+    for (const TextLine& line : mLines)
     {
         const float down =
             std::max({line.y / mHeight - y, y - (line.y + float(mLetterHeight)) / mHeight, 0.0f});
-        VisitCells(line, [&](uint32_t i, const Glyph&, float left, float right) {
+        VisitCells(line, [&](uint32_t i, const GlyphRunEntry&, float left, float right) {
             const float across = std::max({left / mWidth - x, x - right / mWidth, 0.0f});
             const float distance = across * across + down * down;
             if (distance < nearest)
@@ -341,67 +339,67 @@ bool TextLayout::IsInside(float x, float y, uint32_t first, uint32_t count) cons
     x *= mWidth;
     y *= mHeight;
     bool inside = false;
-    for (const Line& line : mLines)
+    for (const TextLine& line : mLines)
     {
         if (y < line.y || y > line.y + float(mLetterHeight))
         {
             continue;
         }
-        VisitCells(line, [&](uint32_t i, const Glyph&, float left, float right) {
+        VisitCells(line, [&](uint32_t i, const GlyphRunEntry&, float left, float right) {
             inside |= i >= first && i - first < count && x >= left && x <= right;
         });
     }
     return inside;
 }
 
-const TextLayout::Picture& TextLayout::GetPicture(const TextLayoutStyle& style)
+const TextLayout::Geometry& TextLayout::BuildGeometry(const TextLayoutStyle& style)
 {
-    if (mHasPicture)
+    if (mHasGeometry)
     {
-        return mPicture;
+        return mGeometry;
     }
-    mHasPicture = true;
-    mPicture.selection.clear();
-    mPicture.caret.clear();
-    mPicture.shadow.clear();
-    mPicture.letters.clear();
-    BuildLetters(style, 0, mPicture.letters);
+    mHasGeometry = true;
+    mGeometry.selection.clear();
+    mGeometry.caret.clear();
+    mGeometry.shadow.clear();
+    mGeometry.letters.clear();
+    BuildGlyphQuads(style, 0, mGeometry.letters);
     if (style.shadow)
     {
-        BuildLetters(style, 1, mPicture.shadow);
+        BuildGlyphQuads(style, 1, mGeometry.shadow);
     }
     if (style.selection)
     {
-        BuildSelection(style, mPicture.selection);
+        BuildSelectionRects(style, mGeometry.selection);
     }
     if (style.caret)
     {
-        BuildCaret(style, mPicture.caret);
+        BuildCaretRect(style, mGeometry.caret);
     }
-    return mPicture;
+    return mGeometry;
 }
 
 /// Letters may reach a little over their line.
-bool TextLayout::IsVisible(const Line& line) const
+bool TextLayout::IsVisible(const TextLine& line) const
 {
     const auto height = float(mLetterHeight);
     return line.y + 2 * height >= mClip.top && line.y - height <= mClip.bottom;
 }
 
 /// shift: 0 for the letters, 1 for the shadow, which is moved by a pixel and black.
-void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vector<GlyphQuad>& quads) const
+void TextLayout::BuildGlyphQuads(const TextLayoutStyle& style, int shift, std::vector<GlyphQuad>& quads) const
 {
-    Colours colours(style);
-    for (const Line& line : mLines)
+    ColourQuery colours(style);
+    for (const TextLine& line : mLines)
     {
         if (!IsVisible(line))
         {
             continue;
         }
-        std::optional<Colours::Pair>
+        std::optional<ColourQuery::Pair>
             unshaded; // letters of a line in the same colours are shaded as its first
-        Colours::Pair shaded{};
-        VisitCells(line, [&](uint32_t i, const Glyph& glyph, float penX, float) {
+        ColourQuery::Pair shaded{};
+        VisitCells(line, [&](uint32_t i, const GlyphRunEntry& glyph, float penX, float) {
             if (!glyph.letter || glyph.letter->metrics.width <= 0 || glyph.letter->metrics.height <= 0)
             {
                 return;
@@ -421,11 +419,11 @@ void TextLayout::BuildLetters(const TextLayoutStyle& style, int shift, std::vect
                 return;
             }
             constexpr PackedColour Alpha = 0xFF000000;
-            const Colours::Pair colour =
-                shift ? Colours::Pair{style.textTop & Alpha, style.textBottom & Alpha} : colours.Get(i);
+            const ColourQuery::Pair colour =
+                shift ? ColourQuery::Pair{style.textTop & Alpha, style.textBottom & Alpha} : colours.Get(i);
             if (std::exchange(unshaded, colour) != colour)
             {
-                shaded = {Shade(colour.top, colour.bottom, y0), Shade(colour.top, colour.bottom, y1)};
+                shaded = {BlendPacked(colour.top, colour.bottom, y0), BlendPacked(colour.top, colour.bottom, y1)};
             }
             quads.push_back({.x0 = (left + x0 * width) / mWidth,
                              .x1 = (left + x1 * width) / mWidth,
@@ -452,17 +450,17 @@ void TextLayout::AddRect(Edges edges, PackedColour top, PackedColour bottom,
     if (x0 < x1 && y0 < y1)
     {
         rects.push_back({x0 / mWidth, x1 / mWidth, y0 / mHeight, y1 / mHeight,
-                         Shade(top, bottom, (y0 - upper) / height),
-                         Shade(top, bottom, (y1 - upper) / height)});
+                         BlendPacked(top, bottom, (y0 - upper) / height),
+                         BlendPacked(top, bottom, (y1 - upper) / height)});
     }
 }
 
-void TextLayout::BuildSelection(const TextLayoutStyle& style, std::vector<TextRect>& rects) const
+void TextLayout::BuildSelectionRects(const TextLayoutStyle& style, std::vector<TextRect>& rects) const
 {
-    for (const Line& line : mLines)
+    for (const TextLine& line : mLines)
     {
         Edges edges{FLT_MAX, -FLT_MAX, line.y, line.y + float(mLetterHeight)};
-        VisitCells(line, [&](uint32_t i, const Glyph&, float left, float right) {
+        VisitCells(line, [&](uint32_t i, const GlyphRunEntry&, float left, float right) {
             if (i >= style.selectionStart && i < style.selectionEnd)
             {
                 edges.left = std::min(edges.left, left);
@@ -476,7 +474,7 @@ void TextLayout::BuildSelection(const TextLayoutStyle& style, std::vector<TextRe
     }
 }
 
-void TextLayout::BuildCaret(const TextLayoutStyle& style, std::vector<TextRect>& rects) const
+void TextLayout::BuildCaretRect(const TextLayoutStyle& style, std::vector<TextRect>& rects) const
 {
     const Pen pen = FindPen(style.caretIndex);
     AddRect({pen.x - 1, pen.x + 1, pen.y, pen.y + float(mLetterHeight)}, style.caretTop, style.caretBottom,

@@ -18,17 +18,17 @@ class TextLayout
 {
 public:
     /// Memory of an earlier text is used again.
-    void Arrange(std::u16string_view text, const TextLayoutStyle&, FontTypeface&, int pixelWidth,
+    void PrepareLayout(std::u16string_view text, const TextLayoutStyle&, FontTypeface&, int pixelWidth,
                  int pixelHeight);
 
-    /// What is to be drawn, in this order. Made at the first call after Arrange, which must have had an equal
+    /// What is to be drawn, in this order. Made at the first call after PrepareLayout, which must have had an equal
     /// style.
-    struct Picture
+    struct Geometry
     {
         std::vector<TextRect> selection, caret;
         std::vector<GlyphQuad> shadow, letters;
     };
-    const Picture& GetPicture(const TextLayoutStyle&);
+    const Geometry& BuildGeometry(const TextLayoutStyle&);
 
     uint32_t GetLineCount() const { return uint32_t(mLines.size()); }
     size_t GetGlyphCount() const { return mGlyphs.size(); }
@@ -46,13 +46,13 @@ public:
     float GetPen(uint32_t character) const { return FindPen(character).x / mWidth; }
 
 private:
-    struct Glyph
+    struct GlyphRunEntry
     {
         const FontTypeface::Letter* letter; // null: nothing is drawn
         int advance;
         char16_t character;
     };
-    struct Line
+    struct TextLine
     {
         uint32_t first = 0, count = 0;
         float x = 0, y = 0;
@@ -67,30 +67,31 @@ private:
         float left, right, top, bottom;
     };
 
-    void ReadGlyphs(std::u16string_view text, FontTypeface&);
+    void BuildGlyphRun(std::u16string_view text, FontTypeface&);
     void SplitLines();
     void WrapLines(uint32_t limit);
-    uint32_t FindBreak(uint32_t lineStart, uint32_t overflowing) const;
+    uint32_t FindLineBreak(uint32_t lineStart, uint32_t overflowing) const;
     void AddLine(uint32_t first, uint32_t end);
     void PlaceLines(const TextLayoutStyle&);
-    void PlaceLine(const TextLayoutStyle&, float available, Line&);
+    float ComputeVerticalOffset(const TextLayoutStyle&) const;
+    void ComputeLineOffset(const TextLayoutStyle&, float available, TextLine&);
 
     Pen FindPen(uint32_t character) const;
-    template<class F> void VisitCells(const Line&, F visit) const;
-    bool IsVisible(const Line&) const;
-    void BuildLetters(const TextLayoutStyle&, int shift, std::vector<GlyphQuad>& quads) const;
-    void BuildSelection(const TextLayoutStyle&, std::vector<TextRect>& rects) const;
-    void BuildCaret(const TextLayoutStyle&, std::vector<TextRect>& rects) const;
+    template<class F> void VisitCells(const TextLine&, F visit) const;
+    bool IsVisible(const TextLine&) const;
+    void BuildGlyphQuads(const TextLayoutStyle&, int shift, std::vector<GlyphQuad>& quads) const;
+    void BuildSelectionRects(const TextLayoutStyle&, std::vector<TextRect>& rects) const;
+    void BuildCaretRect(const TextLayoutStyle&, std::vector<TextRect>& rects) const;
     void AddRect(Edges, MathPrim::PackedColour top, MathPrim::PackedColour bottom,
                  std::vector<TextRect>& rects) const;
 
-    std::vector<Glyph> mGlyphs; // one for each character
-    std::vector<Line> mLines;
+    std::vector<GlyphRunEntry> mGlyphs; // one for each character
+    std::vector<TextLine> mLines;
     float mWidth = 1, mHeight = 1; // of the viewport
     int mLetterHeight = 0;
     float mLineStep = 0; // from one line to the next
-    Line mBehind{};      // an empty line at the end, for a caret behind the last line end
+    TextLine mBehind{};      // an empty line at the end, for a caret behind the last line end
     Edges mClip{};
-    Picture mPicture;
-    bool mHasPicture = false;
+    Geometry mGeometry;
+    bool mHasGeometry = false;
 };

@@ -17,6 +17,9 @@ TEST_F(FontTest, RefusesBrokenDescriptions)
 {
     Start();
     data.Write("Font/broken.ttf", std::string(5000, 'x'));
+    data.Write("Font/fixed.bdf", // has pictures of one size only
+               "STARTFONT 2.1\nFONT fixed\nSIZE 1 72 72\nFONTBOUNDINGBOX 1 1 0 0\nCHARS 1\nSTARTCHAR a\n"
+               "ENCODING 97\nSWIDTH 1000 0\nDWIDTH 1 0\nBBX 1 1 0 0\nBITMAP\n80\nENDCHAR\nENDFONT\n");
     struct Case
     {
         const char* table;
@@ -30,8 +33,7 @@ TEST_F(FontTest, RefusesBrokenDescriptions)
         {"type = 'FreeType2', file = 'none.ttf', sizeDefault = 16", "Failed to open font file"},
         {"type = 'FreeType2', file = 'broken.ttf', sizeDefault = 16", "Failed to create typeface"},
         {"type = 'Windows', name = 'DejaVu Sans'", "Failed to read font size"},
-        {"type = 'Woodcut', sizeDefault = 16", "Failed to load font"},
-        {"sizeDefault = 16", "Failed to load font"},
+        {"type = 'FreeType2', file = 'fixed.bdf', sizeDefault = 16", "Failed to set size"},
     };
     for (const Case& test : cases)
     {
@@ -39,6 +41,12 @@ TEST_F(FontTest, RefusesBrokenDescriptions)
         EXPECT_FALSE(AddFont("Bad", test.table)) << test.table;
         EXPECT_TRUE(log.Contains(test.reason)) << test.table;
         EXPECT_EQ(log.Count(FontChannel), 1) << test.table;
+    }
+    for (const char* foreign : {"type = 'Woodcut', sizeDefault = 16", "sizeDefault = 16"})
+    {
+        Fault::TestLog log;
+        EXPECT_FALSE(AddFont("Bad", foreign)) << foreign;
+        EXPECT_EQ(log.Count(FontChannel), 0) << foreign;
     }
     EXPECT_EQ(FontDB::Instance()->FindTypeface("Bad"), nullptr);
     EXPECT_EQ(FontDB::Instance()->FindTypeface(""), nullptr);
@@ -113,6 +121,25 @@ TEST_F(FontTest, DrawsALetterOnce)
     }
 }
 
+TEST_F(FontTest, FourTypefacesShareATextureAndInstalledOnesHaveTheirOwn)
+{
+    Start();
+    const char* const names[] = {"a", "b", "c", "d", "e"};
+    for (int i = 0; i < 5; ++i)
+    {
+        ASSERT_TRUE(AddFont(names[i], Sans));
+        EXPECT_EQ(Find(names[i]).GetPageChannel(0), i % 4);
+        EXPECT_EQ(Find(names[i]).GetPageTexture(0) == Find("a").GetPageTexture(0), i < 4);
+        EXPECT_EQ(Find(names[i]).GetPageTexture(0)->GetWidth(), 128);
+    }
+    EXPECT_EQ(Find("a").GetLetter(u' ')->u0, 1 / 128.0f);
+
+    ASSERT_TRUE(AddFont("installed", "type = 'Windows', name = 'DejaVu Sans', sizeDefault = 12"));
+    EXPECT_EQ(Find("installed").GetPageChannel(0), 3);
+    EXPECT_EQ(Find("installed").GetPageTexture(0)->GetWidth(), 256);
+    EXPECT_EQ(Find("installed").GetLetter(u'?')->u0, 0);
+}
+
 TEST_F(FontTest, TakesMissingLettersFromAnotherFace)
 {
     Start();
@@ -129,7 +156,7 @@ TEST_F(FontTest, OpensPagesUntilAllLettersHaveRoom)
 {
     Start();
     ASSERT_TRUE(
-        AddFont("huge", "type = 'FreeType2', file = 'dejavusans.ttf', sizeDefault = 600, sizeLock = true"));
+        AddFont("huge", "type = 'FreeType2', file = 'dejavusans.ttf', sizeDefault = 100, sizeLock = true"));
     FontTypefaceTexture& huge = Find("huge");
     int pages = 0;
     for (char16_t c = u'!'; c <= u'~'; ++c)
@@ -144,12 +171,19 @@ TEST_F(FontTest, OpensPagesUntilAllLettersHaveRoom)
     const int lastPage = pages - 1;
     EXPECT_LT(huge.GetLetter(u'\u00B7')->page, lastPage) << "small letters fill the gaps";
 
+    // a headline on a large display
+    ASSERT_TRUE(AddFont("large", "type = 'FreeType2', file = 'dejavusans.ttf', sizeDefault = 250"));
+    const FontTypeface::Letter* wide = Find("large").GetLetter(u'W');
+    ASSERT_NE(wide, nullptr);
+    EXPECT_EQ(Find("large").GetPageTexture(wide->page)->GetWidth(), 256);
+    EXPECT_EQ(wide->du, float(wide->metrics.width) / 256);
+
     ASSERT_TRUE(AddFont("larger",
                         "type = 'FreeType2', file = 'dejavusans.ttf', sizeDefault = 1500, sizeLock = true"));
     EXPECT_EQ(Find("larger").GetLetter(u'W'), nullptr);
 }
 
-TEST_F(FontTest, AScreenOfTextIsOneDraw)
+TEST_F(FontTest, TextsOfOnePageThatFollowEachOtherAreOneDraw)
 {
     Start();
     ASSERT_TRUE(AddFont("sans", Sans));
@@ -162,16 +196,16 @@ TEST_F(FontTest, AScreenOfTextIsOneDraw)
     Font::BeginRender();
     for (int i = 0; i < 50; ++i)
     {
-        style.fontName = i % 2 ? "sans" : "mono";
+        style.fontName = i < 30 ? "sans" : "mono";
         Font::BeginRender(); // brackets nest
         Font::DrawLayout(u"Rifles: 80", style);
         Font::EndRender();
     }
-    EXPECT_TRUE(draws.empty());
+    EXPECT_EQ(draws.size(), 1u);
     Font::EndRender();
-    ASSERT_EQ(draws.size(), 1u);
+    ASSERT_EQ(draws.size(), 2u);
     EXPECT_EQ(draws[0].shader, "font");
-    EXPECT_EQ(draws[0].vertices, 50 * 9 * 2 * 6); // letters, shadows
+    EXPECT_EQ(draws[0].vertices, 30 * 9 * 2 * 6); // letters, shadows
 
     // what lies below letters is drawn before them
     draws.clear();
@@ -200,16 +234,17 @@ TEST_F(FontTest, LettersReachTheScreenPixelByPixel)
 
     FontTypefaceTexture& sans = Find("sans");
     const FontTypeface::Letter& letter = *sans.GetLetter(u'g');
-    std::vector<uint32_t> page(size_t(GlyphPages::Side) * GlyphPages::Side);
-    ASSERT_TRUE(sans.GetPageTexture(letter.page)->ReadPixels(0, page.data(), GlyphPages::Side * 4));
+    constexpr int side = 128;
+    std::vector<uint32_t> page(size_t(side) * side);
+    ASSERT_TRUE(sans.GetPageTexture(letter.page)->ReadPixels(0, page.data(), side * 4));
     ASSERT_EQ(sans.GetPageChannel(letter.page), 0);
-    const auto u = size_t(letter.u0 * GlyphPages::Side), v = size_t(letter.v0 * GlyphPages::Side);
+    const auto u = size_t(letter.u0 * side), v = size_t(letter.v0 * side);
     int bright = 0;
     for (int y = 0; y < letter.metrics.height; ++y)
     {
         for (int x = 0; x < letter.metrics.width; ++x)
         {
-            const int wanted = page[(v + size_t(y)) * GlyphPages::Side + u + size_t(x)] >> 16 & 0xFF;
+            const int wanted = page[(v + size_t(y)) * side + u + size_t(x)] >> 16 & 0xFF;
             const int column = 80 + letter.metrics.left + x, row = 120 + letter.metrics.top + y;
             EXPECT_NEAR(int(pixels[size_t(row * width + column)] & 0xFF), wanted, 2) << x << " " << y;
             bright += wanted > 200;

@@ -60,9 +60,9 @@ protected:
         return style;
     }
 
-    void Arrange(std::u16string_view text, const TextLayoutStyle& style)
+    void PrepareLayout(std::u16string_view text, const TextLayoutStyle& style)
     {
-        layout.Arrange(text, style, typeface, Pixels, Pixels);
+        layout.PrepareLayout(text, style, typeface, Pixels, Pixels);
     }
 
     /// The left upper corners of the drawn letters, lines separated by "/": "0 10 / 0".
@@ -70,7 +70,7 @@ protected:
     {
         std::string result;
         float y = -1;
-        for (const GlyphQuad& quad : layout.GetPicture(style).letters)
+        for (const GlyphQuad& quad : layout.BuildGeometry(style).letters)
         {
             result += y >= 0 && quad.y0 != y ? "/ " : "";
             y = quad.y0;
@@ -112,7 +112,7 @@ TEST_F(TextLayoutTest, BreaksLines)
     {
         TextLayoutStyle style = WrapAt(test.width > 0 ? test.width : 500);
         style.wrap = test.width > 0 ? TextWrap::LayoutBox : TextWrap::None;
-        Arrange(test.text, style);
+        PrepareLayout(test.text, style);
         EXPECT_EQ(Letters(style), test.letters) << testing::PrintToString(test.text) << " at " << test.width;
         EXPECT_EQ(layout.GetLineCount(), test.lines) << testing::PrintToString(test.text);
     }
@@ -139,7 +139,7 @@ TEST_F(TextLayoutTest, Aligns)
         style.positionBox = style.layoutBox = Box(100, 100, 145, 300);
         style.align = test.align;
         style.verticalAlign = test.vertical;
-        Arrange(u"a b c", style);
+        PrepareLayout(u"a b c", style);
         EXPECT_EQ(Letters(style), test.letters);
         EXPECT_NEAR(layout.GetBounds().ymin * Pixels, test.top, 0.1);
     }
@@ -147,7 +147,7 @@ TEST_F(TextLayoutTest, Aligns)
     TextLayoutStyle wrong;
     wrong.align = static_cast<TextAlign>(4);
     Fault::TestLog log;
-    EXPECT_THROW(Arrange(u"a", wrong), dbFatalError);
+    EXPECT_THROW(PrepareLayout(u"a", wrong), dbFatalError);
 }
 
 TEST_F(TextLayoutTest, MeasuresWholeLinesWhereverTheyAre)
@@ -155,14 +155,14 @@ TEST_F(TextLayoutTest, MeasuresWholeLinesWhereverTheyAre)
     TextLayoutStyle style = WrapAt(100);
     style.positionBox.ymax = style.layoutBox.ymax = FLT_MAX; // as tall as it gets
     style.verticalAlign = TextVerticalAlign::Centre;
-    Arrange(u"a long text of several lines", style);
+    PrepareLayout(u"a long text of several lines", style);
     const MathPrim::Rect2f bounds = layout.GetBounds();
     EXPECT_NEAR((bounds.ymax - bounds.ymin) * Pixels, 20 * float(layout.GetLineCount()), 0.1);
     EXPECT_LE(bounds.xmax * Pixels, 100);
 
     style.positionBox = Box(0, 0, 10, 10);
     style.wrap = TextWrap::None;
-    Arrange(u"wider than its box", style);
+    PrepareLayout(u"wider than its box", style);
     EXPECT_NEAR(layout.GetBounds().xmax * Pixels, 180, 0.1);
 }
 
@@ -173,8 +173,8 @@ TEST_F(TextLayoutTest, CutsLettersAtTheBox)
     style.scrollY = -11.0f / Pixels; // the letters begin 4 below the line's top and are 12 high
     style.textTop = 0xFF000000;
     style.textBottom = 0xFFC00000;
-    Arrange(u"abc", style);
-    const std::vector<GlyphQuad>& letters = layout.GetPicture(style).letters;
+    PrepareLayout(u"abc", style);
+    const std::vector<GlyphQuad>& letters = layout.BuildGeometry(style).letters;
     ASSERT_EQ(letters.size(), 2u); // c is outside
     EXPECT_NEAR(letters[0].y0 * Pixels, -1, 0.01) << "one pixel more than the box";
     EXPECT_NEAR(letters[0].v0, 0.5f, 0.001);
@@ -191,8 +191,8 @@ TEST_F(TextLayoutTest, ColoursFollowRangesAndSelection)
     style.selectionStart = 3;
     style.selectionEnd = 5;
     style.shadow = true;
-    Arrange(u"ab cde", style);
-    const TextLayout::Picture& picture = layout.GetPicture(style);
+    PrepareLayout(u"ab cde", style);
+    const TextLayout::Picture& picture = layout.BuildGeometry(style);
     std::vector<uint32_t> colours;
     for (const GlyphQuad& quad : picture.letters)
     {
@@ -231,8 +231,8 @@ TEST_F(TextLayoutTest, CaretStandsWhereTheNextLetterGoes)
         style.caret = true;
         style.caretIndex = test.index;
         style.align = test.align;
-        Arrange(test.text, style);
-        const std::vector<TextRect>& caret = layout.GetPicture(style).caret;
+        PrepareLayout(test.text, style);
+        const std::vector<TextRect>& caret = layout.BuildGeometry(style).caret;
         ASSERT_EQ(caret.size(), 1u) << testing::PrintToString(test.text);
         EXPECT_NEAR(caret[0].x0 * Pixels, test.x - 1, 0.01)
             << testing::PrintToString(test.text) << test.index;
@@ -243,7 +243,7 @@ TEST_F(TextLayoutTest, CaretStandsWhereTheNextLetterGoes)
 TEST_F(TextLayoutTest, FindsCharacters)
 {
     TextLayoutStyle style = WrapAt(45);
-    Arrange(u"abc def\ng", style); // three lines
+    PrepareLayout(u"abc def\ng", style); // three lines
     struct Case
     {
         float x, y;
@@ -263,7 +263,7 @@ TEST_F(TextLayoutTest, FindsCharacters)
             << test.x << " " << test.y;
     }
     uint32_t character = 0;
-    Arrange(u"", style);
+    PrepareLayout(u"", style);
     EXPECT_FALSE(layout.FindNearest(0, 0, character));
 }
 }

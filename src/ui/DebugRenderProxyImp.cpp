@@ -91,7 +91,7 @@ private:
 }
 
 /// Everything that was recorded under one name.
-struct DebugRenderProxyImp::Sheet
+struct DebugRenderProxyImp::DebugDisplay
 {
     struct Shapes
     {
@@ -110,7 +110,7 @@ struct DebugRenderProxyImp::Sheet
         std::string text;
         PackedColour colour;
     };
-    struct Mesh
+    struct DebugMesh
     {
         std::vector<Vertex> triangles;
         Math::Matrix4f transform;
@@ -120,7 +120,7 @@ struct DebugRenderProxyImp::Sheet
     Shapes world, flat;
     std::vector<DebugRender::Sphere> spheres;
     std::vector<Text> worldTexts, flatTexts;
-    std::vector<Mesh> meshes;
+    std::vector<DebugMesh> meshes;
 
     void Clear()
     {
@@ -146,20 +146,20 @@ struct DebugRenderProxyImp::Sheet
 DebugRenderProxyImp::DebugRenderProxyImp() = default;
 DebugRenderProxyImp::~DebugRenderProxyImp() = default;
 
-DebugRenderProxyImp::Sheet& DebugRenderProxyImp::Get(N display)
+DebugRenderProxyImp::DebugDisplay& DebugRenderProxyImp::Get(N display)
 {
-    return mSheets[std::string(display ? display : "").substr(0, NameLength)];
+    return mDisplays[std::string(display ? display : "").substr(0, NameLength)];
 }
 
 /// The first in the order of the map.
-const DebugRenderProxyImp::Sheet* DebugRenderProxyImp::Find(N display) const
+const DebugRenderProxyImp::DebugDisplay* DebugRenderProxyImp::Find(N display) const
 {
     const std::string name = std::string(display ? display : "").substr(0, NameLength);
-    for (const auto& [key, sheet] : mSheets)
+    for (const auto& [key, recorded] : mDisplays)
     {
         if (display && StrEqualNoCase(key, name))
         {
-            return &sheet;
+            return &recorded;
         }
     }
     return nullptr;
@@ -171,16 +171,16 @@ void DebugRenderProxyImp::Display()
     {
         return;
     }
-    for (const auto& [name, sheet] : mSheets)
+    for (const auto& [name, recorded] : mDisplays)
     {
-        if (sheet.shown)
+        if (recorded.shown)
         {
-            sheet.Draw();
+            recorded.Draw();
         }
     }
 }
 
-void DebugRenderProxyImp::Sheet::Draw() const
+void DebugRenderProxyImp::DebugDisplay::Draw() const
 {
     const OptionScope inFront("nodepth", alwaysInFront);
     world.Draw();
@@ -191,7 +191,7 @@ void DebugRenderProxyImp::Sheet::Draw() const
 }
 
 /// A disc that faces the camera.
-void DebugRenderProxyImp::Sheet::DrawSpheres() const
+void DebugRenderProxyImp::DebugDisplay::DrawSpheres() const
 {
     const Math::Matrix4f view = sp::Device::Instance()->GetTransform(ViewMatrix);
     const Vector3f right{view.row[0].x, view.row[1].x, view.row[2].x};
@@ -211,11 +211,11 @@ void DebugRenderProxyImp::Sheet::DrawSpheres() const
     ::Draw(sp::DrawTriangles, discs, 3 * CircleParts);
 }
 
-void DebugRenderProxyImp::Sheet::DrawMeshes() const
+void DebugRenderProxyImp::DebugDisplay::DrawMeshes() const
 {
     sp::Device& device = *sp::Device::Instance();
     const OptionScope wireframe("wireframe", !meshes.empty());
-    for (const Mesh& mesh : meshes)
+    for (const DebugMesh& mesh : meshes)
     {
         device.PushTransform(WorldMatrix);
         device.MulTransform(WorldMatrix, mesh.transform);
@@ -224,7 +224,7 @@ void DebugRenderProxyImp::Sheet::DrawMeshes() const
     }
 }
 
-void DebugRenderProxyImp::Sheet::DrawWorldTexts() const
+void DebugRenderProxyImp::DebugDisplay::DrawWorldTexts() const
 {
     if (worldTexts.empty())
     {
@@ -251,7 +251,7 @@ void DebugRenderProxyImp::Sheet::DrawWorldTexts() const
     Font::EndRender();
 }
 
-void DebugRenderProxyImp::Sheet::DrawFlat() const
+void DebugRenderProxyImp::DebugDisplay::DrawFlat() const
 {
     sp::Device& device = *sp::Device::Instance();
     for (const int matrix : {ProjectionMatrix, WorldMatrix, ViewMatrix})
@@ -285,22 +285,22 @@ void DebugRenderProxyImp::Sheet::DrawFlat() const
 
 void DebugRenderProxyImp::AutoClear()
 {
-    for (auto& [name, sheet] : mSheets)
+    for (auto& [name, recorded] : mDisplays)
     {
-        if (sheet.autoClear && !sheet.global)
+        if (recorded.autoClear && !recorded.global)
         {
-            sheet.Clear();
+            recorded.Clear();
         }
     }
 }
 
 void DebugRenderProxyImp::AutoClearGlobal()
 {
-    for (auto& [name, sheet] : mSheets)
+    for (auto& [name, recorded] : mDisplays)
     {
-        if (sheet.autoClear && sheet.global)
+        if (recorded.autoClear && recorded.global)
         {
-            sheet.Clear();
+            recorded.Clear();
         }
     }
 }
@@ -308,7 +308,7 @@ void DebugRenderProxyImp::AutoClearGlobal()
 void DebugRenderProxyImp::GetDisplayNames(std::vector<std::string>& names)
 {
     names.clear();
-    for (const auto& [name, sheet] : mSheets)
+    for (const auto& [name, recorded] : mDisplays)
     {
         names.push_back(name);
     }
@@ -321,8 +321,8 @@ void DebugRenderProxyImp::SetDisplay(N display, bool shown)
 
 bool DebugRenderProxyImp::GetDisplay(N display)
 {
-    const Sheet* sheet = Find(display);
-    return sheet && sheet->shown;
+    const DebugDisplay* recorded = Find(display);
+    return recorded && recorded->shown;
 }
 
 void DebugRenderProxyImp::SetAutoClear(N display, bool autoClear)
@@ -332,8 +332,8 @@ void DebugRenderProxyImp::SetAutoClear(N display, bool autoClear)
 
 bool DebugRenderProxyImp::GetAutoClear(N display)
 {
-    const Sheet* sheet = Find(display);
-    return sheet && sheet->autoClear;
+    const DebugDisplay* recorded = Find(display);
+    return recorded && recorded->autoClear;
 }
 
 void DebugRenderProxyImp::SetAlwaysInFront(N display, bool inFront)
@@ -343,8 +343,8 @@ void DebugRenderProxyImp::SetAlwaysInFront(N display, bool inFront)
 
 bool DebugRenderProxyImp::GetAlwaysInFront(N display)
 {
-    const Sheet* sheet = Find(display);
-    return sheet && sheet->alwaysInFront;
+    const DebugDisplay* recorded = Find(display);
+    return recorded && recorded->alwaysInFront;
 }
 
 void DebugRenderProxyImp::SetGlobal(N display, bool global)
@@ -354,18 +354,18 @@ void DebugRenderProxyImp::SetGlobal(N display, bool global)
 
 bool DebugRenderProxyImp::GetGlobal(N display)
 {
-    const Sheet* sheet = Find(display);
-    return sheet && sheet->global;
+    const DebugDisplay* recorded = Find(display);
+    return recorded && recorded->global;
 }
 
 void DebugRenderProxyImp::Clear(N display)
 {
     const std::string name = std::string(display ? display : "").substr(0, NameLength);
-    for (auto& [key, sheet] : mSheets)
+    for (auto& [key, recorded] : mDisplays)
     {
         if (display && StrEqualNoCase(key, name))
         {
-            sheet.Clear();
+            recorded.Clear();
         }
     }
 }
@@ -404,7 +404,7 @@ void DebugRenderProxyImp::DrawMesh(const DebugRender::Mesh& mesh, N display)
     {
         return;
     }
-    Sheet::Mesh copy{{}, ToMatrix4(mesh.transform)};
+    DebugDisplay::DebugMesh copy{{}, ToMatrix4(mesh.transform)};
     const std::vector<uint16_t>& indices = *mesh.indices;
     for (size_t i = 0; i + 2 < std::min(indices.size(), LargestMesh); i += 3)
     {
@@ -463,7 +463,7 @@ void DebugRenderProxyImp::DrawBox(const DebugRender::Cube& box, N display)
     static constexpr int Edges[] = {0, 1, 0, 3, 2, 1, 2, 3, 4, 5, 4, 7, 6, 5, 6, 7, 0, 4, 1, 5, 2, 6, 3, 7};
     static constexpr int Faces[] = {0, 2, 1, 0, 3, 2, 1, 2, 6, 1, 6, 5, 7, 6, 2, 7, 2, 3,
                                     0, 5, 4, 0, 1, 5, 7, 5, 6, 7, 4, 5, 7, 3, 0, 7, 0, 4};
-    Sheet::Shapes& shapes = Get(display).world;
+    DebugDisplay::Shapes& shapes = Get(display).world;
     const std::span<const int> corners =
         box.filled ? std::span<const int>(Faces) : std::span<const int>(Edges);
     for (const int corner : corners)

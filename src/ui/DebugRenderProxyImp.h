@@ -51,10 +51,10 @@ public:
     bool GetGlobal(N display) override;
 
 private:
-    struct Sheet;
+    struct DebugDisplay;
 
-    Sheet& Get(N display);
-    const Sheet* Find(N display) const;
+    DebugDisplay& Get(N display);
+    const DebugDisplay* Find(N display) const;
 
-    std::map<std::string, Sheet> mSheets;
+    std::map<std::string, DebugDisplay> mDisplays;
 };

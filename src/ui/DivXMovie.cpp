@@ -104,39 +104,38 @@ bool DivXMovie::ReadDescription(std::string& moviePath)
 
 bool DivXMovie::OpenFile(const std::string& path)
 {
-    const auto fail = [&](const char* what) {
-        dbTracef("DivXMovie -- Could not %s DivX movie '%s'.", what, path);
+    const auto fail = [&](const char* message) {
+        dbTracef(message, path);
         return false;
     };
     mFile.handle = OpenDivxFile(path.c_str());
     if (!mFile.handle)
     {
         Succeeded(1);
-        dbTracef("DivXMovie -- Could not open DivX movie '%s' because an error occured.", path);
-        return false;
+        return fail("DivXMovie -- Could not open DivX movie '%s' because an error occured.");
     }
     if (!Succeeded(DivxGetContentInfo(mFile.handle, &mInfo)) || mInfo.frames == 0 || !(mInfo.fps > 0))
     {
-        return fail("get file information for");
+        return fail("DivXMovie -- Could not get file information for DivX movie '%s'.");
     }
     if (!Succeeded(DivxModeSet(mFile.handle, 1)))
     {
-        return fail("set playback to frame control for");
+        return fail("DivXMovie -- Could not set playback to frame control for DivX movie '%s'.");
     }
     if (!sp::Device::Instance() ||
         !mTexture.Create(sp::Texture::MakeFormat("movie", mInfo.width, mInfo.height)))
     {
-        return fail("create frame texture for");
+        return fail("DivXMovie -- Could not create frame texture for DivX movie '%s'.");
     }
     mTexture.SetName("DivX Frame Buffer");
     mPixels.resize(size_t(4) * mInfo.width * mInfo.height);
     if (!Succeeded(DivxSetOutputVideoFormat(mFile.handle, 4)))
     {
-        return fail("set 32bit ARGB output video format for");
+        return fail("DivXMovie -- Could not set 32bit ARGB output video format for DivX movie '%s'.");
     }
     if (!Succeeded(DivxSetCallBackFn(mFile.handle, nullptr)))
     {
-        return fail("set frame decoding to be blocking for");
+        return fail("DivXMovie -- Could not set frame decoding to be blocking for DivX movie '%s'.");
     }
     ClearFrame();
     return true;
@@ -206,7 +205,7 @@ bool DivXMovie::PlayFrom(float time)
     mPlaying = true;
     mIgnoreAudioSync = true;
     mPaused = mFinished = false;
-    return ShowFrame();
+    return Seek();
 }
 
 bool DivXMovie::FollowsSound() const
@@ -249,7 +248,7 @@ bool DivXMovie::Update(float seconds)
     }
     const bool wasFinished = mFinished;
     Advance(seconds);
-    const bool shown = mDecodeOnRender || ShowFrame();
+    const bool shown = mDecodeOnRender || Seek();
     if (mFinished && !wasFinished)
     {
         tonekit::setThreadFPS(tonekit::setup().threadFPS);
@@ -257,7 +256,7 @@ bool DivXMovie::Update(float seconds)
     return shown;
 }
 
-bool DivXMovie::ShowFrame()
+bool DivXMovie::Seek()
 {
     const float last = GetDuration() - float(1 / mInfo.fps), time = mTime >= GetDuration() ? last : mTime;
     if (!Succeeded(DivxGotoFrameEx(mFile.handle, uint32_t(std::max(time, 0.0f) * 1000), &mFrame)))
@@ -353,7 +352,7 @@ void DivXMovie::Render()
     }
     else if (mDecodeOnRender && !mPaused)
     {
-        ShowFrame();
+        Seek();
     }
     const MathPrim::Rect2f rect = GetShownRect();
     const MathPrim::PackedColour colour = MathPrim::Colour::FromFloats(1, 1, 1, mAlpha);

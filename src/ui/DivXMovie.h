@@ -51,7 +51,7 @@ private:
     bool Succeeded(int result) const;
     void Advance(float seconds);
     bool FollowsSound() const;
-    bool ShowFrame();
+    bool Seek();
     void ClearFrame();
     bool Upload();
     MathPrim::Rect2f GetShownRect() const;

@@ -211,7 +211,7 @@ void RenderProxyImp::PopProjection()
 }
 
 /// Vertices that are added next belong to this batch. Plain colours go with the textures of any page.
-void RenderProxyImp::Select(const Batch& batch)
+void RenderProxyImp::SetBatchState(const Batch& batch)
 {
     CloseText();
     const bool fits = batch.shader == mBatch.shader && batch.primitive == mBatch.primitive &&
@@ -301,7 +301,7 @@ void RenderProxyImp::DrawLine(RPTexture* texture, const UIPoint& a, const UIPoin
         return;
     }
     const Source source = FindSource(texture);
-    Select({&mInterfaceShader, source.texture, sp::DrawLines});
+    SetBatchState({&mInterfaceShader, source.texture, sp::DrawLines});
     int width = 1, height = 1;
     device->GetTargetSize(width, height);
     // through the middle of the pixels; on their borders the driver would choose a side
@@ -316,7 +316,7 @@ void RenderProxyImp::DrawTriangle(RPTexture* texture, const UIPoint& a, const UI
                                   uint32_t overlay)
 {
     const Source source = FindSource(texture);
-    Select({&mInterfaceShader, source.texture, sp::DrawTriangles});
+    SetBatchState({&mInterfaceShader, source.texture, sp::DrawTriangles});
     for (const UIPoint* point : {&a, &b, &c})
     {
         Append(source, *point, point->x, point->y);
@@ -335,14 +335,14 @@ void RenderProxyImp::DrawThickLine(const UIVertex* points, int count, float widt
                                    const Inv::ResourceRef& texture)
 {
     const Source source = FindSource(texture.Data<RPTexture>());
-    Select({&mPlainShader, source.texture, sp::DrawTriangles});
+    SetBatchState({&mPlainShader, source.texture, sp::DrawTriangles});
     AppendThickLine(points, count, width, {source.u, source.v, source.width, source.height}, mVertices);
     FlushOutsideFrame();
 }
 
 void RenderProxyImp::DrawLineStrip(const UIVertex* vertices, int count)
 {
-    Select({&mPlainShader, 0, sp::DrawLineStrip});
+    SetBatchState({&mPlainShader, 0, sp::DrawLineStrip});
     DrawVertices(); // a strip that waits would be joined with this one
     mVertices.assign(vertices, vertices + std::max(count, 0));
     FlushOutsideFrame();
@@ -351,7 +351,7 @@ void RenderProxyImp::DrawLineStrip(const UIVertex* vertices, int count)
 void RenderProxyImp::DrawTriangles(const UIVertex* vertices, int count, const Inv::ResourceRef& texture)
 {
     const Source source = FindSource(texture.Data<RPTexture>());
-    Select({&mPlainShader, source.texture, sp::DrawTriangles});
+    SetBatchState({&mPlainShader, source.texture, sp::DrawTriangles});
     for (int i = 0; i < count; ++i)
     {
         UIVertex vertex = vertices[i];

@@ -106,7 +106,7 @@ private:
     };
 
     static Source FindSource(RPTexture*);
-    void Select(const Batch&);
+    void SetBatchState(const Batch&);
     void Append(const Source&, const UIPoint&, float x, float y);
     void FlushOutsideFrame();
     void DrawVertices();

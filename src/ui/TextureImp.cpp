@@ -32,6 +32,12 @@ public:
         dbWarningfAux(ArtChannel, "Using default UI texture for %s", name);
         return new RenderProxyImp::TextureImp(MissingTexture, 0);
     }
+
+    /// The warehouse doesn't ask: the type says that it can't reload.
+    Inv::NamedResource* Reload(Inv::NamedResource*) override
+    {
+        dbFatal(__FILE__, __LINE__, "texture pack handles reloading");
+    }
 };
 
 /// Typefaces are added by name, never loaded.

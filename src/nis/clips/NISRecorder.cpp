@@ -21,11 +21,17 @@ bool IsNamed(dca::Key key)
 {
     return !dca::GetText(key).empty();
 }
+
+bool HasUIActionPrefix(std::string_view text)
+{
+    constexpr std::string_view prefix = "ui\\";
+    return StrEqualNoCase(text.substr(0, prefix.size()), prefix);
+}
 }
 
 bool NIS::UIActionFilter::Filter(dca::Key action) const
 {
-    return StrEqualNoCase(dca::GetText(action).substr(0, 3), "ui\\");
+    return HasUIActionPrefix(dca::GetText(action));
 }
 
 bool NIS::ObjectCollisionFilter::Filter(dca::Key action) const

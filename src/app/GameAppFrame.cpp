@@ -19,6 +19,8 @@
 #include "net/core/NetworkManager.h"
 #include "net/features/MessageInterface.h"
 #include "renderanim/texture/Screenshot.h"
+#include "scene/GameView.h"
+#include "scene/WorldScene.h"
 
 bool GameApp::Update()
 {
@@ -216,7 +218,16 @@ void GameApp::RenderFrame(float frameTime)
     {
         console->Draw(frameTime);
     }
-    DebugRender::Display();
+    GameVis* picture = isMatchRunning ? mData->gameObj->GetVis() : nullptr;
+    const GameView* view = picture ? picture->GetView() : nullptr;
+    if (const WorldScene* world = view ? view->GetWorldScene() : nullptr)
+    {
+        world->DisplayDebugDrawing();
+    }
+    else
+    {
+        DebugRender::Display();
+    }
     StatGraph::Update();
     RenderStats::Instance()->UpdateAndDraw(frameTime);
 

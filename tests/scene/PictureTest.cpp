@@ -5,6 +5,7 @@
 #include "scene/SuperScreenshot.h"
 #include "scene/camera/CameraMan.h"
 #include "scene/weather/RainSplashes.h"
+#include "ui/DebugRenderProxyImp.h"
 
 namespace
 {
@@ -189,6 +190,26 @@ TEST_F(PictureTest, WhatStandsOutOfSightTowardsTheSunThrowsItsShadowIntoThePictu
     TakeAllShadowsAway();
     DrawFrame();
     EXPECT_GT(GetColourAt(seen).g * 5, shaded * 6);
+}
+
+TEST_F(PictureTest, DebugDrawingLiesWhereTheCameraSeesIt)
+{
+    StartMatch();
+    Look({0, 40, -40}, {0, 0, 0});
+    DrawFrame();
+    DebugRenderProxyImp drawing;
+    DebugRender::Register(&drawing);
+    const Math::Vector3f place{12, 15, -10};
+    DebugRender::Draw(DebugRender::Sphere{place, 2, 0xFFFF00FF}, "test");
+    ASSERT_TRUE(device->BeginFrame());
+    device->Clear(15, 0xFF000000, 1, 0);
+    static_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"))->DisplayDebugDrawing();
+    DebugRender::Unregister(&drawing);
+    std::vector<uint32_t> picture;
+    int width = 0, height = 0;
+    ASSERT_TRUE(device->ReadBackBuffer(picture, width, height));
+    EXPECT_EQ(GetColourAt(place, picture).r, 255);
+    EXPECT_EQ(GetColourAt({0, 0, 0}, picture).r, 0);
 }
 
 TEST_F(PictureTest, ALargePictureConsistsOfTiles)

@@ -203,6 +203,21 @@ void Terrain::Rebuild()
     PrepareChunks();
 }
 
+/// Pieces get their light contexts when they are first drawn; these never will be.
+void Terrain::ReportUnlitChunks() const
+{
+    const TChunkManager& chunks = *mParts.chunkManager;
+    TT::ForEachCell(chunks.GetGridRect(), [&](int column, int row) {
+        const ChunkRenderRecord* chunk = chunks.Find(column, row);
+        if (!chunk || !chunk->mesh)
+        {
+            dbTracef(chunk ? "RENDERING -- No mesh to build light context for chunk[%i/%i][%i/%i]"
+                           : "RENDERING -- No chunk to build light context for chunk[%i/%i][%i/%i]",
+                     row, chunks.GetHeight(), column, chunks.GetWidth());
+        }
+    });
+}
+
 void Terrain::PrepareChunks()
 {
     HeightManager& heights = *mParts.heightManager;
@@ -221,6 +236,10 @@ void Terrain::PrepareChunks()
         }
     }
     mParts.chunkManager->RefreshBounds();
+    if (LightManager::Instance())
+    {
+        ReportUnlitChunks();
+    }
     const sp::Device* device = sp::Device::Instance();
     if (mParts.terrainTexture && device && !device->IsNull())
     {

@@ -119,6 +119,7 @@ public:
 
 private:
     void MeasureChunks();
+    void ReportUnlitChunks() const;
     void InitOverlay();
     void InitCover();
     const TextureInterface* GetPicture();

@@ -134,9 +134,12 @@ void TerrainMeshBuilder::BuildAll(TerrainParts& parts)
     chunks.ForEachIn(chunks.GetGridRect(), [&](ChunkRenderRecord& chunk) {
         BuildChunkMesh(parts, chunk);
         BuildWaterMesh(parts, chunk);
-        MathPrim::BoundingBox& box = chunks.quadtree.FindLeaf(chunk.column, chunk.row)->bounds;
-        box.min.y = chunk.mesh->GetBounds().min.y;
-        box.max.y = chunk.mesh->GetBounds().max.y;
+        if (chunk.mesh)
+        {
+            MathPrim::BoundingBox& box = chunks.quadtree.FindLeaf(chunk.column, chunk.row)->bounds;
+            box.min.y = chunk.mesh->GetBounds().min.y;
+            box.max.y = chunk.mesh->GetBounds().max.y;
+        }
     });
     chunks.quadtree.UpdateHeights();
     for (ChunkQuadtreeNode* node : chunks.quadtree.GetNodes())

@@ -295,6 +295,15 @@ TEST(Meshes, ChunksWithMoreVerticesThanAMeshCanHaveAreStillDrawn)
     EXPECT_GT(chunk.mesh->GetSurfaceIndexCount(), 1000);
 }
 
+TEST(Meshes, ALargeChunkThatCannotBeSimplifiedHasNoMeshAndStillItsHeights)
+{
+    const auto terrain = Dirt::Terrain::Create(301, 301, 1, 1, 1);
+    terrain->GetParts().heightManager->grid.SetHeightAt(150, 150, 7);
+    terrain->Rebuild();
+    EXPECT_FALSE(terrain->GetParts().chunkManager->Find(0, 0)->mesh);
+    EXPECT_EQ(terrain->GetCentreHeight(), 7);
+}
+
 /// A match must not depend on who has a graphics card.
 TEST(Meshes, TheGroundIsTheSameWithAndWithoutADevice)
 {

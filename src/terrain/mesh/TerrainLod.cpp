@@ -74,6 +74,13 @@ void TerrainLod::Build(const TerrainLayout& layout, HeightGrid& grid, const Wate
     {
         BuildChunkLevels(layout, grid);
         BuildSquareLevels(layout, grid, water, quadtree);
+        for (const int y : {0, int(layout.vertsY) - 1})
+        {
+            for (const int x : {0, int(layout.vertsX) - 1})
+            {
+                grid.RaiseLevel(x, y, quadtree.GetLeafDepth() + BaseLevel); // even the root's mesh has them
+            }
+        }
     }
 }
 }

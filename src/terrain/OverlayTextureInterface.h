@@ -29,7 +29,12 @@ public:
         return isThere;
     }
 
-    void CollectCellTextures(int, int, bool, std::vector<sp::Texture*>& out) const override { out.clear(); }
+    void CollectCellTextures(int column, int row, bool, std::vector<sp::Texture*>& out) const override
+    {
+        sp::Texture* texture = GetCellTexture(column, row, Diffuse);
+        out.assign(texture ? 1 : 0, texture);
+    }
+
     void CollectCellMasks(int, int, std::vector<sp::Texture*>& out) const override { out.clear(); }
 
 private:

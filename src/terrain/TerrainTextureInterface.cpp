@@ -28,11 +28,11 @@ bool TerrainTextureInterface::GetAreaUV(const ChunkQuadtreeNode& area, UVTransfo
 void TerrainTextureInterface::CollectCellTextures(int column, int row, bool secondPass,
                                                   std::vector<sp::Texture*>& out) const
 {
-    mTexture.GetComposite().GetTileCompositor().CollectCellTextures(column, row, secondPass, out);
+    mTexture.GetComposite().GetTileCompositor().GetCellTextures(column, row, secondPass, out);
 }
 
 void TerrainTextureInterface::CollectCellMasks(int column, int row, std::vector<sp::Texture*>& out) const
 {
-    mTexture.GetComposite().GetTileCompositor().CollectCellMasks(column, row, out);
+    mTexture.GetComposite().GetTileCompositor().GetCellMasks(column, row, out);
 }
 }

@@ -39,7 +39,7 @@ void SaveValues(Chunky& out, uint32_t id, const HeightGrid& grid, std::span<cons
     }
     if (status == Compressor::Error)
     {
-        throw Chunky::Exception("heights can't be compressed");
+        throw Chunky::Exception("Unknown Error encountered during Map save while compressing values");
     }
     out.PopChunk();
     out.PopChunk();

@@ -5,6 +5,7 @@
 
 #include "kits/draw/Device.h"
 #include "kits/fault/Format.h"
+#include "kits/vault/Path.h"
 #include "renderanim/RenderParams.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "renderanim/texture/TextureConfig.h"
@@ -14,13 +15,23 @@ namespace Dirt::TT
 {
 namespace
 {
-constexpr const char* DefaultTile = "default";
-
-/// A name with an alias of its own is a path already.
-std::string MakeFullPath(const std::string& name)
+/// Its textures may all be missing.
+std::unique_ptr<TextureMaterial> LoadDefaultTile()
 {
-    return name.find(':') == name.npos ? Fault::Format("data:%s/%s", TextureMaterial::TileFolder, name)
-                                       : name;
+    const std::string path = RenderCompositeTiles::MakeFullPath("default");
+    const auto load = [](const std::string& file, const char* name) {
+        std::unique_ptr<sp::Texture> texture = LoadOptionalTexture(file);
+        if (texture)
+        {
+            texture->SetName(name);
+        }
+        return texture;
+    };
+    auto tile = std::make_unique<TextureMaterial>();
+    tile->diffuse = load(path, "Default Tile Diffuse Texture");
+    tile->specular = load(SpecularName(path), "Default Tile Specular Texture");
+    tile->bump = load(NormalName(path), "Default Tile Bump Texture");
+    return tile;
 }
 
 sp::Texture* Choose(const std::unique_ptr<sp::Texture> TextureMaterial::*texture,
@@ -45,6 +56,27 @@ RenderCompositeTiles::RenderCompositeTiles(const CompositeSettings& settings)
 
 RenderCompositeTiles::~RenderCompositeTiles() = default;
 
+const char* RenderCompositeTiles::GetTextureFolder()
+{
+    return TextureMaterial::TileFolder;
+}
+
+std::string RenderCompositeTiles::MakeFullPath(const std::string& name)
+{
+    return Fault::Format("%s:%s/%s", "data", GetTextureFolder(), name);
+}
+
+bool RenderCompositeTiles::MakeRelativeName(std::string& path)
+{
+    std::string name = fs::HasAlias(path) ? path.substr(path.find(':') + 1) : path;
+    if (!fs::SetExtension(name, "") || !fs::MakeRelative(name, GetTextureFolder()))
+    {
+        return false;
+    }
+    path = std::move(name);
+    return true;
+}
+
 void RenderCompositeTiles::Resize(int columns, int rows)
 {
     mColumns = columns;
@@ -57,6 +89,7 @@ void RenderCompositeTiles::FillCell(int column, int row)
     if (Cell* cell = FindCell(column, row))
     {
         *cell = {};
+        cell->tiles.resize(1);
         SetCellTiles(column, row, {{mDefaultTileName}});
     }
 }
@@ -77,7 +110,7 @@ const RenderCompositeTiles::Cell* RenderCompositeTiles::FindCell(int column, int
     return const_cast<RenderCompositeTiles*>(this)->FindCell(column, row);
 }
 
-void RenderCompositeTiles::Notify(int column, int row) const
+void RenderCompositeTiles::NotifyCellChanged(int column, int row) const
 {
     if (mChanged)
     {
@@ -85,14 +118,37 @@ void RenderCompositeTiles::Notify(int column, int row) const
     }
 }
 
+std::unique_ptr<ColourImage> RenderCompositeTiles::MakeBlankMask() const
+{
+    constexpr MathPrim::PackedColour firstTileOnly = 0xFFFF0000;
+    const int rows = int(mBounds.ymax - mBounds.ymin) / mRows + 2;
+    auto mask = std::make_unique<ColourImage>(uint32_t(GetMaskSide()), uint32_t(rows));
+    std::fill_n(mask->data, mask->count, firstTileOnly);
+    return mask;
+}
+
 void RenderCompositeTiles::SetCellTiles(int column, int row, std::vector<Tile> tiles)
 {
-    if (Cell* cell = FindCell(column, row))
+    Cell* cell = FindCell(column, row);
+    if (!cell || cell->tiles.empty())
     {
-        cell->tiles = std::move(tiles);
-        cell->materials.clear();
-        Notify(column, row);
+        return;
     }
+    cell->tiles = std::move(tiles);
+    cell->materials.clear();
+    for (size_t i = 0; i < MaxMasks; ++i)
+    {
+        if (i * TilesOfMask >= cell->tiles.size())
+        {
+            cell->masks[i].reset();
+            cell->maskTextures[i].reset();
+        }
+        else if (!cell->masks[i])
+        {
+            cell->masks[i] = MakeBlankMask();
+        }
+    }
+    NotifyCellChanged(column, row);
 }
 
 const std::vector<Tile>& RenderCompositeTiles::GetCellTiles(int column, int row) const
@@ -109,7 +165,7 @@ void RenderCompositeTiles::SetCellMask(int column, int row, size_t mask, std::un
     {
         cell->masks[mask] = std::move(image);
         cell->maskTextures[mask].reset();
-        Notify(column, row);
+        NotifyCellChanged(column, row);
     }
 }
 
@@ -139,13 +195,17 @@ sp::Texture* RenderCompositeTiles::GetMaskTexture(Cell& cell, size_t mask)
 {
     if (!cell.maskTextures[mask] && cell.masks[mask])
     {
-        cell.maskTextures[mask].reset(
-            TextureBuilder::CreateFromImage(*cell.masks[mask], sp::Texture::FormatColour, false, false));
+        cell.maskTextures[mask].reset(TextureBuilder::CreateFromImage(*cell.masks[mask], sp::Texture::FormatColour,
+                                                                      false, mSettings.hasMaskLevels));
+        if (cell.maskTextures[mask])
+        {
+            cell.maskTextures[mask]->SetName("Terrain Tile Mask Texture");
+        }
     }
     return cell.maskTextures[mask].get();
 }
 
-void RenderCompositeTiles::CollectCellTextures(int column, int row, bool secondPass,
+void RenderCompositeTiles::GetCellTextures(int column, int row, bool secondPass,
                                                std::vector<sp::Texture*>& out)
 {
     out.clear();
@@ -165,7 +225,7 @@ void RenderCompositeTiles::CollectCellTextures(int column, int row, bool secondP
     }
 }
 
-void RenderCompositeTiles::CollectCellMasks(int column, int row, std::vector<sp::Texture*>& out)
+void RenderCompositeTiles::GetCellMasks(int column, int row, std::vector<sp::Texture*>& out)
 {
     out.clear();
     Cell* cell = FindCell(column, row);
@@ -180,7 +240,10 @@ void RenderCompositeTiles::CollectCellMasks(int column, int row, std::vector<sp:
 
 void RenderCompositeTiles::LoadMaterials()
 {
-    Inv::ResourceRef::Load(MakeFullPath(DefaultTile).c_str(), mDefault, TextureMaterialSetTypeInfo());
+    if (!mDefault)
+    {
+        mDefault = LoadDefaultTile();
+    }
     for (Cell& cell : mCells)
     {
         if (!cell.tiles.empty())
@@ -199,7 +262,7 @@ void RenderCompositeTiles::SetTile(size_t index, Cell& cell, int pass, const Mat
     const TileParameters& names = mParameters[index];
     const bool isUsed = index < cell.tiles.size();
     const TextureMaterial* material = isUsed ? GetMaterial(cell, index) : nullptr;
-    const TextureMaterial* fallback = isUsed ? mDefault.Data<TextureMaterial>() : nullptr;
+    const TextureMaterial* fallback = isUsed ? mDefault.get() : nullptr;
     const sp::Texture* diffuse = Choose(&TextureMaterial::diffuse, material, fallback);
     RenderParams::SetTexture(names.diffuse, values, pass == 0 ? diffuse : nullptr);
     RenderParams::SetTexture(names.specular, values,

@@ -38,7 +38,7 @@ struct Tile
 class RenderCompositeTiles
 {
 public:
-    static constexpr size_t MaxTiles = 8, MaxMasks = 2;
+    static constexpr size_t MaxTiles = 8, MaxMasks = 2, TilesOfMask = MaxTiles / MaxMasks;
 
     /// The settings must outlive it. Without cells at first.
     explicit RenderCompositeTiles(const CompositeSettings& settings);
@@ -51,7 +51,13 @@ public:
     int GetColumnCount() const { return mColumns; }
     int GetRowCount() const { return mRows; }
 
-    /// Covers the chunk with the default tile alone.
+    static const char* GetTextureFolder();
+    static std::string MakeFullPath(const std::string& name);
+
+    /// From a path to the name of its tile. False, and nothing changes, when it lies outside the folder.
+    static bool MakeRelativeName(std::string& path);
+
+    /// Covers the chunk with the default tile alone. The world's bounds must be known.
     void FillCell(int column, int row);
     void SetDefaultTileName(std::string name) { mDefaultTileName = std::move(name); }
 
@@ -66,7 +72,8 @@ public:
 
     // Questions about chunks beyond the ground find nothing; changes of them do nothing.
 
-    /// What is left of the masks stays.
+    /// For a chunk that has tiles. It gets one mask for each four: those that it has keep their weights, a new one
+    /// shows its first tile alone.
     void SetCellTiles(int column, int row, std::vector<Tile> tiles);
     const std::vector<Tile>& GetCellTiles(int column, int row) const;
 
@@ -76,8 +83,8 @@ public:
     int GetMaskSide() const { return int(mBounds.xmax - mBounds.xmin) / std::max(mColumns, 1) + 2; }
 
     /// The textures that DrawCell takes. second pass: gloss and bumps instead of colours.
-    void CollectCellTextures(int column, int row, bool secondPass, std::vector<sp::Texture*>& out);
-    void CollectCellMasks(int column, int row, std::vector<sp::Texture*>& out);
+    void GetCellTextures(int column, int row, bool secondPass, std::vector<sp::Texture*>& out);
+    void GetCellMasks(int column, int row, std::vector<sp::Texture*>& out);
 
     /// Loads what is needed for painting, so that the first picture doesn't have to wait.
     void LoadMaterials();
@@ -112,7 +119,8 @@ private:
     sp::Texture* GetMaskTexture(Cell& cell, size_t mask);
     void SetTile(size_t index, Cell& cell, int pass, const Math::Vector2f& textureSize,
                  const MathPrim::Rect2f& covered);
-    void Notify(int column, int row) const;
+    std::unique_ptr<ColourImage> MakeBlankMask() const;
+    void NotifyCellChanged(int column, int row) const;
     void LoadCell(Chunky& in, Cell& cell);
     static void SaveCell(Chunky& out, const Cell& cell);
 
@@ -125,6 +133,6 @@ private:
     std::function<void(int, int)> mChanged;
     sp::SimpleShader mShader;
     std::array<TileParameters, MaxTiles> mParameters;
-    Inv::ResourceRef mDefault; // for what a material lacks
+    std::unique_ptr<TextureMaterial> mDefault; // for what a material lacks
 };
 }

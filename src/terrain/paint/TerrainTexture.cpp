@@ -402,7 +402,7 @@ void TerrainTexture::DrawTargets()
     const int lastRow = tiles.GetRowCount() - 1;
     std::vector<sp::Texture*> masks;
     ForEachCell({0, tiles.GetColumnCount() - 1, 0, lastRow}, [&](int column, int row) {
-        tiles.CollectCellMasks(column, row, masks);
+        tiles.GetCellMasks(column, row, masks);
         if (!masks.empty())
         {
             DrawScreenQuad(masks[0], float(column) * size, 1 + float(lastRow - row) * size, size);

@@ -29,6 +29,18 @@ bool ReadExists(Chunky& in, uint32_t version)
     return exists;
 }
 
+/// Old files have whole paths.
+std::string ReadTileName(Chunky& in)
+{
+    std::string name;
+    in.ReadString(name);
+    if (fs::PathParts parts; fs::HasAlias(name) && !RenderCompositeTiles::MakeRelativeName(name))
+    {
+        name = fs::SplitPath(name, parts) ? parts.name : "";
+    }
+    return name;
+}
+
 float ReadNumber(Chunky& in, float ifBad)
 {
     const float number = in.ReadF32();
@@ -89,7 +101,7 @@ void RenderCompositeTiles::LoadCell(Chunky& in, Cell& cell)
     cell.tiles.resize(in.ReadCount(sizeof(uint32_t)));
     for (Tile& tile : cell.tiles)
     {
-        in.ReadString(tile.name);
+        tile.name = ReadTileName(in);
         tile.scaleU = version > 2000 ? ReadNumber(in, 1) : 1;
         tile.scaleV = version > 2000 ? ReadNumber(in, 1) : 1;
         tile.angle = version > 2001 ? ReadNumber(in, 0) : 0;

@@ -132,6 +132,40 @@ TEST_F(TerrainTextureTest, FilesLoseNothingButWhatIsNotMeantToLast)
     EXPECT_EQ(id, 5u);
 }
 
+TEST_F(TerrainTextureTest, AChunkHasAMaskForEachFourTiles)
+{
+    RenderCompositeTiles& tiles = ground->layers.GetTileCompositor();
+    const ColourImage* first = tiles.GetCellMask(2, 1, 0);
+    ASSERT_NE(first, nullptr);
+    EXPECT_EQ(first->width, 34u);
+    EXPECT_EQ(first->data[first->count - 1], 0xFFFF0000);
+    EXPECT_EQ(tiles.GetCellMask(2, 1, 1), nullptr);
+
+    tiles.SetCellTiles(2, 1, std::vector<Tile>(5, {"default"}));
+    EXPECT_NE(tiles.GetCellMask(2, 1, 1), nullptr);
+    tiles.SetCellTiles(2, 1, std::vector<Tile>(4, {"default"}));
+    EXPECT_EQ(tiles.GetCellMask(2, 1, 1), nullptr);
+    EXPECT_EQ(tiles.GetCellMask(2, 1, 0), first) << "with its weights";
+
+    Ground bare(false);
+    bare.layers.GetTileCompositor().SetCellTiles(2, 1, {{"default"}});
+    EXPECT_TRUE(bare.layers.GetTileCompositor().GetCellTiles(2, 1).empty());
+}
+
+TEST_F(TerrainTextureTest, TilesThatAFileNamesByTheirPathsAreLookedForInTheirFolder)
+{
+    const std::pair<const char*, const char*> names[] = {{"Data:Art\\Scenarios\\Textures\\Tiles\\sand.tga", "sand"},
+                                                         {"other:some/where/mud.tga", "mud"},
+                                                         {"dry/grass.old", "dry/grass.old"}};
+    for (const auto& [stored, wanted] : names)
+    {
+        ground->layers.GetTileCompositor().SetCellTiles(0, 0, {{stored}});
+        Ground loaded(false);
+        loaded.Load(ground->Save());
+        EXPECT_EQ(loaded.layers.GetTileCompositor().GetCellTiles(0, 0).at(0).name, wanted);
+    }
+}
+
 TEST_F(TerrainTextureTest, TheOldestFilesHaveSplatsWithoutIdsAndNoStrips)
 {
     RamStream stream;

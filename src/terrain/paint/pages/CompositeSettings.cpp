@@ -32,6 +32,7 @@ void CompositeSettings::Init()
     const sp::Device* device = sp::Device::Instance();
     specular = quality <= 1 && terrainDetail < 3 && device && device->GetInfo().currentLevel >= 2 &&
                !Plat::Options::Exist("noterrainspecular");
+    hasMaskLevels = terrainDetail > 2;
     passScale[1] = terrainDetail == 2 ? 0.5f : 1.0f;
 }
 }

@@ -17,20 +17,7 @@ std::string AddEnding(std::string_view texture, std::string_view ending)
     return name.insert(hasExtension ? dot : name.size(), ending);
 }
 
-/// Null without a message when it can't be loaded.
-std::unique_ptr<sp::Texture> LoadQuietly(const std::string& name)
-{
-    try
-    {
-        return std::unique_ptr<sp::Texture>(ra::LoadTexture(name.c_str()));
-    }
-    catch (const std::runtime_error&)
-    {
-        return nullptr;
-    }
-}
-
-std::unique_ptr<sp::Texture> LoadDiffuse(const char* name, const char* wanted)
+std::unique_ptr<sp::Texture> LoadDiffuse(const char* name)
 {
     try
     {
@@ -38,11 +25,11 @@ std::unique_ptr<sp::Texture> LoadDiffuse(const char* name, const char* wanted)
         {
             return std::unique_ptr<sp::Texture>(texture);
         }
-        dbTracef("DIRT -- Unable to load texture '%s'", wanted);
+        dbTracef("DIRT -- Unable to load texture '%s'", name);
     }
     catch (const std::runtime_error& error)
     {
-        dbTracef("DIRT -- Unable to load texture '%s': %s", wanted, error.what());
+        dbTracef("DIRT -- Unable to load texture '%s': %s", name, error.what());
     }
     return nullptr;
 }
@@ -69,15 +56,15 @@ class TypeInfo : public Inv::ResourceTypeInfo
 
     Inv::NamedResource* Load(const char* name) override
     {
-        std::unique_ptr<sp::Texture> diffuse = LoadDiffuse(name, name);
+        std::unique_ptr<sp::Texture> diffuse = LoadDiffuse(name);
         if (!diffuse)
         {
             return nullptr;
         }
         auto* material = new TextureMaterial;
         material->diffuse = std::move(diffuse);
-        material->specular = LoadQuietly(SpecularName(name));
-        material->bump = LoadQuietly(NormalName(name));
+        material->specular = LoadOptionalTexture(SpecularName(name));
+        material->bump = LoadOptionalTexture(NormalName(name));
         material->SetName(name);
         return material;
     }
@@ -85,7 +72,15 @@ class TypeInfo : public Inv::ResourceTypeInfo
     Inv::NamedResource* LoadDefault(const char* name) override
     {
         dbWarningfAux(dbChannel("ART"), "Using default terrain texture material for %s", name);
-        std::unique_ptr<sp::Texture> diffuse = LoadDiffuse(TextureMaterial::DefaultSplat, name);
+        std::unique_ptr<sp::Texture> diffuse;
+        try
+        {
+            diffuse.reset(ra::LoadTexture(TextureMaterial::DefaultSplat));
+        }
+        catch (const std::runtime_error& error)
+        {
+            dbTracef("DIRT -- Unable to load default texture '%s': %s", name, error.what());
+        }
         if (!diffuse)
         {
             return nullptr;
@@ -102,7 +97,7 @@ class TypeInfo : public Inv::ResourceTypeInfo
         if (const char* name = material.GetName())
         {
             const auto reload = [](std::unique_ptr<sp::Texture>& texture, const std::string& file) {
-                if (std::unique_ptr<sp::Texture> fresh = LoadQuietly(file))
+                if (std::unique_ptr<sp::Texture> fresh = LoadOptionalTexture(file))
                 {
                     texture = std::move(fresh);
                 }
@@ -120,6 +115,18 @@ Inv::ResourceTypeInfo& TextureMaterialSetTypeInfo()
 {
     static TypeInfo* info = new TypeInfo; // resources may be released at the very end of the program
     return *info;
+}
+
+std::unique_ptr<sp::Texture> LoadOptionalTexture(const std::string& path)
+{
+    try
+    {
+        return std::unique_ptr<sp::Texture>(ra::LoadTexture(path.c_str()));
+    }
+    catch (const std::runtime_error&)
+    {
+        return nullptr;
+    }
 }
 
 std::string SpecularName(std::string_view texture)

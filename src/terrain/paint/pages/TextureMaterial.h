@@ -29,6 +29,9 @@ public:
 /// place.
 Inv::ResourceTypeInfo& TextureMaterialSetTypeInfo();
 
+/// Null, without a message, when it can't be loaded.
+std::unique_ptr<sp::Texture> LoadOptionalTexture(const std::string& path);
+
 // Names of the files that belong to a texture: the ending stands before the extension, if there is one.
 std::string SpecularName(std::string_view texture);
 std::string NormalName(std::string_view texture);

@@ -5,8 +5,8 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
-#include "kits/host/Crt.h"
 #include "kits/host/Gdi.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/FilePath.h"
@@ -279,7 +279,6 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryFT2::CreateTypeface(const char*
         dbTimeStampedTracefAux("FT2 -- Failed to read font attributes, %s:%s", name, path);
         return nullptr;
     }
-    Crt::StrLower(file);
     float size = 0;
     if (!ReadFontSize(description, size))
     {
@@ -287,7 +286,7 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryFT2::CreateTypeface(const char*
         return nullptr;
     }
     std::string filePath = path;
-    const Files::Bytes* bytes = fs::SetFileName(filePath, file) ? mFiles->Load(filePath) : nullptr;
+    const Files::Bytes* bytes = fs::SetFileName(filePath, ToLowerAscii(file)) ? mFiles->Load(filePath) : nullptr;
     if (!bytes)
     {
         dbTimeStampedTracefAux("FT2 -- Failed to open font file, %s:%s (%s)", name, path, filePath);

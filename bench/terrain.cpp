@@ -125,7 +125,7 @@ void ChooseVisibleGround(benchmark::State& state)
     double longest = 0;
     terrain.Rebuild();
     view.SetCamera(camera);
-    terrain.PrepareView(view, 1080);
+    terrain.BuildChunks(view, 1080);
     for (auto _ : state)
     {
         angle += 0.01f;
@@ -134,7 +134,7 @@ void ChooseVisibleGround(benchmark::State& state)
         camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, target, {0, 1, 0})));
         view.SetCamera(camera);
         const double start = GetThreadSeconds();
-        terrain.PrepareView(view, 1080);
+        terrain.BuildChunks(view, 1080);
         longest = std::max(longest, GetThreadSeconds() - start);
         most = std::max(most, terrain.GetVisibleAreas().size());
     }
@@ -164,11 +164,11 @@ void PaintUnderStillCamera(benchmark::State& state)
     camera.SetClipPlanes(1, 3000);
     camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt({0, 60, -50}, {0, 0, 0}, {0, 1, 0})));
     view.SetCamera(camera);
-    terrain.PrepareView(view, 1080);
+    terrain.BuildChunks(view, 1080);
     for (auto _ : state)
     {
         splats.DestroySplat(state.range(0) ? add(1012) : Dirt::TT::SplatHandle());
-        terrain.PrepareView(view, 1080);
+        terrain.BuildChunks(view, 1080);
     }
     state.counters["draws"] = picture.GetRenderCalls();
     std::ranges::for_each(tracks, [&](Dirt::TT::SplatHandle track) { splats.DestroySplat(track); });

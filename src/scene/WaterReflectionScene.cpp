@@ -142,7 +142,7 @@ void WaterReflectionScene::DrawMirrored()
     if (auto* ground = dynamic_cast<Viz::Ground*>(mOwner.GetTerrain()))
     {
         constexpr float coarseness = 4; // nobody sees single triangles in moving water
-        ground->PrepareView(mView, float(mPicture->GetHeight()) / coarseness);
+        ground->BuildChunks(mView, float(mPicture->GetHeight()) / coarseness);
     }
     const Math::Matrix4f mirror{{{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 2 * mLevel, 0, 1}}};
     const MathPrim::Rect2f& place = mCamera.viewport;

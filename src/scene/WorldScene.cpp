@@ -75,7 +75,7 @@ void WorldScene::Render(const MathPrim::Camera& camera)
     device->GetTargetSize(width, height);
     if (auto* ground = dynamic_cast<Viz::Ground*>(mOwner.GetTerrain()))
     {
-        ground->PrepareView(mView, float(height) * (camera.viewport.ymax - camera.viewport.ymin));
+        ground->BuildChunks(mView, float(height) * (camera.viewport.ymax - camera.viewport.ymin));
         ground->UpdatePendingVisible([](const MathPrim::Rect2f& rect) {
             return !FoWTexture::Get() || FoWTexture::Get()->IsAnyInSight(rect);
         });

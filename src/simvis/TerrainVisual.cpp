@@ -74,7 +74,7 @@ void TerrainVisual::Render(const Viz::View& view)
     }
     if (mKind == Water)
     {
-        mTerrain.RenderWater(view);
+        mTerrain.RenderSecondPass(view);
     }
     else if (mKind == Shells)
     {

@@ -257,7 +257,7 @@ void DeformationImp::RebuildChunks(const MathPrim::Rect2i& vertices)
                 mParts.heightManager->grid.GetRange(layout.GetChunkRect(column, row));
         }
     }
-    if (mParts.areLevelsReady && layout.CanSimplify())
+    if (mParts.chunkBoundsReady && layout.CanSimplify())
     {
         // A chunk comes again whenever a neighbour lifts their border. Levels only rise, so that ends.
         for (std::vector<ChunkPlace> queue = touched; !queue.empty();)
@@ -268,7 +268,7 @@ void DeformationImp::RebuildChunks(const MathPrim::Rect2i& vertices)
             ActivateChunk(mParts, chunk, queue);
         }
     }
-    if (!mParts.areMeshesReady)
+    if (!mParts.chunkMeshesReady)
     {
         return;
     }

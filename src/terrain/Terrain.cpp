@@ -198,8 +198,8 @@ void Terrain::Rebuild()
     MeasureChunks();
     *mParts.deformationMask = {mParts.layout.vertsX, mParts.layout.vertsY};
     mParts.deformationMask->Compute(mParts.heightManager->grid, mParts.heightManager->water);
-    mParts.areLevelsReady = false;
-    mParts.areMeshesReady = false;
+    mParts.chunkBoundsReady = false;
+    mParts.chunkMeshesReady = false;
     PrepareChunks();
 }
 
@@ -221,15 +221,15 @@ void Terrain::ReportUnlitChunks() const
 void Terrain::PrepareChunks()
 {
     HeightManager& heights = *mParts.heightManager;
-    if (!mParts.areLevelsReady)
+    if (!mParts.chunkBoundsReady)
     {
         TerrainLod::Build(mParts.layout, heights.grid, heights.water, mParts.chunkManager->quadtree);
-        mParts.areLevelsReady = true;
+        mParts.chunkBoundsReady = true;
     }
-    if (!mParts.areMeshesReady)
+    if (!mParts.chunkMeshesReady)
     {
         TerrainMeshBuilder::BuildAll(mParts);
-        mParts.areMeshesReady = true;
+        mParts.chunkMeshesReady = true;
         if (mWaterRenderer)
         {
             mWaterRenderer->Refresh();
@@ -360,7 +360,7 @@ SimTerrainHit Terrain::IntersectRayResult(const void*, float, float, float) cons
 bool Terrain::TraceRay(const Math::Vector3f& from, const Math::Vector3f& direction, Math::Vector3f& hit,
                        Math::Vector3f& normal, uint32_t& type, bool water, float maxDistSq) const
 {
-    const HeightManager::Hit found = mParts.heightManager->IntersectRay({from, direction}, water);
+    const HeightManager::Hit found = mParts.heightManager->IntersectRayFrom({from, direction}, water);
     hit = found.point;
     normal = found.normal;
     type = found.surface;
@@ -385,7 +385,7 @@ bool Terrain::IsAboveGround(const Math::Vector3f& point) const
 
 // Pictures --------------------------------------------------------------------------------------------------
 
-void Terrain::PrepareView(const Viz::View& view, float viewportHeight)
+void Terrain::BuildChunks(const Viz::View& view, float viewportHeight)
 {
     if (view.GetViewClassification() == Viz::View::Water)
     {
@@ -519,7 +519,7 @@ void Terrain::RenderMarks(const Viz::View& view)
     mParts.statistics.Submit();
 }
 
-void Terrain::RenderWater(const Viz::View& view)
+void Terrain::RenderSecondPass(const Viz::View& view)
 {
     if (!mWaterRenderer)
     {

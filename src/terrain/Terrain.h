@@ -55,7 +55,7 @@ public:
     TT::RenderCompositeStrips* GetStripCompositor();
     TT::RenderCompositeSplats* GetSplatCompositor();
 
-    // Of the water that the last PrepareView found in sight; 0 and empty without any.
+    // Of the water that the last BuildChunks found in sight; 0 and empty without any.
     float GetWaterLevel() const;
     MathPrim::BoundingBox GetWaterBounds() const;
     std::span<const MathPrim::BoundingBox> GetWaterBoxes() const;
@@ -95,13 +95,13 @@ public:
     void IgnorePosition(const Math::Vector3f&) override {}
     bool IsReady() const override { return true; }
 
-    void PrepareView(const Viz::View& view, float viewportHeight) override;
+    void BuildChunks(const Viz::View& view, float viewportHeight) override;
     float GetLowestVisibleHeight(const MathPrim::Frustum& frustum) const override;
     bool FindWater(const MathPrim::Camera& camera, WaterInSight& out) const override;
 
-    // Draw what PrepareView has chosen.
+    // Draw what BuildChunks has chosen.
     void Render(const Viz::View& view);
-    void RenderWater(const Viz::View& view);
+    void RenderSecondPass(const Viz::View& view);
     void RenderShells(const Viz::View& view);
 
     void UpdatePendingVisible(const std::function<bool(const MathPrim::Rect2f&)>& isVisible) override;
@@ -110,7 +110,7 @@ public:
     /// what that is made of. Not owned; may be null.
     void SetSurfaceClients(ra::RainSplashesIntersectionInterface* clients) { mSurfaceClients = clients; }
 
-    /// As of the last PrepareView.
+    /// As of the last BuildChunks.
     const std::vector<VisibleArea>& GetVisibleAreas() const { return mVisibleAreas; }
 
     bool forceFullDetail = false; // draw single chunks at any distance

@@ -4,7 +4,7 @@
 #include "kits/core/StatGraph.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
-#include "terrain/ChunkRecordChunk.h"
+#include "terrain/TChunkManagerIO.h"
 #include "terrain/Terrain.h"
 #include "terrain/TerrainActionManager.h"
 #include "terrain/TerrainPainting.h"
@@ -300,34 +300,34 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
         }
     };
     PerfBlock timer;
-    const auto savePart = [&](uint32_t id, const char* name, const auto& save) {
+    const auto savePart = [&](uint32_t id, const char* took, const auto& save) {
         timer.Start();
         save(out, parts);
         timer.Stop();
-        dbTimeStampedTracefAux("    %s::Save took %g seconds", name, timer.GetLastTime());
+        dbTimeStampedTracefAux(took, timer.GetLastTime());
         saveOthers(id);
     };
-    dbTimeStampedTracefAux("Saving Terrain....");
+    dbTimeStampedTracefAux("Saving Terrain....\n");
     out.WriteFolderChunkName(TerrainChunk, TerrainVersion, "Terrain");
     SaveInfo(out, terrain);
     saveOthers(InfoChunk);
-    savePart(HeightsChunk, "HeightManager", SaveHeights);
-    savePart(ChunksChunk, "TChunkManagerIO", ChunkRecordChunk::SaveAll);
-    savePart(GrassPart, "GrassManager", SaveGrass);
-    savePart(TextureChunk, "TerrainTextureLoad", TerrainPainting::Save);
-    savePart(DecalsPart, "DecalManager",
+    savePart(HeightsChunk, "    HeightManager::Save took %g seconds\n", SaveHeights);
+    savePart(ChunksChunk, "    TChunkManagerIO::Save took %g seconds\n", TChunkManagerIO::Save);
+    savePart(GrassPart, "    GrassManager::Save took %g seconds\n", SaveGrass);
+    savePart(TextureChunk, "    TerrainTextureLoad::Save took %g seconds\n", TerrainPainting::Save);
+    savePart(DecalsPart, "    DecalManager::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts& from) { from.decalManager->Save(to); });
-    savePart(MaterialChunk, "TerrainMaterial",
+    savePart(MaterialChunk, "    TerrainMaterial::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts& from) { from.terrainMaterial->Save(to); });
     parts.unreadActions.IsEmpty() ? terrain.GetActions().Save(out) : parts.unreadActions.Write(out);
     saveOthers(ActionsPart);
-    savePart(MaskPart, "DeformationMask",
+    savePart(MaskPart, "    DeformationMask::Save took %g seconds\n",
              [&](Chunky& to, const TerrainParts&) { SaveDeformation(to, terrain); });
-    savePart(ShellsPart, "ShellManager",
+    savePart(ShellsPart, "    ShellManager::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, ShellsPart); });
-    savePart(LitterPart, "LitterManager",
+    savePart(LitterPart, "    LitterManager::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, LitterPart); });
-    savePart(WeatherChunk, "WeatherManager",
+    savePart(WeatherChunk, "    WeatherManager::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts& from) { from.weatherManager->Save(to); });
     out.PopChunk();
 }
@@ -371,7 +371,7 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
             {
                 Fail("ground with two sets of chunks");
             }
-            ChunkRecordChunk::LoadAll(in, parts);
+            TChunkManagerIO::Load(in, parts);
             break;
         case TextureChunk:
             TerrainPainting::Load(in, parts);
@@ -403,7 +403,7 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
         parts.grassManager = std::make_unique<GrassManager>(parts);
         parts.grassManager->CreateForNewTerrain();
     }
-    parts.areLevelsReady = version >= 2009; // older levels are of another kind
+    parts.chunkBoundsReady = version >= 2009; // older levels are of another kind
     terrain->Init();
     if (WaterSurfaceSettings* water = WaterSurfaceSettings::Get())
     {

@@ -62,7 +62,7 @@ void TerrainMeshBuilder::BuildChunkMesh(TerrainParts& parts, ChunkRenderRecord& 
     do // very large and rough chunks lose their smallest bumps: otherwise there would be a hole
     {
         builder.Reset();
-        if (!parts.layout.CanSimplify() || !builder.AddGround(grid, rect, leastLevel))
+        if (!parts.layout.CanSimplify() || !builder.BuildFromLevels(grid, rect, leastLevel))
         {
             builder.Reset();
             builder.AddFullGround(grid, rect);
@@ -105,7 +105,7 @@ void TerrainMeshBuilder::BuildNodeMesh(TerrainParts& parts, ChunkQuadtreeNode& n
     BuilderMesh& builder = parts.chunkManager->builder;
     const int coarseness = parts.chunkManager->quadtree.GetLeafDepth() - node.depth;
     builder.Reset();
-    if (parts.layout.CanSimplify() && builder.AddGround(grid, rect, TerrainLod::BaseLevel + coarseness))
+    if (parts.layout.CanSimplify() && builder.BuildFromLevels(grid, rect, TerrainLod::BaseLevel + coarseness))
     {
         builder.AddSkirts(grid, rect, GetLongestSide(parts));
         Build(node.record->mesh, parts, rect);

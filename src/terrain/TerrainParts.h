@@ -36,7 +36,7 @@ struct TerrainParts : GroundParts
     KeptChunks unreadGrass, unreadActions;     // of the file, where settings or a tool have no use for them
     TerrainStatistics statistics;
 
-    bool areLevelsReady = false; // of the vertices; files bring them along
-    bool areMeshesReady = false;
+    bool chunkBoundsReady = false; // of the vertices; files bring them along
+    bool chunkMeshesReady = false;
 };
 }

@@ -21,7 +21,7 @@ public:
     virtual ~Ground() = default;
 
     /// Each frame before the world is drawn: what the ground needs to be seen from there. Height in pixels.
-    virtual void PrepareView(const View& view, float viewportHeight) = 0;
+    virtual void BuildChunks(const View& view, float viewportHeight) = 0;
 
     /// Shows the marks that waited to be seen, where the test accepts their rectangle of x and z.
     virtual void UpdatePendingVisible(const std::function<bool(const MathPrim::Rect2f&)>& isVisible) = 0;

@@ -72,7 +72,7 @@ TEST(Meshes, PiecesOfTheSameDetailFitTogetherWithoutSkirts)
             for (const Dirt::ChunkQuadtreeNode* node : tree.GetNodes(depth))
             {
                 BuilderMesh mesh;
-                isWhole = mesh.AddGround(parts.heightManager->grid, parts.layout.GetRangeRect(node->chunks),
+                isWhole = mesh.BuildFromLevels(parts.heightManager->grid, parts.layout.GetRangeRect(node->chunks),
                                          Dirt::TerrainLod::BaseLevel + tree.GetLeafDepth() - depth) &&
                           isWhole;
                 sides.Add(mesh);
@@ -96,7 +96,7 @@ TEST(Meshes, CratersLeaveNoCracksAndNoOldMeshes)
         Sides sides;
         parts.chunkManager->ForEachIn({0, 3, 0, 3}, [&](const Dirt::ChunkRenderRecord& chunk) {
             BuilderMesh mesh;
-            mesh.AddGround(parts.heightManager->grid, parts.layout.GetChunkRect(chunk.column, chunk.row),
+            mesh.BuildFromLevels(parts.heightManager->grid, parts.layout.GetChunkRect(chunk.column, chunk.row),
                            Dirt::TerrainLod::BaseLevel);
             sides.Add(mesh);
             EXPECT_EQ(size_t(chunk.mesh->GetSurfaceIndexCount()), mesh.GetIndices().size());

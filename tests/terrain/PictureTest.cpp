@@ -64,7 +64,7 @@ protected:
     {
         camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, target, {0, 1, 0})));
         view.SetCamera(camera);
-        terrain.PrepareView(view, Height);
+        terrain.BuildChunks(view, Height);
         LightManager::Instance()->NextFrame();
         ASSERT_TRUE(device->BeginFrame());
         device->Clear(15, Nothing, 1, 0);
@@ -74,7 +74,7 @@ protected:
         scene.Begin();
         device->ResetFrameStats();
         terrain.Render(view);
-        terrain.RenderWater(view);
+        terrain.RenderSecondPass(view);
         terrain.RenderShells(view);
         device->GetFrameStats(cost);
         scene.End();
@@ -364,7 +364,7 @@ TEST_F(Picture, KnowsTheWaterInSightAndFeedsTheStatistics)
     EXPECT_EQ(picture.GetWaterBounds().max.y, picture.GetWaterBoxes()[0].max.y);
 
     terrain->GetParts().terrainTexture->MarkChunkDirty(4, 4);
-    terrain->PrepareView(view, Height);
+    terrain->BuildChunks(view, Height);
     EXPECT_GT(terrain->GetParts().statistics[Dirt::TerrainStatistics::TileRenderCalls], 0);
 
     Draw(*terrain, {0, 220, -1}, {0, 400, 0});

@@ -192,7 +192,7 @@ TEST_F(TextLayoutTest, ColoursFollowRangesAndSelection)
     style.selectionEnd = 5;
     style.shadow = true;
     PrepareLayout(u"ab cde", style);
-    const TextLayout::Picture& picture = layout.BuildGeometry(style);
+    const TextLayout::Geometry& picture = layout.BuildGeometry(style);
     std::vector<uint32_t> colours;
     for (const GlyphQuad& quad : picture.letters)
     {

@@ -41,7 +41,7 @@ bool FindGroundInSight(const GroundParts& parts, const MathPrim::Camera& camera,
     for (int i = 0; i < 4; ++i)
     {
         const HeightManager::Hit hit =
-            parts.heightManager->IntersectRay({eye, Math::Normalize(camera.frustum.world[i] - eye)}, true);
+            parts.heightManager->IntersectRayFrom({eye, Math::Normalize(camera.frustum.world[i] - eye)}, true);
         if (hit.surface == HeightManager::Nothing || Math::Dot(forward, hit.point - eye) > GrassViewDepth)
         {
             return false;

@@ -43,7 +43,7 @@ public:
 
     /// The first place where the ray, which has no end, goes down through a surface. Ground wins where both
     /// are as near. The chunks' height bounds must be up to date.
-    Hit IntersectRay(const MathPrim::Rayf& ray, bool withWater) const;
+    Hit IntersectRayFrom(const MathPrim::Rayf& ray, bool withWater) const;
 
     HeightGrid grid;
     WaterMap water;

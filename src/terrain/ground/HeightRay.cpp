@@ -73,7 +73,7 @@ float FindEntry(const CellGrid& grid, const MathPrim::Rayf& ray, const Math::Vec
 
 /// Visits the cells below the ray in its order, each with the heights that the ray has above it, until a
 /// visit answers true.
-template<class Visitor> bool WalkGrid(const CellGrid& grid, const MathPrim::Rayf& ray, const Visitor& visit)
+template<class Visitor> bool GridWalk(const CellGrid& grid, const MathPrim::Rayf& ray, const Visitor& visit)
 {
     const float length = Math::Length(Math::Vector2f{ray.direction.x, ray.direction.z});
     const bool isVertical = length <= Vertical;
@@ -151,7 +151,7 @@ bool HitSurface(const HeightGrid& heights, int x0, int y0, int cells, const Math
                 HeightManager::Hit& hit)
 {
     const CellGrid grid{cells, cells, heights.GetSpacing()};
-    return WalkGrid(grid, ray, [&](int column, int row, const HeightRange& range) {
+    return GridWalk(grid, ray, [&](int column, int row, const HeightRange& range) {
         const float corners[4] = {heights.GetHeightAt(x0 + column, y0 + row),
                                   heights.GetHeightAt(x0 + column, y0 + row + 1),
                                   heights.GetHeightAt(x0 + column + 1, y0 + row + 1),
@@ -170,7 +170,7 @@ bool HitSurface(const HeightGrid& heights, int x0, int y0, int cells, const Math
 }
 }
 
-HeightManager::Hit HeightManager::IntersectRay(const MathPrim::Rayf& ray, bool withWater) const
+HeightManager::Hit HeightManager::IntersectRayFrom(const MathPrim::Rayf& ray, bool withWater) const
 {
     const int cells = mLayout.GetChunkCells();
     const CellGrid chunks{int(mLayout.chunksX), int(mLayout.chunksY), mLayout.spacing * float(cells)};
@@ -179,7 +179,7 @@ HeightManager::Hit HeightManager::IntersectRay(const MathPrim::Rayf& ray, bool w
     const Math::Vector3f middle{corner.x + chunks.GetHalfX(), 0, corner.y + chunks.GetHalfZ()};
 
     Hit hit;
-    WalkGrid(
+    GridWalk(
         chunks, {ray.origin - middle, ray.direction}, [&](int column, int row, const HeightRange& range) {
             const ChunkHeightBounds::Chunk* bounds = mBounds.Find(column, row);
             const HeightGrid* surface = withWater ? water.Find(column, row) : nullptr;

@@ -38,7 +38,7 @@ uint32_t* BuilderMesh::FindSlot(int x, int y)
                                 : nullptr;
 }
 
-bool BuilderMesh::AddGround(const HeightGrid& grid, const MathPrim::Rect2i& square, int leastLevel)
+bool BuilderMesh::BuildFromLevels(const HeightGrid& grid, const MathPrim::Rect2i& square, int leastLevel)
 {
     const int size = square.xmax - square.xmin;
     BeginSource(square);

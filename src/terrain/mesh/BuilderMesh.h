@@ -29,7 +29,7 @@ public:
 
     /// Ground inside a square, as coarse as the least level says. Vertices beyond the grid are left out, and
     /// so are their triangles. False when a part of the ground was lost with them.
-    bool AddGround(const HeightGrid& grid, const MathPrim::Rect2i& square, int leastLevel);
+    bool BuildFromLevels(const HeightGrid& grid, const MathPrim::Rect2i& square, int leastLevel);
 
     /// Ground with every vertex.
     void AddFullGround(const HeightGrid& grid, const MathPrim::Rect2i& rect);

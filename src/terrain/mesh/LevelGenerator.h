@@ -35,7 +35,7 @@ inline bool LevelFromError(float error, int& level)
 }
 
 /// The heights as they are.
-struct PlainField
+struct PropagationTChunkManager
 {
     int GetLevel(int x, int y) const { return grid.GetLevel(x, y); }
     bool Raise(int x, int y, int level) { return grid.RaiseLevel(x, y, level); }
@@ -49,7 +49,7 @@ struct PlainField
 };
 
 /// Squares that may reach beyond the ground, and ground under water: shores count more, the deep not at all.
-struct LandscapeField
+struct PropagationLod
 {
     bool IsInside(int x, int y) const
     {
@@ -88,8 +88,8 @@ public:
     void FindErrors()
     {
         const auto& [x0, x1, y0, y1] = mSquare;
-        SplitTriangle({x0, y0}, {x0, y1}, {x1, y0});
-        SplitTriangle({x1, y1}, {x0, y1}, {x1, y0});
+        ActivateTriangle({x0, y0}, {x0, y1}, {x1, y0});
+        ActivateTriangle({x1, y1}, {x0, y1}, {x1, y0});
     }
 
     void Propagate()
@@ -132,7 +132,7 @@ private:
     }
 
     /// The long side lies opposite the tip.
-    void SplitTriangle(Place tip, Place first, Place second)
+    void ActivateTriangle(Place tip, Place first, Place second)
     {
         if (std::abs(second.x - first.x) <= 1 && std::abs(second.y - first.y) <= 1)
         {
@@ -148,8 +148,8 @@ private:
         {
             Raise(middle.x, middle.y, level);
         }
-        SplitTriangle(middle, tip, first);
-        SplitTriangle(middle, second, tip);
+        ActivateTriangle(middle, tip, first);
+        ActivateTriangle(middle, second, tip);
     }
 
     /// Half the side of the square is 2 to the power of `size`; only squares of `wanted` size are worked on.

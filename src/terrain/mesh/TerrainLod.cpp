@@ -21,7 +21,7 @@ template<class Work> void ForEachChunk(const TerrainLayout& layout, const Work& 
 /// The shape of the ground alone, chunk by chunk.
 void BuildChunkLevels(const TerrainLayout& layout, HeightGrid& grid)
 {
-    PlainField field{grid};
+    PropagationTChunkManager field{grid};
     ForEachChunk(layout, [&](int column, int row) {
         LevelGenerator(field, layout.GetChunkRect(column, row)).FindErrors();
     });
@@ -37,7 +37,7 @@ void BuildChunkLevels(const TerrainLayout& layout, HeightGrid& grid)
 void BuildSquareLevels(const TerrainLayout& layout, HeightGrid& grid, const WaterMap& water,
                        ChunkQuadtree& quadtree)
 {
-    LandscapeField field{grid, water};
+    PropagationLod field{grid, water};
     for (int depth = quadtree.GetLeafDepth(); depth >= 0; --depth)
     {
         for (const ChunkQuadtreeNode* node : quadtree.GetNodes(depth))
@@ -58,7 +58,7 @@ void BuildSquareLevels(const TerrainLayout& layout, HeightGrid& grid, const Wate
 
 uint8_t TerrainLod::ActivateRect(HeightGrid& grid, const MathPrim::Rect2i& rect)
 {
-    PlainField field{grid};
+    PropagationTChunkManager field{grid};
     LevelGenerator generator(field, rect);
     generator.FindErrors();
     generator.Propagate();

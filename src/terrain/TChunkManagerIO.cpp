@@ -1,4 +1,4 @@
-#include "terrain/ChunkRecordChunk.h"
+#include "terrain/TChunkManagerIO.h"
 
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
@@ -17,7 +17,7 @@ constexpr uint32_t ManagerChunk = dbChannel("TCHM"), ListChunk = dbChannel("CHNK
                    PartsChunk = dbChannel("COMP"), WaterChunk = dbChannel("WCNK"),
                    GrassFolder = dbChannel("GRAS"), HeightsChunk = dbChannel("HITE");
 
-void Save(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
+void SaveRecord(Chunky& out, const ChunkRenderRecord& chunk, bool hasWater)
 {
     out.WriteFolderChunk(RecordChunk, 2001);
     out.WriteDataChunk(DataChunkId, 2000);
@@ -102,7 +102,7 @@ void LoadParts(Chunky& in, TerrainParts& parts, ChunkRenderRecord& chunk)
     in.PopChunk();
 }
 
-void Load(Chunky& in, TerrainParts& parts, int column, int row)
+void LoadRecord(Chunky& in, TerrainParts& parts, int column, int row)
 {
     const uint32_t version = in.ReadFolderChunk(RecordChunk, 2001).GetVersion();
     in.ReadDataChunk(DataChunkId, 2000);
@@ -128,7 +128,7 @@ void Load(Chunky& in, TerrainParts& parts, int column, int row)
 }
 }
 
-void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
+void TChunkManagerIO::Save(Chunky& out, const TerrainParts& parts)
 {
     const TChunkManager& chunks = *parts.chunkManager;
     out.WriteFolderChunk(ManagerChunk, 2000);
@@ -151,7 +151,7 @@ void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
             out.PopChunk();
             if (chunk)
             {
-                Save(out, *chunk, parts.heightManager->water.Find(column, row) != nullptr);
+                SaveRecord(out, *chunk, parts.heightManager->water.Find(column, row) != nullptr);
             }
         }
     }
@@ -159,7 +159,7 @@ void ChunkRecordChunk::SaveAll(Chunky& out, const TerrainParts& parts)
     out.PopChunk();
 }
 
-void ChunkRecordChunk::LoadAll(Chunky& in, TerrainParts& parts)
+void TChunkManagerIO::Load(Chunky& in, TerrainParts& parts)
 {
     in.ReadFolderChunk(ManagerChunk, 2000);
     in.ReadDataChunk(DataChunkId, 2000);
@@ -180,7 +180,7 @@ void ChunkRecordChunk::LoadAll(Chunky& in, TerrainParts& parts)
             in.PopChunk();
             if (exists)
             {
-                Load(in, parts, column, row);
+                LoadRecord(in, parts, column, row);
             }
         }
     }

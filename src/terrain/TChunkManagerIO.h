@@ -7,11 +7,11 @@ namespace Dirt
 struct TerrainParts;
 
 /// The chunks of the ground in a file. Old files keep heights and water in them.
-namespace ChunkRecordChunk
+namespace TChunkManagerIO
 {
-void SaveAll(Chunky& out, const TerrainParts& parts);
+void Save(Chunky& out, const TerrainParts& parts);
 
 /// Makes the chunk manager. The heights must be there: old chunks write into them. Throws Chunky::Exception.
-void LoadAll(Chunky& in, TerrainParts& parts);
+void Load(Chunky& in, TerrainParts& parts);
 }
 }

@@ -113,11 +113,14 @@ void WorldScene::Render(const MathPrim::Camera& camera)
 
 void WorldScene::DisplayDebugDrawing() const
 {
-    // The camera's part of the screen goes into the projection, since the viewport would hold for flat things too.
+    // The camera's part of the screen goes into the projection, since the viewport would hold for flat things
+    // too.
     const MathPrim::Camera& camera = mView.GetCamera();
     const auto [left, right, top, bottom] = camera.viewport;
-    const Math::Matrix4f toViewport{
-        {{right - left, 0, 0, 0}, {0, bottom - top, 0, 0}, {0, 0, 1, 0}, {left + right - 1, 1 - top - bottom, 0, 1}}};
+    const Math::Matrix4f toViewport{{{right - left, 0, 0, 0},
+                                     {0, bottom - top, 0, 0},
+                                     {0, 0, 1, 0},
+                                     {left + right - 1, 1 - top - bottom, 0, 1}}};
     sp::Scene scene;
     scene.SetProjectionMode(0);
     scene.SetViewMatrix(camera.view);

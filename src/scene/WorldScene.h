@@ -36,8 +36,8 @@ public:
     /// The same objects from another camera, which looks at a part of what they were found for.
     void Render(const MathPrim::Camera& camera);
 
-    /// What was drawn through DebugRender, as the camera of the last frame sees it. Flat things keep the whole
-    /// screen.
+    /// What was drawn through DebugRender, as the camera of the last frame sees it. Flat things keep the
+    /// whole screen.
     void DisplayDebugDrawing() const;
 
     const Viz::View& GetView() const { return mView; }

@@ -170,8 +170,7 @@ bool FontDB::LoadFontFile(const char* path)
     }
     fs::PathParts parts;
     fs::SplitPath(path, parts);
-    std::unique_ptr<FontTypeface> typeface =
-        factory->CreateTypeface(parts.name.c_str(), path, config);
+    std::unique_ptr<FontTypeface> typeface = factory->CreateTypeface(parts.name.c_str(), path, config);
     if (!typeface || !typeface->IsValid())
     {
         dbWarningfAux(FontChannel, "Failed to load font (%s)", path);

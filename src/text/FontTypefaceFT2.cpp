@@ -94,8 +94,8 @@ public:
     /// The keeper outlives the faces, which read from its memory.
     FontTypefaceFT2(const char* name, const char* path, std::shared_ptr<void> keeper, FT_Library library,
                     Face face, int pixels)
-        : FontTypefaceTexture(name, path, {.side = 128, .inset = 1}), mKeeper(std::move(keeper)), mLibrary(library), mPixels(pixels),
-          mHeight(int(face->size->metrics.height >> 6))
+        : FontTypefaceTexture(name, path, {.side = 128, .inset = 1}), mKeeper(std::move(keeper)),
+          mLibrary(library), mPixels(pixels), mHeight(int(face->size->metrics.height >> 6))
     {
         mFaces.push_back(std::move(face));
         GetLetter(u' '); // so it has a page from the start
@@ -286,7 +286,8 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryFT2::CreateTypeface(const char*
         return nullptr;
     }
     std::string filePath = path;
-    const Files::Bytes* bytes = fs::SetFileName(filePath, ToLowerAscii(file)) ? mFiles->Load(filePath) : nullptr;
+    const Files::Bytes* bytes =
+        fs::SetFileName(filePath, ToLowerAscii(file)) ? mFiles->Load(filePath) : nullptr;
     if (!bytes)
     {
         dbTimeStampedTracefAux("FT2 -- Failed to open font file, %s:%s (%s)", name, path, filePath);
@@ -308,7 +309,8 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryFT2::CreateTypeface(const char*
     }
     if (error = SetPixelSize(face.get(), pixels); error != 0)
     {
-        dbTimeStampedTracefAux("FT2 -- Failed to set size for font file, %s:%s (error %d)", name, path, error);
+        dbTimeStampedTracefAux("FT2 -- Failed to set size for font file, %s:%s (error %d)", name, path,
+                               error);
         return nullptr;
     }
     auto typeface = std::make_unique<FontTypefaceFT2>(name, path, mFiles, library, std::move(face), pixels);

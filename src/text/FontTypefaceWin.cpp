@@ -11,7 +11,8 @@ class FontTypefaceWin final : public FontTypefaceTexture
 {
 public:
     FontTypefaceWin(const char* name, const char* path, std::unique_ptr<Gdi::Font> font, int height)
-        : FontTypefaceTexture(name, path, {.side = 256, .inset = 0}), mFont(std::move(font)), mContext(WidestLetter * height, height)
+        : FontTypefaceTexture(name, path, {.side = 256, .inset = 0}), mFont(std::move(font)),
+          mContext(WidestLetter * height, height)
     {
         mContext.Select(mFont.get());
         mContext.GetTextMetrics(mMetrics);
@@ -79,7 +80,7 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryWin::CreateTypeface(const char*
         Gdi::Font::Create(height, description.GetBoolean("bold", false), face.c_str());
     if (!font)
     {
-        
+
         return nullptr;
     }
     auto typeface = std::make_unique<FontTypefaceWin>(name, path, std::move(font), height);

@@ -72,7 +72,7 @@ private:
 }
 
 void TextLayout::PrepareLayout(std::u16string_view text, const TextLayoutStyle& style, FontTypeface& typeface,
-                         int pixelWidth, int pixelHeight)
+                               int pixelWidth, int pixelHeight)
 {
     mHasGeometry = false;
     mWidth = float(std::max(pixelWidth, 1));
@@ -203,9 +203,12 @@ float TextLayout::ComputeVerticalOffset(const TextLayoutStyle& style) const
     const float free = std::max(GetFreeSpace(available, lines * mLineStep), 0.0f);
     switch (style.verticalAlign)
     {
-    case TextVerticalAlign::Top: return 0;
-    case TextVerticalAlign::Bottom: return free;
-    case TextVerticalAlign::Centre: return free / 2;
+    case TextVerticalAlign::Top:
+        return 0;
+    case TextVerticalAlign::Bottom:
+        return free;
+    case TextVerticalAlign::Centre:
+        return free / 2;
     }
     dbFatal(__FILE__, __LINE__, "Unknown paragraph format");
 }
@@ -213,7 +216,8 @@ float TextLayout::ComputeVerticalOffset(const TextLayoutStyle& style) const
 void TextLayout::PlaceLines(const TextLayoutStyle& style)
 {
     mLineStep = float(mLetterHeight) + (style.spacingAbove + style.spacingBelow) * mHeight;
-    float y = (style.positionBox.ymin + style.scrollY + style.spacingAbove) * mHeight + ComputeVerticalOffset(style);
+    float y = (style.positionBox.ymin + style.scrollY + style.spacingAbove) * mHeight +
+              ComputeVerticalOffset(style);
     const float width =
         style.wrap == TextWrap::Width ? style.wrapWidth : style.layoutBox.xmax - style.layoutBox.xmin;
     for (TextLine& line : mLines)
@@ -423,7 +427,8 @@ void TextLayout::BuildGlyphQuads(const TextLayoutStyle& style, int shift, std::v
                 shift ? ColourQuery::Pair{style.textTop & Alpha, style.textBottom & Alpha} : colours.Get(i);
             if (std::exchange(unshaded, colour) != colour)
             {
-                shaded = {BlendPacked(colour.top, colour.bottom, y0), BlendPacked(colour.top, colour.bottom, y1)};
+                shaded = {BlendPacked(colour.top, colour.bottom, y0),
+                          BlendPacked(colour.top, colour.bottom, y1)};
             }
             quads.push_back({.x0 = (left + x0 * width) / mWidth,
                              .x1 = (left + x1 * width) / mWidth,

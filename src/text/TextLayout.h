@@ -19,10 +19,10 @@ class TextLayout
 public:
     /// Memory of an earlier text is used again.
     void PrepareLayout(std::u16string_view text, const TextLayoutStyle&, FontTypeface&, int pixelWidth,
-                 int pixelHeight);
+                       int pixelHeight);
 
-    /// What is to be drawn, in this order. Made at the first call after PrepareLayout, which must have had an equal
-    /// style.
+    /// What is to be drawn, in this order. Made at the first call after PrepareLayout, which must have had an
+    /// equal style.
     struct Geometry
     {
         std::vector<TextRect> selection, caret;
@@ -90,7 +90,7 @@ private:
     float mWidth = 1, mHeight = 1; // of the viewport
     int mLetterHeight = 0;
     float mLineStep = 0; // from one line to the next
-    TextLine mBehind{};      // an empty line at the end, for a caret behind the last line end
+    TextLine mBehind{};  // an empty line at the end, for a caret behind the last line end
     Edges mClip{};
     Geometry mGeometry;
     bool mHasGeometry = false;

@@ -133,7 +133,8 @@ void RenderProxyImp::Initialize(const char* name)
          .pages = {{"dxt5_ui_0", side, side, compressed}, {"dxt5_ui_1", side, side, compressed}},
          .options = {1, 0, 0, 0, 1, 0, 1},
          .folder = {},
-         .defaultTexture = "Data:Art/UI/MissingUI"});
+         .defaultTexture = "Data:Art/UI/MissingUI",
+         .makeRoom = UIResources::FlushUnusedTextures});
 }
 
 void RenderProxyImp::Shutdown()

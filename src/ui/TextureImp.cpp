@@ -148,6 +148,20 @@ Inv::ResourceTypeInfo& GetTypefaceType()
     return *type;
 }
 
+void FlushUnusedTextures()
+{
+    Inv::ResourceTypeInfo& type = GetTextureType();
+    std::vector<Inv::Resource*> all(Inv::Warehouse::GetResourcesCount(type.GetTypeName()));
+    for (unsigned i = 0; i < all.size(); ++i)
+    {
+        all[i] = Inv::Warehouse::GetResource(type.GetTypeName(), i).Get();
+    }
+    for (Inv::Resource* texture : all)
+    {
+        Inv::Warehouse::Flush(texture, type);
+    }
+}
+
 void PrecacheTextures(uint32_t level)
 {
     std::vector<PrecacheEntry> entries;

@@ -36,4 +36,7 @@ Inv::ResourceTypeInfo& GetTypefaceType();
 /// Puts all textures of the folders that "DATA:Art\UI\precache.lua" names into the pack, so that the first
 /// screens need not load them one by one.
 void PrecacheTextures(uint32_t level);
+
+/// Lets go of the textures that nothing refers to. They are loaded again when they are asked for.
+void FlushUnusedTextures();
 }

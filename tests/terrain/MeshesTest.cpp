@@ -72,9 +72,10 @@ TEST(Meshes, PiecesOfTheSameDetailFitTogetherWithoutSkirts)
             for (const Dirt::ChunkQuadtreeNode* node : tree.GetNodes(depth))
             {
                 BuilderMesh mesh;
-                isWhole = mesh.BuildFromLevels(parts.heightManager->grid, parts.layout.GetRangeRect(node->chunks),
+                isWhole =
+                    mesh.BuildFromLevels(parts.heightManager->grid, parts.layout.GetRangeRect(node->chunks),
                                          Dirt::TerrainLod::BaseLevel + tree.GetLeafDepth() - depth) &&
-                          isWhole;
+                    isWhole;
                 sides.Add(mesh);
                 triangles += mesh.GetIndices().size() / 3;
             }
@@ -96,8 +97,9 @@ TEST(Meshes, CratersLeaveNoCracksAndNoOldMeshes)
         Sides sides;
         parts.chunkManager->ForEachIn({0, 3, 0, 3}, [&](const Dirt::ChunkRenderRecord& chunk) {
             BuilderMesh mesh;
-            mesh.BuildFromLevels(parts.heightManager->grid, parts.layout.GetChunkRect(chunk.column, chunk.row),
-                           Dirt::TerrainLod::BaseLevel);
+            mesh.BuildFromLevels(parts.heightManager->grid,
+                                 parts.layout.GetChunkRect(chunk.column, chunk.row),
+                                 Dirt::TerrainLod::BaseLevel);
             sides.Add(mesh);
             EXPECT_EQ(size_t(chunk.mesh->GetSurfaceIndexCount()), mesh.GetIndices().size());
         });

@@ -131,6 +131,33 @@ TEST_F(RenderProxyTest, TexturesAreSharedByNameAndReplacedWhenMissing)
     EXPECT_EQ(std::to_array(uvwh), std::to_array(wanted));
 }
 
+TEST_F(RenderProxyTest, PicturesThatNobodyHoldsMakeRoomBeforeAnyIsHalved)
+{
+    constexpr uint32_t side = 1500; // one to a page
+    const std::unique_ptr<sp::Texture> large(
+        TextureBuilder::CreateTexture({.width = side, .height = side, .format = sp::Texture::FormatDxt5}));
+    const auto load = [&](const char* name) {
+        ra::SaveTextureToFile(large.get(), (std::string(name) + ".txq").c_str());
+        return proxy.GetTexture(name);
+    };
+    const auto getWidthOnPage = [](const Inv::ResourceRef& picture) {
+        float uvwh[4];
+        picture.Data<RenderProxy::RPTexture>()->GetUV(uvwh);
+        return uvwh[2] * 2048;
+    };
+    const Inv::ResourceRef held = load("Data:Art/UI/held");
+    for (const char* name : {"Data:Art/UI/first", "Data:Art/UI/second", "Data:Art/UI/third"})
+    {
+        EXPECT_EQ(getWidthOnPage(load(name)), side) << name;
+    }
+    EXPECT_EQ(getWidthOnPage(held), side);
+
+    const Inv::ResourceRef again = proxy.GetTexture("Data:Art/UI/first"),
+                           tooMany = load("Data:Art/UI/fourth");
+    EXPECT_EQ(getWidthOnPage(tooMany), side / 2);
+    EXPECT_EQ(getWidthOnPage(held), side / 2);
+}
+
 TEST_F(RenderProxyTest, PrecacheTakesTheFoldersOfTheFile)
 {
     SaveFlat("Data:Art/UI/more/MainBtn_Over.txq", Green);

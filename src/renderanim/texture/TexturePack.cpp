@@ -287,34 +287,48 @@ struct TexturePack::Imp
         }
     }
 
-    void Flush()
+    /// Those that wait for a place, and on request those that have one.
+    std::vector<Fragment*> CollectLoaded(bool withPlaced)
     {
-        if (!pending)
-        {
-            return;
-        }
-        pending = false;
-        std::vector<Fragment*> fresh, all;
+        std::vector<Fragment*> list;
         for (Fragment& fragment : fragments)
         {
             Load(fragment);
-            if (fragment.state == Fragment::Loaded)
-            {
-                fresh.push_back(&fragment);
-            }
             if (fragment.state == Fragment::Loaded ||
-                (fragment.state == Fragment::Placed && fragment.GetSource()))
+                (withPlaced && fragment.state == Fragment::Placed && fragment.GetSource()))
             {
-                all.push_back(&fragment);
+                list.push_back(&fragment);
             }
         }
-        std::vector<Fragment*>* changed = &fresh;
-        if (!FindPlaces(fresh))
+        return list;
+    }
+
+    /// In the gaps, without moving any other fragment.
+    bool PlaceWaiting()
+    {
+        std::vector<Fragment*> waiting = CollectLoaded(false);
+        std::erase_if(waiting, [](const Fragment* fragment) { return fragment->place.page >= 0; });
+        return FindPlaces(waiting);
+    }
+
+    void Flush()
+    {
+        if (!std::exchange(pending, false))
         {
-            Repack(all);
-            changed = &all;
+            return;
         }
-        for (Fragment* fragment : *changed)
+        bool fits = PlaceWaiting();
+        if (!fits && description.makeRoom)
+        {
+            description.makeRoom();
+            fits = PlaceWaiting();
+        }
+        std::vector<Fragment*> changed = CollectLoaded(!fits);
+        if (!fits)
+        {
+            Repack(changed);
+        }
+        for (Fragment* fragment : changed)
         {
             fragment->state =
                 fragment->place.page >= 0 && Draw(*fragment) ? Fragment::Placed : Fragment::Hopeless;

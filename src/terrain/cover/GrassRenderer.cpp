@@ -40,8 +40,8 @@ bool FindGroundInSight(const GroundParts& parts, const MathPrim::Camera& camera,
     const Math::Vector3f eye = GetCameraRow(camera, 3), forward = GetCameraRow(camera, 2);
     for (int i = 0; i < 4; ++i)
     {
-        const HeightManager::Hit hit =
-            parts.heightManager->IntersectRayFrom({eye, Math::Normalize(camera.frustum.world[i] - eye)}, true);
+        const HeightManager::Hit hit = parts.heightManager->IntersectRayFrom(
+            {eye, Math::Normalize(camera.frustum.world[i] - eye)}, true);
         if (hit.surface == HeightManager::Nothing || Math::Dot(forward, hit.point - eye) > GrassViewDepth)
         {
             return false;

@@ -195,8 +195,8 @@ sp::Texture* RenderCompositeTiles::GetMaskTexture(Cell& cell, size_t mask)
 {
     if (!cell.maskTextures[mask] && cell.masks[mask])
     {
-        cell.maskTextures[mask].reset(TextureBuilder::CreateFromImage(*cell.masks[mask], sp::Texture::FormatColour,
-                                                                      false, mSettings.hasMaskLevels));
+        cell.maskTextures[mask].reset(TextureBuilder::CreateFromImage(
+            *cell.masks[mask], sp::Texture::FormatColour, false, mSettings.hasMaskLevels));
         if (cell.maskTextures[mask])
         {
             cell.maskTextures[mask]->SetName("Terrain Tile Mask Texture");
@@ -206,7 +206,7 @@ sp::Texture* RenderCompositeTiles::GetMaskTexture(Cell& cell, size_t mask)
 }
 
 void RenderCompositeTiles::GetCellTextures(int column, int row, bool secondPass,
-                                               std::vector<sp::Texture*>& out)
+                                           std::vector<sp::Texture*>& out)
 {
     out.clear();
     Cell* cell = FindCell(column, row);

@@ -72,8 +72,8 @@ public:
 
     // Questions about chunks beyond the ground find nothing; changes of them do nothing.
 
-    /// For a chunk that has tiles. It gets one mask for each four: those that it has keep their weights, a new one
-    /// shows its first tile alone.
+    /// For a chunk that has tiles. It gets one mask for each four: those that it has keep their weights, a
+    /// new one shows its first tile alone.
     void SetCellTiles(int column, int row, std::vector<Tile> tiles);
     const std::vector<Tile>& GetCellTiles(int column, int row) const;
 

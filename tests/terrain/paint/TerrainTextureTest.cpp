@@ -154,9 +154,10 @@ TEST_F(TerrainTextureTest, AChunkHasAMaskForEachFourTiles)
 
 TEST_F(TerrainTextureTest, TilesThatAFileNamesByTheirPathsAreLookedForInTheirFolder)
 {
-    const std::pair<const char*, const char*> names[] = {{"Data:Art\\Scenarios\\Textures\\Tiles\\sand.tga", "sand"},
-                                                         {"other:some/where/mud.tga", "mud"},
-                                                         {"dry/grass.old", "dry/grass.old"}};
+    const std::pair<const char*, const char*> names[] = {
+        {"Data:Art\\Scenarios\\Textures\\Tiles\\sand.tga", "sand"},
+        {"other:some/where/mud.tga", "mud"},
+        {"dry/grass.old", "dry/grass.old"}};
     for (const auto& [stored, wanted] : names)
     {
         ground->layers.GetTileCompositor().SetCellTiles(0, 0, {{stored}});

@@ -14,6 +14,6 @@ struct CompositeSettings
     int quality = 0;                     // 0 is the best; the first target size that is tried
     float passScale[PassCount] = {1, 1}; // of the targets, by pass
     bool specular = true;                // without it there is no second pass
-    bool hasMaskLevels = false; // mip levels for the masks of tiles
+    bool hasMaskLevels = false;          // mip levels for the masks of tiles
 };
 }

@@ -486,16 +486,17 @@ void GameObj::OnKickedOut(bool withMessage)
     if (withMessage)
     {
         match.ui->ShowMessageBox(Localizer::GetString(559082), Localizer::GetString(559083),
-                                 MatchUI::LeaveButton, [this] { LeaveGame(StopGame); });
+                                 MatchUI::AcceptButton, [this] { LeaveGame(StopGame); });
     }
     EndForLocalPlayer(KickedOut, MatchEnd::KickedOut);
     LeaveSession(Departure::KickedOut);
 }
 
+/// The stations talk to each other directly, so the match goes on without the online service.
 void GameObj::OnLocalStationDisconnected()
 {
     if (mData->ui && !mData->ui->ShowMessageBox(Localizer::GetString(559142), Localizer::GetString(559143),
-                                                MatchUI::LeaveButton, [this] { LeaveGame(StopGame); }))
+                                                MatchUI::AcceptButton, nullptr))
     {
         dbTimeStampedTracefAux("GameObj::OnLocalStationDisconnected : The pBasicMessageBox was NULL, so no "
                                "error was displayed.");

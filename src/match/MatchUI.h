@@ -19,7 +19,7 @@ public:
     enum Buttons : int
     {
         OkButton = 1,
-        LeaveButton = 4
+        AcceptButton = 4
     };
 
     virtual ~MatchUI() = default;

@@ -4,6 +4,7 @@
 #include "match/lockstep/EchoSynchronization.h"
 #include "match/peers/GameObjChat.h"
 #include "match/peers/NetworkPeers.h"
+#include "net/features/AccountInterface.h"
 #include "net/features/ChatInterface.h"
 #include "tests/match/Hub.h"
 #include "tests/net/Lan.h"
@@ -202,4 +203,17 @@ TEST_F(NetworkedMatch, OnlyATeamMatesAnswerToAPingAsksHowToGoOn)
     EXPECT_FALSE(answer(999, u"userPing")) << "a stranger";
     EXPECT_FALSE(answer(101, u"other"));
     EXPECT_TRUE(answer(101, u"userPing"));
+}
+
+TEST_F(NetworkedMatch, GoesOnWhenTheServiceIsLost)
+{
+    match.Load();
+    Net::DispatchEvent(Net::ConnectEvent(false, {}));
+    match.Play(0.5);
+    ASSERT_TRUE(match.IsShown("MessageBoxPopup"));
+    match.Click("MessageBoxPopup", "btnAccept");
+    match.Play(0.5);
+    EXPECT_FALSE(match.IsShown("MessageBoxPopup"));
+    EXPECT_FALSE(match.GetMatch().IsMatchOver());
+    EXPECT_TRUE(hub.IsThere(StationId(1)));
 }

@@ -42,13 +42,13 @@ TEST_F(ChatTexts, InvitationsNameTheOtherPlayer)
     } cases[] = {
         {extended, Info::Game, 0, 1, u""},
         {received, Info::Game, 0, 1, u""},
-        {cancelled, Info::Party, 0, 1, u"You have taken back your invitation to To."},
+        {cancelled, Info::Party, 0, 1, u"Your invitation to To is no longer open."},
         {cancelled, Info::JoinRequest, 0, 1, u"Your request to join To was called off."},
         {replied, Info::Game, 4, 0, u"From has invited you to a game while you were busy."},
         {replied, Info::Party, 4, 0, u"From has invited you into a team while you were busy."},
         {replied, Info::JoinRequest, 4, 0, u""},
         {replied, Info::Game, 2, 0, u""},
-        {withdrawn, Info::Game, 0, 0, u"From has taken back the invitation."},
+        {withdrawn, Info::Game, 0, 0, u"The invitation from From is no longer open."},
         {withdrawn, Info::JoinRequest, 0, 0, u"From does not want to join your game any more."},
         {answered, Info::Game, 1, 1, u"To has accepted your invitation."},
         {answered, Info::Game, 1, 2, u""}, // he had asked for it

@@ -1,4 +1,4 @@
--- The player's contacts, below the online widget's button.
+-- The player's contacts, below the online widget and clear of the dialogs in the middle.
 
 local head = "24px"
 
@@ -9,8 +9,8 @@ local function category()
             rows("FriendsListBox_SubItemList", { 0, 0, 1, 1 }, { style = "bare_list", part = "plain" }) {
                 item("Contact", "36px") {
                     button("ItemGroup", { 0, 0, 1, 1 }, { style = "plain_button" }) {
-                        row { pad = "2px", gap = "4px", spacer { w = "6px" },
-                            row { w = "40px", pad = "4px", rank_badge("imgRank") },
+                        row { pad = "2px", gap = "2px",
+                            row { w = "74px", pad = "5px", rank_badge("imgRank") },
                             column {
                                 text("txtPlayerName", { font = "UIBold", disabled = { textColour = palette.dim } }),
                                 text("txtPlayerStatus", { style = "small", h = "14px" }) },
@@ -27,7 +27,7 @@ local function category()
 end
 
 screen {
-    panel("ContactManagement_grp", { 0.69, 0.112, 0.288, 0.66 }, { style = "dialog", solid = true }) {
+    panel("ContactManagement_grp", { 0.733, 0.112, 0.245, 0.788 }, { style = "dialog", solid = true }) {
         column { pad = "1px",
             panel { style = "box_title", h = "32px",
                 row { pad = "4px", text(nil, 561501, { style = "box_heading", inset = "6px" }),

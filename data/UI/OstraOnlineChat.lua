@@ -19,7 +19,7 @@ local function talk()
 end
 
 local function members()
-    local rank = "62px"
+    local rank = "78px"
     -- The arrow of the sorted column stands in the inset.
     local function head(name, caption, width)
         return button("cmdSort" .. name .. "_Channel", caption, { style = "sort_button", inset = "14px", w = width })
@@ -54,7 +54,7 @@ local function contacts()
     local function sheet(name, explanation, action, caption)
         return group(name, whole) {
             column { gap = "10px",
-                text(nil, explanation, { h = "130px", style = "prose", valign = "top" }),
+                text(nil, explanation, { h = "90px", style = "prose", valign = "top" }),
                 button(action, caption, { h = "28px" }), spacer() } }
     end
     return group("ContactManagementGroup", whole) {

@@ -237,9 +237,10 @@ function rank_panel(suffix, where, caption)
     }
 end
 
--- The picture of a player's rank, with the size of the teams that it was earned in at its foot.
+-- The picture of a player's rank, and beside it the size of the teams that it was earned in.
 function rank_badge(name)
-    return text(name, { style = "small", contain = true, align = "right", valign = "bottom", inset = "0px" })
+    return group(nil, { w = "64px" }) { -- the picture stands in the middle of its label
+        text(name, { -0.5, 0, 1.5, 1 }, { style = "small", contain = true, align = "right", inset = "0px" }) }
 end
 
 -- What has been said in a chat.

@@ -1,12 +1,7 @@
 #include "app/GameApp.h"
 #include "app/MainLoop.h"
-#include "frontend/core/UIFrontEnd.h"
+#include "frontend/Menus.h"
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
-#include "frontend/lobby/LobbyForms.h"
-#include "frontend/menus/MenuForms.h"
-#include "frontend/online/OnlineForms.h"
-#include "frontend/online/automatch/AutomatchForms.h"
-#include "frontend/online/chat/ChatForms.h"
 #include "frontend/panels/OnlineChatHandler.h"
 #include "gameui/GameUI.h"
 #include "gamevis/MatchEffects.h"
@@ -30,14 +25,7 @@ int main()
     GameObjChat::Register(OnlineChatHandler::RunCommandInMatch);
     GameLua::RegisterLibraries();
 
-    auto menus = std::make_unique<UIFrontEndFactory>();
-    RegisterAutomatchForms(menus->GetForms());
-    RegisterLobbyForms(menus->GetForms());
-    RegisterMenuForms(menus->GetForms());
-    RegisterOnlineForms(menus->GetForms());
-    RegisterChatForms(menus->GetForms());
-
     GameApp application;
-    application.SetFrontEnds(std::move(menus), std::make_unique<ScriptedFrontEnd2Factory>());
+    application.SetFrontEnds(CreateMenusFactory(), std::make_unique<ScriptedFrontEnd2Factory>());
     return RunApplicationGuarded();
 }

@@ -2,14 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "tests/app/RunningApp.h"
 #include "tests/kits/vault/TempFolder.h"
 
+#include "frontend/Menus.h"
+#include "frontend/core/FEOnline.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
-#include "frontend/menus/MenuForms.h"
-#include "frontend/online/OnlineForms.h"
 #include "kits/panel/ScreenManager.h"
+#include "net/features/AccountInterface.h"
 
 /// The program with its real menus, and with a user who starts it for the first time.
 class MenusRun
@@ -21,10 +24,7 @@ public:
         setenv("SDL_VIDEODRIVER", "offscreen", 1); // with the option "window"
         mRun.emplace(options);
         mMap.emplace("data", "test", files.path + "/data", 1, StreamRead);
-        auto menus = std::make_unique<UIFrontEndFactory>();
-        RegisterMenuForms(menus->GetForms());
-        RegisterOnlineForms(menus->GetForms());
-        mRun->app->SetFrontEnds(std::move(menus), std::make_unique<ScriptedFrontEnd2Factory>());
+        mRun->app->SetFrontEnds(CreateMenusFactory(), std::make_unique<ScriptedFrontEnd2Factory>());
     }
 
     RunningApp* operator->() { return &*mRun; }
@@ -38,6 +38,10 @@ public:
         for (int i = 0; i < 200 && !IsShown(screen); ++i)
         {
             mRun->RunFrame();
+            if (FEOnline::Account() && FEOnline::Account()->IsConnecting())
+            {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10)); // another thread hears the refusal
+            }
         }
         return IsShown(screen);
     }

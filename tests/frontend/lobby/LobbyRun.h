@@ -4,9 +4,9 @@
 #include "tests/net/Lan.h"
 
 #include "app/StatsReports.h"
+#include "frontend/Menus.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/lobby/GameSetupForm.h"
-#include "frontend/lobby/LobbyForms.h"
 #include "frontend/setup/Lobby.h"
 #include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/panel/ScreenManager.h"
@@ -23,9 +23,7 @@ protected:
 
     void SetUp() override
     {
-        auto menus = std::make_unique<UIFrontEndFactory>();
-        RegisterLobbyForms(menus->GetForms());
-        run.app->SetFrontEnds(std::move(menus), nullptr);
+        run.app->SetFrontEnds(CreateMenusFactory(), nullptr);
         ASSERT_TRUE(run.Start());
         for (int i = 0; i < 500 && !Lobby::GetModSetup(); ++i)
         {
@@ -37,8 +35,7 @@ protected:
         }
 
         Net::NetworkManager::Destroy();
-        lan.emplace();
-        lan->StartPlayers(1 + Others);
+        StartNetwork();
         for (int i = Others; i >= 0; --i)
         {
             lan->At(i);
@@ -47,6 +44,13 @@ protected:
         GetMenus().ResetForms();
         GetMenus().StartOstraOnlineTabs(UIFrontEnd::GameList);
         Run(0.1f);
+    }
+
+    /// With the program's player and the others signed in.
+    virtual void StartNetwork()
+    {
+        lan = std::make_unique<Net::Lan>();
+        lan->StartPlayers(1 + Others);
     }
 
     void TearDown() override
@@ -236,5 +240,5 @@ protected:
     static std::u16string Text(int id) { return Localizer::GetString(id).str(); }
 
     RunningApp run{"nomovies"};
-    std::optional<Net::Lan> lan;
+    std::unique_ptr<Net::Lan> lan;
 };

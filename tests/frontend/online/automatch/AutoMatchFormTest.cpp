@@ -1,3 +1,4 @@
+#include "frontend/Menus.h"
 #include "frontend/online/automatch/AutoMatchForm.h"
 
 #include <fstream>
@@ -7,8 +8,6 @@
 
 #include "app/StatsReports.h"
 #include "frontend/core/ProfileTable.h"
-#include "frontend/lobby/LobbyForms.h"
-#include "frontend/online/automatch/AutomatchForms.h"
 #include "frontend/setup/Lobby.h"
 #include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/calc/Text.h"
@@ -28,11 +27,7 @@ class AutoMatchTest : public testing::Test
 protected:
     void SetUp() override
     {
-        auto menus = std::make_unique<UIFrontEndFactory>();
-        RegisterAutomatchForms(menus->GetForms());
-        RegisterLobbyForms(menus->GetForms());
-        RegisterOnlineForms(menus->GetForms());
-        run.app->SetFrontEnds(std::move(menus), nullptr);
+        run.app->SetFrontEnds(CreateMenusFactory(), nullptr);
         ASSERT_TRUE(run.Start());
         for (int i = 0; i < 500 && !Lobby::GetModSetup(); ++i)
         {

@@ -2,17 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "tests/app/RunningApp.h"
 #include "tests/kits/vault/TempFolder.h"
 
 #include "frontend/Menus.h"
-#include "frontend/core/FEOnline.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
 #include "kits/panel/ScreenManager.h"
-#include "net/features/AccountInterface.h"
 
 /// The program with its real menus, and with a user who starts it for the first time.
 class MenusRun
@@ -38,10 +34,6 @@ public:
         for (int i = 0; i < 200 && !IsShown(screen); ++i)
         {
             mRun->RunFrame();
-            if (FEOnline::Account() && FEOnline::Account()->IsConnecting())
-            {
-                std::this_thread::sleep_for(std::chrono::milliseconds(10)); // another thread hears the refusal
-            }
         }
         return IsShown(screen);
     }

@@ -41,7 +41,6 @@ constexpr const char* automatchFoundSound = "UI\\OnlineEventsUI\\automatchfound"
 
 UIFrontEndFactory::UIFrontEndFactory()
 {
-    mForms->Add<TabBarForm>("OstraOnlineTabs");
     mForms->Add<MovieForm>("MovieScreen");
     mForms->Add<FEMovieScreen>("FEMovie");
     mForms->Add<AppLoadingForm>("AppLoadingForm");

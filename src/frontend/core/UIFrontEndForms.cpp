@@ -101,18 +101,9 @@ void UIFrontEnd::InitForms()
     LoadScreen(DynamicPopupMenuScreen::Name);
     mPopupMenu.BindWidgets();
 
-    std::string plainForms;
     for (const char* name : formNames)
     {
         AddForm(mFactories->Create(name));
-        if (!mFactories->Has(name))
-        {
-            plainForms.append(" ").append(name);
-        }
-    }
-    if (!plainForms.empty())
-    {
-        dbTimeStampedTracefAux("FE -- screens that only show themselves in this build:%s", plainForms);
     }
 }
 

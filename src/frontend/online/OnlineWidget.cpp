@@ -86,11 +86,10 @@ void OnlineWidget::OnActivate(UI::Screen*, bool isActive)
 void OnlineWidget::OnUpdate(UI::Screen*, float, bool, bool)
 {
     constexpr int notSignedIn = 561851, findsAMatch = 559121, signInFirst = 559122;
-    const UIFrontEnd& frontEnd = *GetFrontEnd();
     const Net::AccountInterface* account = FEOnline::Account();
     const bool hasProfile = FEOnline::HasSelectedProfile(), isConnected = FEOnline::IsConnected();
-    mStats.SetEnabled(hasProfile && frontEnd.FindForm<PlayerStatsRole>("OstraOnlineStatsPopup"));
-    mFriends.SetEnabled(hasProfile && frontEnd.FindForm<FriendsListRole>(friendsScreen));
+    mStats.SetEnabled(hasProfile);
+    mFriends.SetEnabled(hasProfile);
     mSettings.SetEnabled(CanOpenSettings());
     mSettings.SetVisible(isConnected);
     mProfileName.SetText(hasProfile ? LocString(FEHelpers::GetLocalUserName())

@@ -142,7 +142,7 @@ bool OpenRows(const std::vector<std::string>& path, std::deque<Rows>& out)
     return true;
 }
 
-/// A screen without a file is a fault, unless an earlier line has called it unbuilt.
+/// A screen without a file is a fault, which is told once.
 int CheckWidgets(const std::string& file)
 {
     std::ifstream lines(file);
@@ -158,11 +158,6 @@ int CheckWidgets(const std::string& file)
         std::istringstream words(line);
         std::string place, kind, name;
         words >> std::quoted(place);
-        if (place == "unbuilt")
-        {
-            passedOver.insert(std::istream_iterator<std::string>(words), {});
-            continue;
-        }
         if (place.empty() || place[0] == '#')
             continue;
         words >> kind;

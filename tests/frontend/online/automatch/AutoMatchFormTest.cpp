@@ -1,5 +1,5 @@
-#include "frontend/Menus.h"
 #include "frontend/online/automatch/AutoMatchForm.h"
+#include "frontend/Menus.h"
 
 #include <fstream>
 

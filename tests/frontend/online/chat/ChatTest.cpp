@@ -46,14 +46,20 @@ protected:
     }
 
     Net::ChatInterface& ChatOf(int machine) { return *lan->At(machine).GetChatInterface(); }
-    Net::RelationshipInterface& FriendsOf(int machine) { return *lan->At(machine).GetRelationshipInterface(); }
+    Net::RelationshipInterface& FriendsOf(int machine)
+    {
+        return *lan->At(machine).GetRelationshipInterface();
+    }
     UserId IdOf(int machine)
     {
         Net::UserInfo user;
         lan->Account(machine).GetLocalUser(Net::LocalController, user);
         return user.id;
     }
-    static std::uint32_t GetChannel() { return GetMenus().FindForm<OstraOnlineChatScreen>(Chat)->GetChannel(); }
+    static std::uint32_t GetChannel()
+    {
+        return GetMenus().FindForm<OstraOnlineChatScreen>(Chat)->GetChannel();
+    }
 
     void Write(const std::u16string& line)
     {
@@ -83,7 +89,9 @@ protected:
         Lines names;
         for (int row = 0; row < UI::CustomListBox(Chat, "clbPlayerList").GetCount(); ++row)
         {
-            names.push_back(InRow<UI::TextLabel>(Chat, "clbPlayerList", row, "txtPlayerListName_Channel")->GetText().str());
+            names.push_back(InRow<UI::TextLabel>(Chat, "clbPlayerList", row, "txtPlayerListName_Channel")
+                                ->GetText()
+                                .str());
         }
         std::ranges::sort(names);
         return names;
@@ -116,7 +124,8 @@ protected:
 
     void LetBobHostWithPassword()
     {
-        lan->Games(Bob).HostWithPassword(Net::AdvertisementInfo::Service::Online, u"Theirs", 0, u"4p_demo", 8, GetGoodSettings().ToString(), u"secret");
+        lan->Games(Bob).HostWithPassword(Net::AdvertisementInfo::Service::Online, u"Theirs", 0, u"4p_demo", 8,
+                                         GetGoodSettings().ToString(), u"secret");
         Run(8);
     }
 
@@ -140,7 +149,8 @@ private:
 
 TEST_F(OnlineChat, LinesAndWhispersGoBothWays)
 {
-    EXPECT_EQ(Read(), (Lines{u"Ann has joined the channel.", u"Bob has joined the channel.", u"Cyril has joined the channel."}));
+    EXPECT_EQ(Read(), (Lines{u"Ann has joined the channel.", u"Bob has joined the channel.",
+                             u"Cyril has joined the channel."}));
     EXPECT_EQ(GetMembers(), (Lines{u"Ann", u"Bob", u"Cyril"}));
 
     lan->At(Cyril);
@@ -220,7 +230,8 @@ TEST_F(OnlineChat, ContactsMoveThroughTheListOfFriends)
     FriendsOf(Bob).SetPresence(Net::LocalController, Presence::ReadingNews);
     Read();
     EXPECT_EQ(GetContacts(FriendsOnline), (Lines{u"Bob/Reading the news", u"Cyril/Online"}));
-    EXPECT_EQ(InRow<UI::TextLabel>(Friends, "FriendsListBox", FriendsOnline, "CategoryName")->GetText().str(), u"Online (2)");
+    EXPECT_EQ(InRow<UI::TextLabel>(Friends, "FriendsListBox", FriendsOnline, "CategoryName")->GetText().str(),
+              u"Online (2)");
 
     lan->Stop(Cyril); // without a goodbye
     Run(2);

@@ -138,6 +138,13 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
     return player.GetID();
 }
 
+/// Ranks are won against people: in an automatch no computer stands in for who has left.
+void Simulation::SetPlayerDropBehavior(int behavior)
+{
+    const bool isRefused = mSetup.IsAutomatch() && behavior == int(DropBehavior::ComputerTakesOver);
+    mDropBehavior = isRefused ? int(DropBehavior::GiveToTeamMate) : behavior;
+}
+
 void Simulation::KillPlayer(uint32_t id, int reason)
 {
     Player* player = FindPlayer(id);

@@ -29,7 +29,7 @@ public:
     void PreparePlayers() override;
     uint32_t CreatePlayer(uint32_t ordinal) override;
     void KillPlayer(uint32_t id, int reason) override;
-    void SetPlayerDropBehavior(int behavior) override { mDropBehavior = behavior; }
+    void SetPlayerDropBehavior(int behavior) override;
     int GetPlayerDropBehavior() override { return mDropBehavior; }
 
     Entity* CreateEntity(uint32_t id, PropertyBagGroup*) override;

@@ -87,6 +87,18 @@ TEST(Players, WhoLeavesLosesAllOrLeavesItToATeamMate)
     }
 }
 
+TEST(Players, NoComputerStandsInForWhoLeavesAnAutomatch)
+{
+    for (const bool isAutomatch : {false, true})
+    {
+        Skirmish match({.hasComputers = false, .isAutomatch = isAutomatch});
+        match.Begin();
+        match.mod.SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+        EXPECT_EQ(DropBehavior(match.mod.SimInterface()->GetPlayerDropBehavior()),
+                  isAutomatch ? DropBehavior::GiveToTeamMate : DropBehavior::ComputerTakesOver);
+    }
+}
+
 TEST(Players, AComputerTakesOverForOneWhoLeft)
 {
     Skirmish match({.hasComputers = false});

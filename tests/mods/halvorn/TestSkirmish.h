@@ -77,6 +77,7 @@ struct SkirmishOptions
     bool hasComputers = true;
     uint32_t playerCount = 2;
     std::vector<std::string> items = {}; // of the first player
+    bool isAutomatch = false;
 };
 
 /// The mod, opened once for all matches of a test program.
@@ -207,6 +208,7 @@ private:
         mod.SetupBegin(true);
         DLLSetupInterface& setup = *mod.SetupGet();
         setup.SetGameMode(DLLSetupInterface::Skirmish);
+        setup.SetAutomatch(options.isAutomatch);
         setup.SetRandomSeed(options.seed);
         setup.SetNumPlayers(mPlayerCount);
         for (uint32_t i = 0; i < mPlayerCount; ++i)

@@ -14,6 +14,7 @@ namespace
 {
 constexpr Id FirstGuestId = 0x70000000;
 constexpr int MaxProfiles = 8, MaxWrongAnswers = 5, ResetLockSeconds = 15 * 60;
+constexpr std::int64_t LeavingPatienceMs = 10'000;
 
 bool IsDigit(char16_t unit)
 {
@@ -162,11 +163,14 @@ void Accounts::Validate(Session& session, const String& name, const String& dige
     settings.Values = {0, 1};
 
     // Whoever plays under this account elsewhere is asked to leave, so that his profile is free when it is
-    // chosen.
+    // chosen. Who stays all the same is cut off.
     for (const auto& [profile] : mDatabase.Query<Id>("SELECT id FROM profiles WHERE account = ?", account))
     {
-        if (profile != session.id)
-            mShared.sessions.Notify(profile, {0, AccountNotice, 1, 0, name});
+        Session* other = mShared.sessions.Find(profile);
+        if (!other || other == &session)
+            continue;
+        mShared.sessions.Notify(profile, {0, AccountNotice, 1, 0, name});
+        other->leavesBy = std::min(other->leavesBy, Now() + LeavingPatienceMs);
     }
 }
 

@@ -141,7 +141,9 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
                                      : GetParty(gathering).front() == session.id),
             Result::AccessDenied);
     const Session* other = mShared.sessions.Find(name.GetText());
-    isDone = other && other != &session && !mShared.Ignores(other->id, session.id);
+    isDone =
+        other && other != &session && !mShared.Ignores(other->id, session.id) &&
+        mShared.sessions.NotifyUnlessFlooded(other->id, {session.id, kind + Invited, gathering, 0, text});
     if (!isDone)
         return;
 
@@ -150,7 +152,6 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
     if (open.size() == MaxOpenInvitations)
         open.erase(open.begin());
     open.push_back({other->id, gathering, kind});
-    mShared.sessions.Notify(other->id, {session.id, kind + Invited, gathering, 0, text});
 }
 
 void Parties::Cancel(Session& session, const String& name, Id gathering, bool& isDone)

@@ -41,6 +41,13 @@ constexpr Sql Schema = R"(
         games INTEGER DEFAULT 0, rating INTEGER DEFAULT 0, PRIMARY KEY (kind, id, type, race)) WITHOUT ROWID;
     CREATE INDEX IF NOT EXISTS boards ON ratings (kind, type, race, rating, id);
 
+    CREATE TABLE IF NOT EXISTS uncounted_players (
+        game INTEGER, seat INTEGER, type INTEGER, player INTEGER, team INTEGER, account INTEGER,
+        has_begun INTEGER, has_reported INTEGER, has_dropped INTEGER, PRIMARY KEY (game, seat)) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS uncounted_verdicts (
+        game INTEGER, reporter INTEGER, player INTEGER, has_won INTEGER, side INTEGER, race INTEGER,
+        PRIMARY KEY (game, reporter, player)) WITHOUT ROWID;
+
     CREATE TABLE IF NOT EXISTS report_schemas (
         id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, version INTEGER NOT NULL, crc INTEGER NOT NULL,
         UNIQUE (name, version, crc));
@@ -124,7 +131,9 @@ void Service::GetOnlineStats(Session&, Quazal::OstraOnlineStats& stats)
 void Service::Run(int milliseconds)
 {
     constexpr std::int64_t updateIntervalMs = 1000;
-    mPoller.Wait(int(std::clamp<std::int64_t>(mNextUpdate - Now(), 0, milliseconds)));
+    mPoller.Wait(
+        mServer.HasCallsLeft() ? 0 : int(std::clamp<std::int64_t>(mNextUpdate - Now(), 0, milliseconds)));
+    mServer.ServeCallsLeft();
     if (Now() >= mNextUpdate)
     {
         mNextUpdate = Now() + updateIntervalMs;

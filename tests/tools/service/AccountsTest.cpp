@@ -75,6 +75,16 @@ TEST_F(Accounts, ASecondLoginAsksTheFirstToLeave)
     EXPECT_EQ(LogIn(*second, u"ANNA", Digest), Result::Success);
 }
 
+TEST_F(Accounts, WhoIsAskedToLeaveAndStaysIsCutOff)
+{
+    const ProgramPtr thief = Player(u"anna"), owner = Guest();
+    Validate(*owner, u"anna", Digest);
+    Pass(10);
+    EXPECT_EQ(LogIn(*owner, u"anna", Digest), Result::Success);
+    Pass(60);
+    EXPECT_EQ(Call(CallGetTips, owner->news, u"", nullptr), Result::Success);
+}
+
 TEST_F(Accounts, ProfilesComeAndGoAndTheirIdsAreNeverUsedAgain)
 {
     const ProgramPtr anna = Player(u"anna"), other = Guest();

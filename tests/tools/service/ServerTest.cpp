@@ -1,3 +1,7 @@
+#include <netinet/in.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+
 #include <random>
 
 #include "kits/host/System.h"
@@ -10,9 +14,11 @@ namespace
 /// A caller that keeps to no rules.
 struct RawCaller
 {
-    RawCaller(Ostra::Service& running, std::uint16_t port, bool isTcp = true)
+    RawCaller(Ostra::Service& running, std::uint16_t port, bool isTcp = true, std::uint8_t machine = 1)
         : service(running), socket(sock::Create(isTcp))
     {
+        const sockaddr_in own{AF_INET, 0, {htonl(0x7F000000u + machine)}, {}};
+        EXPECT_TRUE(machine == 1 || bind(socket, reinterpret_cast<const sockaddr*>(&own), sizeof own) == 0);
         sock::Address address;
         sock::ParseAddress("127.0.0.1:" + std::to_string(port), address);
         sock::Connect(socket, address);
@@ -100,6 +106,7 @@ TEST_F(Server, ACallerThatNeverReadsIsNotServedOnAndNotFloodedOff)
     OnlineKit::ResultCode code = Result::Success;
     for (int i = 0; i < 2000 && code == Result::Success; ++i)
     {
+        Pass(1);
         auto* message = new TextMessage;
         message->body = std::u16string(16000, u'x');
         code = Call(&MessagingClient::Deliver, anna->messaging, MessageRecipient{1, 2},
@@ -107,6 +114,99 @@ TEST_F(Server, ACallerThatNeverReadsIsNotServedOnAndNotFloodedOff)
     }
     EXPECT_EQ(code, Result::InvalidPID);
     EXPECT_EQ(Ask<Numbers>(CallQueryStatus, anna->profiles, Ids{2}), Numbers{0});
+    EXPECT_FALSE(Ask<bool>(CallExtendInvitation, anna->matches, u"bert", 0, u""));
+}
+
+TEST_F(Server, WhoFloodsAnotherIsSlowedDown)
+{
+    const ProgramPtr anna = Player(u"anna");
+    CreateAccount(*anna, u"bert");
+    RawCaller flooder(*service, service->GetPort());
+    flooder.LogIn(u"bert", Digest);
+    const Bytes whisper = Hex("83 01000000 01000000 01000000 01000000") +
+                          BytesOf(String(u"TextMessage"), String(), String(std::u16string(16000, u'x')));
+    std::size_t heard = 0;
+    const auto listen = [&] {
+        for (int i = 0; i < 10; ++i)
+            heard += Heard(*anna).size();
+    };
+    for (int i = 0; i < 36; ++i)
+        flooder.SendFrame(whisper), listen();
+    EXPECT_EQ(heard, 33u) << "a megabyte";
+
+    Pass(1), listen();
+    EXPECT_EQ(heard, 35u);
+}
+
+TEST_F(Server, CallersTakeTurns)
+{
+    int served = 0;
+    service->GetCalls().Serve<Ostra::Methods::GetTermsAndConditions>(
+        [&](auto&&...) { ++served, clock.Sleep(5); });
+    RawCaller greedy(*service, service->GetPort());
+    greedy.LogIn(OnlineKit::GuestName, Fault::ToWide(OnlineKit::GuestPassword));
+    const ProgramPtr guest = Guest();
+    Bytes calls;
+    for (int i = 0; i < 500; ++i)
+        calls = calls + Hex("0b000000 e6 01000000 01000000 0000");
+    greedy.Send(calls);
+
+    Heard(*guest);
+    EXPECT_LT(served, 100);
+    EXPECT_EQ(greedy.Receive(500 * 19).size(), 500u * 19);
+}
+
+TEST_F(Server, OneMachineCannotTakeAllPlaces)
+{
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &limit);
+    if (limit.rlim_cur < 3 * Ostra::CallServer::MaxConnections)
+        GTEST_SKIP() << "too few descriptors";
+
+    std::deque<RawCaller> squatters;
+    for (std::size_t i = 0; i < Ostra::CallServer::MaxConnections + 5; ++i)
+    {
+        squatters.emplace_back(*service, service->GetPort(), true, 2);
+        if (i < Ostra::PatchServer::MaxTransfers + 5)
+            squatters.emplace_back(*service, service->GetPatchPort(), true, 2);
+        service->Run(0);
+    }
+    const ProgramPtr guest = Guest();
+    EXPECT_EQ(service->CountConnections(), Ostra::CallServer::MaxConnections);
+    EXPECT_TRUE(Fetch("GET / HTTP/1.0\n\n").starts_with("HTTP/1.0 404"));
+}
+
+TEST(Secrets, AddressesTakeTurnsAtTheSlowHash)
+{
+    Ostra::Poller poller;
+    Ostra::Secrets secrets(poller, 100'000);
+    std::vector<std::shared_ptr<Ostra::Secrets::Memo>> callers(200);
+    std::size_t done = 0, placeOfLast = 0;
+    for (auto& memo : callers)
+    {
+        const bool isLast = &memo == &callers.back();
+        memo = std::make_shared<Ostra::Secrets::Memo>();
+        memo->origin = isLast ? 1 : 2;
+        memo->onReady = [&, isLast] { placeOfLast += isLast * ++done; };
+        EXPECT_THROW(secrets.Hash(memo, "secret"), Ostra::Postponed);
+    }
+    while (placeOfLast == 0)
+        poller.Wait(100);
+    EXPECT_LT(placeOfLast, callers.size() / 2);
+}
+
+TEST(Sessions, EveryPartHearsOfALogoutThoughTheDatabaseFails)
+{
+    Ostra::Sessions sessions;
+    Ostra::Session session;
+    bool hasHeard = false;
+    sessions.OnLogOut([](const Ostra::User&) { throw Ostra::DatabaseError("the disk is full"); });
+    sessions.OnLogOut([&](const Ostra::User&) { hasHeard = true; });
+    sessions.LogIn(session, {1, 1, u"anna"});
+    EXPECT_THROW(sessions.LogOut(session), Ostra::DatabaseError);
+    EXPECT_TRUE(hasHeard);
 }
 
 TEST_F(Server, RandomCallsOfSeveralPlayersHarmNobody)

@@ -7,6 +7,7 @@
 #include <cstdio>
 
 #include "kits/online/Probe.h"
+#include "tools/service/base/Addresses.h"
 
 namespace Ostra
 {
@@ -18,25 +19,22 @@ namespace
 constexpr std::size_t MaxGuestFrame = 64 << 10;
 constexpr std::size_t MaxBacklogOfCaller = 1 << 20; // a caller that doesn't read its answers gets no more
 constexpr std::size_t MaxHeldInAll = 256 << 20;
-constexpr std::int64_t LoginPatienceMs = 30'000;
+constexpr std::int64_t LoginPatienceMs = 30'000, TurnMs = 2;
 
 bool IsBusyError()
 {
     return errno == EAGAIN || errno == EINTR;
 }
-
-std::uint32_t GetIp(const Descriptor& socket, int (*getEnd)(int, sockaddr*, socklen_t*))
-{
-    sockaddr_in end{};
-    socklen_t size = sizeof end;
-    getEnd(socket.Get(), reinterpret_cast<sockaddr*>(&end), &size);
-    return end.sin_addr.s_addr;
-}
 }
 
 bool CallServer::Connection::TakesCalls() const
 {
-    return !postponed && unsent.size() <= MaxBacklogOfCaller;
+    return !postponed && unsent.size() <= MaxBacklogOfCaller && credit > 0;
+}
+
+std::size_t CallServer::Connection::CountHeldBytes() const
+{
+    return unsent.size() + received.GetWaiting() + (postponed ? postponed->GetBytes().size() : 0);
 }
 
 CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls,
@@ -50,22 +48,39 @@ CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, c
 
 void CallServer::Accept()
 {
-    while (Descriptor socket = AcceptFrom(mListener))
+    for (int i = 0; i < MaxAcceptsPerTurn; ++i)
     {
-        if (mConnections.size() >= MaxConnections)
-            continue;
-        Connection& connection = mConnections[socket.Get()];
-        connection.socket = std::move(socket);
-        connection.ip = GetIp(connection.socket, getpeername);
-        connection.serviceIp = GetIp(connection.socket, getsockname);
-        connection.memo->onReady = [this, &connection] {
-            RunCall(connection, *std::exchange(connection.postponed, {}));
-            Serve(connection);
-        };
-        mPoller.Add(connection.socket.Get(), [this, &connection] { OnReady(connection); });
+        Descriptor socket = AcceptFrom(mListener);
+        if (!socket)
+        {
+            if (errno == EMFILE ||
+                errno == ENFILE) // else the waiting connection would be reported without end
+                mPoller.Want(mListener.Get(), false, false);
+            return;
+        }
+        Admit(std::move(socket));
     }
-    if (errno == EMFILE || errno == ENFILE) // else the waiting connection would be reported without end
-        mPoller.Want(mListener.Get(), false, false);
+}
+
+void CallServer::Admit(Descriptor socket)
+{
+    const std::uint32_t ip = GetPeerIp(socket);
+    if (mConnections.size() >= MaxConnections)
+    {
+        Connection* surplus = FindOneTooMany(mConnections, ip);
+        if (!surplus)
+            return;
+        Close(*surplus);
+    }
+    Connection& connection = mConnections[socket.Get()];
+    connection.socket = std::move(socket);
+    connection.ip = connection.memo->origin = ip;
+    connection.serviceIp = GetOwnIp(connection.socket);
+    connection.memo->onReady = [this, &connection] {
+        RunCall(connection, *std::exchange(connection.postponed, {}));
+        Serve(connection);
+    };
+    mPoller.Add(connection.socket.Get(), [this, &connection] { OnReady(connection); });
 }
 
 void CallServer::AnswerProbes()
@@ -91,35 +106,44 @@ void CallServer::AnswerProbes()
 
 void CallServer::OnReady(Connection& connection)
 {
-    // While it takes no calls this only looks whether the peer is still there.
+    // While it takes no bytes this only looks whether the peer is still there.
     std::uint8_t bytes[16384];
-    const bool takesCalls = connection.TakesCalls();
-    const ssize_t size = recv(connection.socket.Get(), bytes, sizeof bytes, takesCalls ? 0 : MSG_PEEK);
+    const bool takesBytes = connection.TakesBytes();
+    const ssize_t size = recv(connection.socket.Get(), bytes, sizeof bytes, takesBytes ? 0 : MSG_PEEK);
     int error = 0;
     socklen_t errorSize = sizeof error;
-    if (!takesCalls)
+    if (!takesBytes)
         getsockopt(connection.socket.Get(), SOL_SOCKET, SO_ERROR, &error, &errorSize);
     if (size == 0 || (size < 0 && !IsBusyError()) || error != 0)
         return Close(connection);
-    if (takesCalls && size > 0)
+    if (takesBytes && size > 0)
+    {
         connection.received.Add({bytes, std::size_t(size)});
+        connection.mayHaveCalls = true;
+    }
     Serve(connection);
 }
 
 void CallServer::Serve(Connection& connection)
 {
-    do
+    for (const std::int64_t end = Now() + TurnMs; connection.TakesCalls() && connection.mayHaveCalls;)
     {
         Message frame;
         connection.received.limit = connection.account != 0 ? OnlineKit::MaxFrameSize : MaxGuestFrame;
-        if (!connection.TakesCalls() && !SendUnsent(connection))
-            return Close(connection);
-        if (!connection.TakesCalls() || !connection.received.Take(frame))
+        connection.mayHaveCalls = connection.received.Take(frame);
+        if (connection.mayHaveCalls)
+            RunCall(connection, frame);
+        if (Now() >= end)
             break;
-        RunCall(connection, frame);
-    } while (true);
+    }
     if (connection.received.IsBroken() || !SendUnsent(connection))
         Close(connection);
+}
+
+void CallServer::ServeCallsLeft()
+{
+    for (const int socket : std::set(mUnfinished))
+        Serve(mConnections.at(socket));
 }
 
 void CallServer::RunCall(Connection& connection, const Message& frame)
@@ -133,6 +157,7 @@ void CallServer::RunCall(Connection& connection, const Message& frame)
     protocol &= ~OnlineKit::RequestBit;
 
     OnlineKit::ResultCode code = Result::Success;
+    const std::int64_t sentBefore = mSessions.CountSentBytes();
     try
     {
         mCalls.Run(connection, protocol, method, request, results);
@@ -152,6 +177,7 @@ void CallServer::RunCall(Connection& connection, const Message& frame)
         code = Result::InternalError;
     }
     mDatabase.RollBack();
+    connection.credit -= mSessions.CountSentBytes() - sentBefore;
     if (connection.postponed)
         return;
     Secrets::EndCall(*connection.memo);
@@ -178,19 +204,24 @@ bool CallServer::SendUnsent(Connection& connection)
             return false;
         unsent = std::vector(unsent.begin() + std::max<ssize_t>(sent, 0), unsent.end());
     }
-    mPoller.Want(connection.socket.Get(), connection.TakesCalls(), !unsent.empty());
+    mPoller.Want(connection.socket.Get(), connection.TakesBytes(), !unsent.empty());
+    if (connection.TakesCalls() && connection.mayHaveCalls)
+        mUnfinished.insert(connection.socket.Get());
+    else
+        mUnfinished.erase(connection.socket.Get());
     return true;
 }
 
 void CallServer::Flush()
 {
-    // Serving one may write to others, and closing one tells its friends.
+    // Closing one tells its friends.
     for (std::set<Session*> written; !(written = mSessions.TakeWritten()).empty();)
     {
         for (Session* session : written)
         {
-            if (!session->unsent.empty())
-                Serve(static_cast<Connection&>(*session));
+            if (auto& connection = static_cast<Connection&>(*session);
+                !connection.unsent.empty() && !SendUnsent(connection))
+                Close(connection);
         }
     }
 }
@@ -208,6 +239,7 @@ void CallServer::Close(Connection& connection)
         mDatabase.RollBack();
     }
     mSessions.Forget(connection);
+    mUnfinished.erase(connection.socket.Get());
     mPoller.Remove(connection.socket.Get());
     mConnections.erase(connection.socket.Get());
 }
@@ -227,7 +259,10 @@ void CallServer::Sweep()
         if (connection->id != 0 || connection->postponed)
             connection->lastLoggedIn = now;
         held += connection->CountHeldBytes();
-        if (held > MaxHeldInAll || now - connection->lastLoggedIn > LoginPatienceMs)
+        const bool wasResting = connection->credit <= 0;
+        connection->credit = std::min(connection->credit + CreditPerSecond, MaxCredit);
+        if (held > MaxHeldInAll || now - connection->lastLoggedIn > LoginPatienceMs ||
+            now >= connection->leavesBy || (wasResting && !SendUnsent(*connection)))
             Close(*connection);
     }
 }

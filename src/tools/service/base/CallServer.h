@@ -8,6 +8,9 @@ namespace Ostra
 
 /// Takes connections and answers their calls, each in a transaction of its own and in the order in which they
 /// came. On the same port, by UDP, it tells a game how its address looks from outside.
+///
+/// Callers take turns. One who sends much to the others is served slowly, and one who doesn't read, not at
+/// all.
 class CallServer
 {
 public:
@@ -19,28 +22,40 @@ public:
     std::uint16_t GetPort() const { return mPort; }
     std::size_t CountConnections() const { return mConnections.size(); }
 
+    /// Calls have arrived that wait for their turn.
+    bool HasCallsLeft() const { return !mUnfinished.empty(); }
+    void ServeCallsLeft();
     /// Sends what the handlers have written.
     void Flush();
-    /// Closes the connections that never logged in, and those that hold most memory when all hold too much.
+    /// Once a second. Closes the connections that never logged in or were asked to leave, and those that hold
+    /// most memory when all hold too much.
     void Sweep();
 
 private:
+    // Bytes that a caller may have pushed to the players. A line to a full channel is some 40 KB.
+    static constexpr std::int64_t MaxCredit = 1 << 20, CreditPerSecond = 64 << 10;
+
     struct Connection : Session
     {
         Descriptor socket;
         OnlineKit::FrameReader received;
         std::optional<OnlineKit::Message> postponed; // the call that waits for a hash; nothing overtakes it
         std::int64_t lastLoggedIn = Now();
+        std::int64_t credit = MaxCredit;
+        bool mayHaveCalls = false; // in `received`; nothing more is read meanwhile
 
         bool TakesCalls() const;
-        std::size_t CountHeldBytes() const { return unsent.size() + received.GetWaiting(); }
+        bool TakesBytes() const { return TakesCalls() && !mayHaveCalls; }
+        std::size_t CountHeldBytes() const;
     };
 
     void Accept();
+    void Admit(Descriptor socket);
     void AnswerProbes();
     void OnReady(Connection& connection);
     void Serve(Connection& connection);
     void RunCall(Connection& connection, const OnlineKit::Message& frame);
+    /// Also settles what the connection waits for next. False when it is broken.
     bool SendUnsent(Connection& connection);
     void Close(Connection& connection);
 
@@ -51,6 +66,7 @@ private:
     std::uint16_t mPort;
     Descriptor mListener, mProbes;
     std::unordered_map<int, Connection> mConnections; // by socket
+    std::set<int> mUnfinished;                        // the sockets whose turn has ended before their calls
 };
 
 }

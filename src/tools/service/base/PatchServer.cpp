@@ -11,13 +11,14 @@
 #include <vector>
 
 #include "kits/fault/Format.h"
+#include "tools/service/base/Addresses.h"
 
 namespace Ostra
 {
 
 namespace
 {
-constexpr std::size_t MaxTransfers = 256, MaxRequestSize = 8192;
+constexpr std::size_t MaxRequestSize = 8192;
 constexpr std::int64_t TransferPatienceMs = 30'000;
 
 /// Empty unless the request asks for a plain name, which can't leave the folder.
@@ -47,20 +48,37 @@ PatchServer::PatchServer(Poller& poller, std::filesystem::path folder, const std
 
 void PatchServer::Accept()
 {
-    while (Descriptor socket = AcceptFrom(mListener))
+    for (int i = 0; i < MaxAcceptsPerTurn; ++i)
     {
-        if (mTransfers.size() >= MaxTransfers)
-            continue;
-        Transfer& transfer = mTransfers[socket.Get()];
-        transfer.socket = std::move(socket);
-        transfer.deadline = Now() + TransferPatienceMs;
-        mPoller.Add(transfer.socket.Get(), [this, &transfer] {
-            if (!(transfer.isAnswering ? Answer(transfer) : Listen(transfer)))
-                Close(transfer.socket.Get());
-        });
+        Descriptor socket = AcceptFrom(mListener);
+        if (!socket)
+        {
+            if (errno == EMFILE || errno == ENFILE)
+                mPoller.Want(mListener.Get(), false, false);
+            return;
+        }
+        Admit(std::move(socket));
     }
-    if (errno == EMFILE || errno == ENFILE)
-        mPoller.Want(mListener.Get(), false, false);
+}
+
+void PatchServer::Admit(Descriptor socket)
+{
+    const std::uint32_t ip = GetPeerIp(socket);
+    if (mTransfers.size() >= MaxTransfers)
+    {
+        const Transfer* surplus = FindOneTooMany(mTransfers, ip);
+        if (!surplus)
+            return;
+        Close(surplus->socket.Get());
+    }
+    Transfer& transfer = mTransfers[socket.Get()];
+    transfer.socket = std::move(socket);
+    transfer.ip = ip;
+    transfer.deadline = Now() + TransferPatienceMs;
+    mPoller.Add(transfer.socket.Get(), [this, &transfer] {
+        if (!(transfer.isAnswering ? Answer(transfer) : Listen(transfer)))
+            Close(transfer.socket.Get());
+    });
 }
 
 bool PatchServer::Listen(Transfer& transfer)

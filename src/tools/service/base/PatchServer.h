@@ -11,6 +11,8 @@ namespace Ostra
 class PatchServer
 {
 public:
+    static constexpr std::size_t MaxTransfers = 256;
+
     PatchServer(Poller& poller, std::filesystem::path folder, const std::string& address, std::uint16_t port);
 
     std::uint16_t GetPort() const { return mPort; }
@@ -22,6 +24,7 @@ private:
     struct Transfer
     {
         Descriptor socket, file;
+        std::uint32_t ip = 0;
         std::string request, head;
         bool isAnswering = false;
         std::int64_t position = 0, end = 0; // in the file
@@ -29,6 +32,7 @@ private:
     };
 
     void Accept();
+    void Admit(Descriptor socket);
     /// Both answer false when the connection is done with.
     bool Listen(Transfer& transfer);
     bool Answer(Transfer& transfer);

@@ -29,6 +29,9 @@ private:
 /// std::system_error.
 Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStream);
 
+/// A flood of new connections must leave time for the old ones.
+constexpr int MaxAcceptsPerTurn = 16;
+
 /// Empty when nobody waits.
 Descriptor AcceptFrom(const Descriptor& listener);
 

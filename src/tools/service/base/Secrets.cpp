@@ -5,6 +5,7 @@
 #include <openssl/sha.h>
 #include <sys/eventfd.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "kits/fault/Format.h"
@@ -95,6 +96,7 @@ const std::string& Secrets::Recall(Job job)
         return known->second;
     const std::lock_guard lock(mMutex);
     mOutstanding -= std::erase_if(mWaiting, [](const Job& waiting) { return waiting.memo.expired(); });
+    job.origin = memo->origin;
     mWaiting.push_back(std::move(job));
     ++mOutstanding;
     mHasWork.notify_one();
@@ -106,8 +108,12 @@ void Secrets::Work(std::stop_token stop)
     std::unique_lock lock(mMutex);
     while (mHasWork.wait(lock, stop, [this] { return !mWaiting.empty(); }) && !stop.stop_requested())
     {
-        Job job = std::move(mWaiting.front());
-        mWaiting.pop_front();
+        // The oldest job of the next address, going round.
+        const auto next = std::ranges::min_element(
+            mWaiting, {}, [this](const Job& each) { return each.origin - mLastOrigin - 1; });
+        Job job = std::move(*next);
+        mWaiting.erase(next);
+        mLastOrigin = job.origin;
         lock.unlock();
         if (!job.memo.expired())
             job.result = SlowHash(job.secret, job.salt, job.rounds);

@@ -27,6 +27,7 @@ public:
     {
         std::map<std::string, std::string> hashes;
         std::function<void()> onReady; // on the serving thread
+        std::uint32_t origin = 0; // the caller's address. Addresses take turns, however much each asks for
     };
 
     Secrets(Poller& poller, int rounds);
@@ -49,6 +50,7 @@ private:
         std::weak_ptr<Memo> memo;
         std::string name, secret, salt;
         int rounds;
+        std::uint32_t origin = 0;
         std::string result = {};
     };
 
@@ -63,6 +65,7 @@ private:
     std::mutex mMutex;
     std::condition_variable_any mHasWork;
     std::deque<Job> mWaiting, mDone;
+    std::uint32_t mLastOrigin = 0;
     std::vector<std::jthread> mWorkers;
 };
 

@@ -1,5 +1,7 @@
 #include "tools/service/base/Session.h"
 
+#include "tools/service/base/Database.h"
+
 namespace Ostra
 {
 
@@ -29,8 +31,20 @@ void Sessions::LogOut(Session& session)
         return;
     mById.erase(user.id);
     mByName.erase(ToLower(user.name));
+    std::exception_ptr failure;
     for (const auto& listener : mListeners)
-        listener(user);
+    {
+        try
+        {
+            listener(user);
+        }
+        catch (const DatabaseError&)
+        {
+            failure = std::current_exception();
+        }
+    }
+    if (failure)
+        std::rethrow_exception(failure);
 }
 
 Session* Sessions::Find(Id id) const
@@ -45,11 +59,18 @@ Session* Sessions::Find(const std::u16string& name) const
     return found == mByName.end() ? nullptr : found->second;
 }
 
+Session* Sessions::FindListening(Id id) const
+{
+    Session* session = Find(id);
+    return session && session->unsent.size() <= MaxPushBacklog ? session : nullptr;
+}
+
 void Sessions::Send(Session& to, Message& frame)
 {
     const std::span<const std::uint8_t> bytes = frame.Seal();
     to.unsent.insert(to.unsent.end(), bytes.begin(), bytes.end());
     mWritten.insert(&to);
+    mSentBytes += std::ssize(bytes);
 }
 
 void Sessions::Notify(Id to, const Quazal::NotificationEvent& event)
@@ -60,10 +81,18 @@ void Sessions::Notify(Id to, const Quazal::NotificationEvent& event)
         Send(*session, frame);
 }
 
+bool Sessions::NotifyUnlessFlooded(Id to, const Quazal::NotificationEvent& event)
+{
+    if (!FindListening(to))
+        return false;
+    Notify(to, event);
+    return true;
+}
+
 bool Sessions::Send(Id to, const Quazal::TextMessage& message)
 {
-    Session* session = Find(to);
-    if (!session || session->unsent.size() > MaxPushBacklog)
+    Session* session = FindListening(to);
+    if (!session)
         return false;
     Message fields, frame = Message::Request();
     Write(fields, message);
@@ -76,8 +105,8 @@ bool Sessions::Send(Id to, const Quazal::TextMessage& message)
 
 void Sessions::RequestProbes(Id to, const Quazal::StationURL& url)
 {
-    Session* session = Find(to);
-    if (!session || session->unsent.size() > MaxPushBacklog)
+    Session* session = FindListening(to);
+    if (!session)
         return;
     Message frame = Message::Request();
     WriteAll(frame, OnlineKit::Push, OnlineKit::PushProbeRequest, url);

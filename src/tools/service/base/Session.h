@@ -34,6 +34,7 @@ struct User
     Id account = 0; // 0: a guest
     std::u16string name = {}, status = {};
     std::vector<Quazal::StationURL> urls = {}; // where his game is reached; the public one first
+    std::int64_t leavesBy = INT64_MAX;         // he was asked to, and loses his connection then
 };
 
 /// A connection, as the handlers see it.
@@ -61,6 +62,7 @@ class Sessions
 public:
     /// Ends the session's last login first.
     void LogIn(Session& session, User user);
+    /// Every listener hears of it, also when one throws a DatabaseError, which is passed on.
     void LogOut(Session& session);
     /// Called for a profile that logs out or has lost its line, when it can no longer be found.
     void OnLogOut(std::function<void(const User&)> listener) { mListeners.push_back(std::move(listener)); }
@@ -71,20 +73,27 @@ public:
     const std::map<Id, Session*>& GetAll() const { return mById; }
 
     void Notify(Id to, const Quazal::NotificationEvent& event);
+    /// For what any stranger can cause: it is dropped like a message.
+    bool NotifyUnlessFlooded(Id to, const Quazal::NotificationEvent& event);
     /// False when he is absent, or has not taken what he was sent before.
     bool Send(Id to, const Quazal::TextMessage& message);
     /// Asks his game to send probes there. Dropped like a message.
     void RequestProbes(Id to, const Quazal::StationURL& url);
     void Send(Session& to, OnlineKit::Message& frame);
+    std::int64_t CountSentBytes() const { return mSentBytes; }
 
     /// The sessions that were sent something since the last time.
     std::set<Session*> TakeWritten() { return std::exchange(mWritten, {}); }
     void Forget(Session& session) { mWritten.erase(&session); }
 
 private:
+    /// Null too for one who has not taken what he was sent before.
+    Session* FindListening(Id id) const;
+
     std::map<Id, Session*> mById;
     std::map<std::u16string, Session*> mByName;
     std::set<Session*> mWritten;
+    std::int64_t mSentBytes = 0;
     std::vector<std::function<void(const User&)>> mListeners;
 };
 

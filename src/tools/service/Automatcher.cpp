@@ -95,7 +95,8 @@ void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRa
     }
     Require(search.group.maps != 0, Result::InvalidArgument); // it would wait for ever
 
-    End(FindSearchOf(session.id), session.id);
+    for (const Id member : party) // a newcomer's own search may have outlasted his joining
+        End(FindSearchOf(member), session.id);
     id = ++mShared.lastGathering;
     mSearches.emplace(id, std::move(search));
     for (const Id member : party)

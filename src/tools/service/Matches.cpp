@@ -5,6 +5,7 @@
 #include "kits/fault/Format.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Sockets.h"
+#include "tools/service/base/Addresses.h"
 
 namespace Ostra
 {
@@ -42,6 +43,14 @@ Quazal::StationURL StampUrl(Quazal::StationURL url, const Session& session)
     url.SetPrincipalId(session.id);
     return url;
 }
+
+/// Every player who looks at the list of matches probes these addresses.
+bool PointsAtAStranger(const Quazal::StationURL& url, const Session& session)
+{
+    sock::Address address;
+    return sock::ParseAddress(Fault::ToNarrow(url.GetAddress()), address) &&
+           !MayBeReachedAt(session.ip, address.ip);
+}
 }
 
 Matches::Matches(Shared& shared, Results& results) : mShared(shared), mResults(results)
@@ -61,6 +70,7 @@ Matches::Matches(Shared& shared, Results& results) : mShared(shared), mResults(r
     calls.Serve<Methods::ReportPings>(this, &Matches::ReportPings);
     shared.sessions.OnLogOut([this](const User& user) { Remove(user); });
     results.onReported = [this](Id player, Id match) { Leave(*mShared.sessions.Find(player), match, 0, {}); };
+    results.isInMatch = std::bind_front(&Matches::IsIn, this);
 }
 
 const Matches::Match* Matches::Find(Id id) const
@@ -106,6 +116,12 @@ Quazal::OstraMatchGame Matches::TakeGame(const Quazal::GatheringHolder& holder)
     return game;
 }
 
+bool Matches::IsIn(Id player, Id match) const
+{
+    const auto place = mMatchOf.find(player);
+    return place != mMatchOf.end() && place->second == match;
+}
+
 void Matches::Enter(Match& match, const Session& session)
 {
     match.participants.push_back(session.id);
@@ -120,6 +136,7 @@ void Matches::Remove(const User& user, const Ids& unreachable)
         return;
     Match& match = mMatches.at(place.mapped());
     std::erase(match.participants, user.id);
+    std::erase(match.begun, user.id);
     if (match.participants.empty())
         return Close(place.mapped());
     match.game.Owner = match.game.Host = match.participants.front();
@@ -183,27 +200,41 @@ void Matches::Update(Session& session, const Quazal::GatheringHolder& sent)
 
 void Matches::SetState(Session& session, Id id, std::uint32_t state)
 {
-    // Every program tells of the start, in any order. The host's word counts.
-    if (const Match& seen = Get(id); state == MatchMakingClient::Started && seen.game.Owner != session.id)
-        return Require(Contains(seen.participants, session.id), Result::AccessDenied);
-    Match& match = GetOwn(session, id);
+    Match& match = Get(id);
+    Require(Contains(match.participants, session.id), Result::AccessDenied);
     Require(state == MatchMakingClient::NotStarted || state == MatchMakingClient::Started,
             Result::InvalidArgument);
-    if (std::exchange(match.game.State, state) == state || state != MatchMakingClient::Started)
-        return;
+    const bool hasStarted = match.game.State == MatchMakingClient::Started;
+    // There is no way back: a second start would wipe out what has been reported.
+    if (state == MatchMakingClient::NotStarted)
+        return Require(!hasStarted, Result::AccessDenied);
 
-    // Only the automatcher makes matches that count for its boards, whatever a host calls his.
-    const bool isAutomatch = !match.admitted.empty();
+    // Every program tells of the start, in any order. The host's word starts the match.
+    if (hasStarted)
+        return mResults.OnBegun(id, session.id);
+    if (!Contains(match.begun, session.id))
+        match.begun.push_back(session.id);
+    if (match.game.Owner == session.id)
+        Start(match);
+}
+
+void Matches::Start(Match& match)
+{
+    match.game.State = MatchMakingClient::Started;
+
+    // Only the automatcher makes matches that count for its boards, whatever a host calls his, and only with
+    // all whom it has matched.
+    const bool isAutomatch = match.admitted.size() == match.participants.size();
     const std::uint32_t type = match.game.MatchTypeID;
     std::vector<Results::Player> players;
-    for (const Id participant : match.participants)
+    for (const Id id : match.participants)
     {
-        const auto admitted = std::ranges::find(match.admitted, participant, &Results::Player::id);
-        players.push_back(isAutomatch ? *admitted : Results::Player{participant, 0});
+        const Id team = isAutomatch ? std::ranges::find(match.admitted, id, &Results::Player::id)->team : 0;
+        players.push_back({id, team, mShared.sessions.Find(id)->account, Contains(match.begun, id)});
     }
-    mResults.OnStart(id, isAutomatch || (GetPlayersPerTeam(type) == 0 && type < 32) ? type : 0,
+    mResults.OnStart(match.game.ID, isAutomatch || (GetPlayersPerTeam(type) == 0 && type < 32) ? type : 0,
                      std::move(players));
-    onStarted(id);
+    onStarted(match.game.ID);
 }
 
 void Matches::RegisterUrls(Session& session, Id, const std::vector<Quazal::StationURL>& urls)
@@ -212,6 +243,7 @@ void Matches::RegisterUrls(Session& session, Id, const std::vector<Quazal::Stati
     std::vector<Quazal::StationURL> stamped;
     for (const Quazal::StationURL& url : urls)
         stamped.push_back(StampUrl(url, session));
+    std::erase_if(stamped, [&](const Quazal::StationURL& url) { return PointsAtAStranger(url, session); });
     session.urls = std::move(stamped);
 }
 
@@ -225,6 +257,7 @@ void Matches::UpdateSessionUrl(Session& session, Id id)
 void Matches::Launch(Session& session, Id id, Quazal::StationURL url)
 {
     url = StampUrl(url, session);
+    Require(!PointsAtAStranger(url, session), Result::AccessDenied);
     UpdateSessionUrl(session, id);
     onLaunched(id, url);
 }
@@ -287,7 +320,7 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
 
 void Matches::Leave(Session& session, Id id, std::uint32_t, const Ids& unreachable)
 {
-    if (const auto place = mMatchOf.find(session.id); place != mMatchOf.end() && place->second == id)
+    if (IsIn(session.id, id))
         Remove(session, unreachable);
 }
 
@@ -315,7 +348,8 @@ void Matches::ReportPings(Session& session, const Ids& users, const Numbers& pin
     for (std::size_t i = 0; i < users.size(); ++i)
     {
         if (told.insert(users[i]).second)
-            mShared.sessions.Notify(users[i], {session.id, MatchNotice + 7, pings[i], 0, session.name});
+            mShared.sessions.NotifyUnlessFlooded(users[i],
+                                                 {session.id, MatchNotice + 7, pings[i], 0, session.name});
     }
 }
 

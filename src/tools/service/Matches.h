@@ -18,6 +18,7 @@ public:
         Ids participants;                           // the host first
         bool isReachable = false;                   // the host has told where
         std::vector<Results::Player> admitted = {}; // an automatch: nobody else may join, and it isn't listed
+        Ids begun = {};                             // who has told of the start before the host
     };
 
     Matches(Shared& shared, Results& results);
@@ -40,9 +41,11 @@ private:
     Match& Get(Id id);
     Match& GetOwn(const Session& session, Id id);
     static bool IsListed(const Match& match);
+    bool IsIn(Id player, Id match) const;
     void Enter(Match& match, const Session& session);
     /// From whichever match he is in; the others are told.
     void Remove(const User& user, const Ids& unreachable = {});
+    void Start(Match& match);
     void AddUrls(Id user, Strings& urls) const;
 
     void Create(Session&, const Quazal::GatheringHolder& game, const String&, const Quazal::GatheringHolder&,

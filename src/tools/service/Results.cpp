@@ -25,6 +25,24 @@ Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive
     shared.calls.Serve<Methods::GetSimulationStatsID>(this, &Results::FindSchema);
     shared.calls.Serve<Methods::PostSimulationStats>(this, &Results::PostSchema);
     shared.calls.Serve<Methods::PostSimulationData>(this, &Results::PostRows);
+    CountLeftovers();
+}
+
+bool Results::Game::IsBetweenAccounts() const
+{
+    std::set<Id> accounts;
+    for (const Player& player : players)
+    {
+        if (HasTakenPart(player))
+            accounts.insert(player.account);
+    }
+    return accounts.size() > 1;
+}
+
+bool Results::IsAnybodyPlaying(Id match, const Game& game) const
+{
+    return std::ranges::any_of(game.players,
+                               [&](const Player& player) { return isInMatch(player.id, match); });
 }
 
 void Results::OnStart(Id match, std::uint32_t matchType, std::vector<Player> players)
@@ -33,10 +51,20 @@ void Results::OnStart(Id match, std::uint32_t matchType, std::vector<Player> pla
     std::size_t open = 0;
     for (auto game = mGames.rbegin(); game != mGames.rend(); ++game)
     {
-        if (game->second.players.front().id == players.front().id && ++open >= MaxOpenGamesOfPlayer)
+        if (game->second.players.front().id == players.front().id && ++open >= MaxOpenGamesOfPlayer &&
+            !IsAnybodyPlaying(game->first, game->second))
             game->second.deadline = 0;
     }
-    mGames.insert_or_assign(match, Game{matchType, std::move(players), Now() + LongestGameMs});
+    mGames.emplace(match, Game{matchType, std::move(players), Now() + LongestGameMs});
+}
+
+void Results::OnBegun(Id match, Id player)
+{
+    const auto game = mGames.find(match);
+    if (game == mGames.end())
+        return;
+    for (Player& each : game->second.players)
+        each.hasBegun |= each.id == player;
 }
 
 void Results::Report(Session& session, Id match, const std::vector<Quazal::GatheringStats>& lines)
@@ -69,10 +97,10 @@ void Results::Report(Session& session, Id match, const std::vector<Quazal::Gathe
 
     // Who quits or is beaten reports at once, while the others may play on for an hour.
     if (std::ranges::any_of(report, [](const auto& line) { return line.second.hasWon; }))
-        game.deadline = std::min(game.deadline, Now() + ReportPatienceMs);
+        game.earliestCount = std::min(game.earliestCount, Now() + ReportPatienceMs);
     onReported(session.id, match);
     if (game.reports.size() < game.players.size())
-        return;
+        return KeepReport(match, game, session.id);
     Count(match, game);
     mDatabase.Commit();
     mGames.erase(found);
@@ -82,22 +110,67 @@ void Results::Update()
 {
     const std::int64_t now = Now();
     std::erase_if(mGames, [&](const auto& entry) {
-        if (now < entry.second.deadline)
+        const auto& [match, game] = entry;
+        const bool isSettled =
+            now >= game.earliestCount && (game.HasMajorityReported() || !IsAnybodyPlaying(match, game));
+        if (!isSettled && now < game.deadline)
             return false;
-        Count(entry.first, entry.second);
+        Count(match, game);
         mDatabase.Commit();
         return true;
     });
 }
 
-/// None without a report, and when the reports contradict each other evenly.
-std::optional<Results::Verdict> Results::Decide(const Game& game, Id player)
+void Results::KeepReport(Id match, const Game& game, Id reporter)
 {
+    for (std::size_t seat = 0; seat < game.players.size(); ++seat)
+    {
+        const Player& player = game.players[seat];
+        mDatabase.Execute("REPLACE INTO uncounted_players VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)", match, seat,
+                          game.matchType, player.id, player.team, player.account, player.hasBegun,
+                          game.reports.contains(player.id), game.dropped.contains(player.id));
+    }
+    for (const auto& [player, verdict] : game.reports.at(reporter))
+        mDatabase.Execute("REPLACE INTO uncounted_verdicts VALUES (?, ?, ?, ?, ?, ?)", match, reporter,
+                          player, verdict.hasWon, verdict.side, verdict.race);
+}
+
+/// No more reports can come: the numbers of matches begin anew with the process.
+void Results::CountLeftovers()
+{
+    std::map<Id, Game> games;
+    for (const auto& [match, type, id, team, account, hasBegun, hasReported, hasDropped] :
+         mDatabase.Query<Id, Id, Id, Id, Id, bool, bool, bool>(
+             "SELECT game, type, player, team, account, has_begun, has_reported, has_dropped"
+             " FROM uncounted_players ORDER BY game, seat"))
+    {
+        Game& game = games[match];
+        game.matchType = type;
+        game.players.push_back({id, team, account, hasBegun});
+        if (hasReported)
+            game.reports.try_emplace(id);
+        if (hasDropped)
+            game.dropped.insert(id);
+    }
+    for (const auto& [match, reporter, player, hasWon, side, race] :
+         mDatabase.Query<Id, Id, Id, bool, Id, Id>(
+             "SELECT game, reporter, player, has_won, side, race FROM uncounted_verdicts"))
+        games[match].reports[reporter][player] = {hasWon, side, race};
+    for (const auto& [match, game] : games)
+        Count(match, game);
+    mDatabase.Commit();
+}
+
+/// None without a report, and when the reports contradict each other evenly.
+std::optional<Results::Verdict> Results::Decide(const Game& game, const Player& player)
+{
+    if (!game.HasTakenPart(player) && !game.HasMajorityReported())
+        return {};
     std::map<Verdict, std::size_t> votes;
     std::size_t voters = 0;
     for (const auto& [reporter, report] : game.reports)
     {
-        if (const auto line = report.find(player); line != report.end())
+        if (const auto line = report.find(player.id); line != report.end())
             ++votes[line->second], ++voters;
     }
     const auto majority =
@@ -106,6 +179,22 @@ std::optional<Results::Verdict> Results::Decide(const Game& game, Id player)
 }
 
 void Results::Count(Id match, const Game& game)
+{
+    mDatabase.Execute("DELETE FROM uncounted_players WHERE game = ?", match);
+    mDatabase.Execute("DELETE FROM uncounted_verdicts WHERE game = ?", match);
+    if (game.IsBetweenAccounts())
+        Rate(game);
+
+    bool isAsked = false;
+    for (const Player& player : game.players)
+    {
+        const bool asks = game.reports.contains(player.id) && !game.dropped.contains(player.id) &&
+                          mShared.sessions.Find(player.id) && !std::exchange(isAsked, true);
+        mShared.sessions.Notify(player.id, {0, MatchNotice + 8, asks, match});
+    }
+}
+
+void Results::Rate(const Game& game)
 {
     struct Rated
     {
@@ -117,7 +206,7 @@ void Results::Count(Id match, const Game& game)
     std::vector<Rated> rated;
     for (const Player& player : game.players)
     {
-        const std::optional<Verdict> verdict = Decide(game, player.id);
+        const std::optional<Verdict> verdict = Decide(game, player);
         const bool isTeam = IsForArrangedTeams(game.matchType);
         if (!verdict || mShared.GetProfileName(player.id).empty() || (isTeam && player.team == 0))
             continue;
@@ -137,7 +226,7 @@ void Results::Count(Id match, const Game& game)
         int sum = 0, opponents = 0;
         for (const Rated& other : rated)
         {
-            if (other.verdict.hasWon != verdict.hasWon)
+            if (other.verdict.hasWon != verdict.hasWon && other.player.account != player.account)
                 sum += other.rating, ++opponents;
         }
         const Ratings::Outcome outcome{verdict.hasWon, !verdict.hasWon, game.dropped.contains(player.id),
@@ -160,14 +249,6 @@ void Results::Count(Id match, const Game& game)
             Ratings::GetLevel(mRatings.GetRating(line)), player.team != 0 ? std::int64_t(player.team) : -1);
         mShared.sessions.Notify(player.id,
                                 {0, MatchNotice + 2, game.matchType, line.race, Fault::ToWide(text)});
-    }
-
-    bool isAsked = false;
-    for (const Player& player : game.players)
-    {
-        const bool asks = game.reports.contains(player.id) && !game.dropped.contains(player.id) &&
-                          mShared.sessions.Find(player.id) && !std::exchange(isAsked, true);
-        mShared.sessions.Notify(player.id, {0, MatchNotice + 8, asks, match});
     }
 }
 

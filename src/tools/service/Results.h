@@ -12,6 +12,9 @@ class Ratings;
 /// The matches that have started. Every player reports how each of them fared; the majority decides. One
 /// player is then asked for the simulation's own statistics, which are kept as files: each schema
 /// once, and the rows of every report.
+///
+/// A minority doesn't decide over those who still play or never began, and nobody wins against himself.
+/// Reports outlive the process: the next one counts them as they are.
 class Results
 {
 public:
@@ -19,11 +22,14 @@ public:
     {
         Id id;
         Id team; // of an arranged team, else 0
+        Id account = 0;
+        bool hasBegun = false; // by his own word
     };
 
     Results(Shared& shared, Ratings& ratings, std::filesystem::path archive);
 
     void OnStart(Id match, std::uint32_t matchType, std::vector<Player> players);
+    void OnBegun(Id match, Id player);
     /// Once a second.
     void Update();
 
@@ -33,6 +39,7 @@ public:
 
     /// Told when a player has reported: he is through with the match.
     std::function<void(Id player, Id match)> onReported;
+    std::function<bool(Id player, Id match)> isInMatch;
 
 private:
     /// What one report says of one player.
@@ -48,12 +55,24 @@ private:
         std::uint32_t matchType;
         std::vector<Player> players;
         std::int64_t deadline;
+        std::int64_t earliestCount = INT64_MAX; // before the deadline, unless players have to be waited for
         std::map<Id, std::map<Id, Verdict>> reports = {}; // by reporter, by player
         std::set<Id> dropped = {};
+
+        bool HasMajorityReported() const { return 2 * reports.size() > players.size(); }
+        bool HasTakenPart(const Player& player) const
+        {
+            return player.hasBegun || reports.contains(player.id);
+        }
+        bool IsBetweenAccounts() const;
     };
 
-    static std::optional<Verdict> Decide(const Game& game, Id player);
+    static std::optional<Verdict> Decide(const Game& game, const Player& player);
+    bool IsAnybodyPlaying(Id match, const Game& game) const;
+    void KeepReport(Id match, const Game& game, Id reporter);
+    void CountLeftovers();
     void Count(Id match, const Game& game);
+    void Rate(const Game& game);
     void Store(Id number, const char* extension, const Methods::Bytes& block) const;
 
     void Report(Session&, Id match, const std::vector<Quazal::GatheringStats>& lines);

@@ -169,6 +169,120 @@ TEST_F(Matches, WhoQuitsEarlyDoesNotEndTheCount)
         1u);
 }
 
+TEST_F(Matches, NobodyWinsAloneOrAgainstHimselfOrOneWhoNeverBegan)
+{
+    const ProgramPtr twin = Guest();
+    Ask<Id>(CallCreateProfile, twin->profiles, u"annette", Digest, u"", u"anna");
+    ASSERT_EQ(LogIn(*twin, u"annette", Digest), Result::Success);
+
+    for (Program* other : {static_cast<Program*>(nullptr), twin.get(), carl.get()})
+    {
+        const Id match = Host(*anna);
+        if (other)
+            Join(*other, match);
+        Start(*anna, match);
+        const std::map<Id, float> claim{{anna->id, Won}, {other ? other->id : 0, Lost}};
+        EXPECT_EQ(Report(*anna, match, claim), Result::Success);
+        if (other == twin.get())
+            Report(*other, match, claim);
+        else if (other)
+            Do(CallLeaveMatch, other->matches, match, 1, Ids());
+        Pass(31);
+        EXPECT_EQ(Heard(*anna).back(), Fault::Format("1000/8 0 1 %u ", match));
+        EXPECT_EQ(Board(u"0", u"0"), Lines{});
+        EXPECT_EQ(Board(u"0", u"1"), Lines{});
+    }
+}
+
+TEST_F(Matches, AClaimWaitsForThoseWhoStillPlay)
+{
+    const Id match = Host(*anna);
+    Join(*carl, match);
+    Start(*carl, match), Start(*anna, match);
+    Report(*anna, match, {{1, Won}, {3, Lost}});
+    for (int i = 0; i < 20; ++i) // the oldest of a host's many matches are given up
+        Start(*anna, Host(*anna));
+    Pass(3600);
+    EXPECT_EQ(Board(u"0", u"0"), Lines{});
+
+    Kill(carl);
+    Pass(1);
+    EXPECT_EQ(Board(u"0", u"0"), Lines{"anna 1:0 1016"});
+}
+
+TEST_F(Matches, AReportOutlivesASecondStartAndTheService)
+{
+    const Id match = Host(*anna);
+    Join(*carl, match);
+    Start(*anna, match), Start(*carl, match);
+    Report(*carl, match, {{1, Lost}, {3, Won}});
+    EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, anna->lobby, match, 0), Result::AccessDenied);
+    Start(*anna, match);
+
+    for (int i = 0; i < 2; ++i)
+    {
+        Restart();
+        dora = Guest();
+        ASSERT_EQ(LogIn(*dora, u"dora", Digest), Result::Success);
+        EXPECT_EQ(Board(u"0", u"1"), Lines{"carl 1:0 1016"});
+        EXPECT_EQ(Board(u"0", u"0"), Lines{"anna 0:1 984"});
+    }
+}
+
+TEST_F(Matches, AnAutomatchThatStartsWithoutTheOpponentsIsNotRanked)
+{
+    Party(*anna, *bert), Party(*carl, *dora);
+    const Id match = Search(*anna, 2, 0);
+    Search(*carl, 2, 1);
+    Pass(1);
+    Do(&MatchMakingClient::LaunchSession, anna->lobby, match, StationURL(u"udp:/port=1"));
+    Join(*bert, match);
+    Start(*anna, match);
+    for (Program* player : {anna.get(), bert.get()})
+        EXPECT_EQ(Report(*player, match, {{1, Won}, {2, Won}}), Result::Success);
+    EXPECT_EQ(Board(u"2", u"0"), Lines{});
+}
+
+TEST_F(Matches, APlayerIsNeverInTwoSearches)
+{
+    const Id match = Search(*anna, 1, 0);
+    Search(*bert, 1, 1);
+    Pass(1);
+    Do(&MatchMakingClient::LaunchSession, anna->lobby, match, StationURL(u"udp:/port=1"));
+    Join(*bert, match);
+
+    // Bert's first search lingers, as its lobby is full. Its end must not touch his third.
+    const Id party = Party(*carl, *bert);
+    Search(*carl, 2);
+    Do(CallDestroyParty, carl->matches, party);
+    const Id third = Search(*bert, 1, 1);
+    Do(CallStopPolling, anna->matches, match);
+    Pass(11);
+    EXPECT_TRUE(Poll(*bert, third));
+}
+
+TEST_F(Matches, NobodyHasThePlayersProbeAStranger)
+{
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"198.51.100.7", "198.51.100.7", true}, {"198.51.100.7", "198.51.100.9", true},
+        {"198.51.100.7", "192.168.1.5", true},  {"198.51.100.7", "172.31.0.1", true},
+        {"198.51.100.7", "172.32.0.1", false},  {"198.51.100.7", "203.0.113.1", false},
+        {"198.51.100.7", "224.0.0.1", false},   {"198.51.100.7", "203.0.113.1:53", false},
+        {"127.0.0.1", "203.0.113.1", true}};
+    for (const auto& [from, address, isKept] : cases)
+    {
+        sock::Address caller;
+        sock::ParseAddress(from, caller);
+        Ostra::Session session;
+        session.id = session.account = 9;
+        session.ip = caller.ip;
+        OnlineKit::Message request, answer;
+        WriteAll(request, 0u, Strings{Fault::ToWide(Fault::Format("udp:/address=%s;port=53", address))});
+        service->GetCalls().Run(session, 2, 1, request, answer);
+        EXPECT_EQ(session.urls.size(), isKept ? 1u : 0u) << address;
+    }
+}
+
 TEST_F(Matches, OnlyTheInvitedJoinAPartyAndOnlyItsLeaderRulesIt)
 {
     const Id party = Party(*anna, *bert);

@@ -216,8 +216,13 @@ bool QuazalSelectProfileAsync::WaitForFriends(RendezvousManager& session)
 
 bool QuazalSelectProfileAsync::Finish(RendezvousManager& session)
 {
+    const UserId user{session.GetPrincipalId()};
+    if (user == UserId::None) // the line has gone since the session last looked
+    {
+        return Fail("%s - Select profile failure, lost connection to server");
+    }
     mRequest.name = session.GetProfileName();
-    mRequest.user = UserId(session.GetPrincipalId());
+    mRequest.user = user;
     dbTimeStampedTracefAux("Profile %ws selected on controller#%u",
                            GetAccountFeature().LookupUserName(mRequest.user), mRequest.controller);
     mObserver.OnSelectProfile(SelectProfileEvent(true, mRequest));

@@ -278,6 +278,10 @@ void RendezvousManager::OnCredentialsEvent(Change kind, bool isConcurrentLogin, 
         dbTimeStampedTracefAux("RendezvousManager - unable to connect to the server as guest");
         m_state = STATE_CONNECTION_LOST;
     }
+    else // a logout fails when the line has just gone, and every job would wait for its end
+    {
+        m_state = STATE_CONNECTION_LOST;
+    }
 }
 
 void RendezvousManager::OnLoggedIn(const std::u16string& name)

@@ -27,6 +27,16 @@ struct Login : testing::Test, Online
         return Await<SelectProfileEvent>(index, [&] { Account(index).SelectProfile(0, name); }).success;
     }
 
+    /// Only the online layer has noticed.
+    void LoseTheLine()
+    {
+        service.reset();
+        while (RendezvousManager::Instance()->IsRendezvousStillConnected())
+        {
+            OnlineKit::RunPendingWork();
+        }
+    }
+
     void AddProfile(int index, const std::u16string& name)
     {
         const auto request = [&] { At(index).GetAccountManagementInterface()->CreateProfile(0, name); };
@@ -112,6 +122,41 @@ TEST_F(Login, ALostConnectionIsReportedOnceAndComesBackByItself)
     EXPECT_TRUE(connects->back().success);
     EXPECT_EQ(State(0), RendezvousManager::STATE_LOGGED_IN);
     EXPECT_EQ(User(0), user);
+}
+
+// The network thread may lose the line at any moment of a frame.
+
+TEST_F(Login, ASessionThatEndsJustAsTheLineHasGoneIsLost)
+{
+    StartPlayer(0, u"anna");
+    const ConnectEvent event = Await<ConnectEvent>(0, [&] {
+        LoseTheLine();
+        RendezvousManager::Instance()->EndSession();
+    });
+    EXPECT_FALSE(event.success);
+}
+
+TEST_F(Login, NobodyIsSelectedWhenTheLineGoesAtTheLastCall)
+{
+    StartGuest(0);
+    CreateAccount(0, u"anna");
+    LogInAs(0, u"anna", Password);
+    bool isAtLastCall = false;
+    service->GetCalls().Serve<Ostra::Methods::SetStatusText>([&](auto&&...) { isAtLastCall = true; });
+    const auto selections = Listen<SelectProfileEvent>(0);
+    Account(0).SelectProfile(0, u"anna");
+    isServiceHanging = true; // it is run from here, after the game
+    for (int i = 0; i < 10'000 && !isAtLastCall; ++i)
+    {
+        Run(0.01f);
+        service->Run(1);
+    }
+
+    LoseTheLine();
+    At(0).GetOnlineDriver().Update();
+
+    ASSERT_EQ(selections->size(), 1u);
+    EXPECT_FALSE(selections->front().success);
 }
 
 /// The service dies, or stops answering, after each number of steps in turn.

@@ -63,6 +63,7 @@ bool RemoteDLManager::Connect()
         return false;
     }
     mSpawnTime.reset();
+    ++mConnections;
     return true;
 }
 

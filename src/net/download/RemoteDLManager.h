@@ -42,6 +42,9 @@ public:
     /// Hands on what has arrived. False when there is no line.
     bool Poll();
 
+    /// Each may lead to a program that knows nothing of what was said before.
+    unsigned CountConnections() const { return mConnections; }
+
     /// It has given up, and neither sends nor connects until Restart.
     bool IsStopped() const { return mIsStopped; }
     void Stop();
@@ -63,6 +66,7 @@ private:
     Plat::MessagePipe mPipe;
     Plat::Process mProcess;
     std::optional<std::int64_t> mSpawnTime; // seconds; until it has been reached
+    unsigned mConnections = 0;
     bool mIsStopped = false;
     bool mAllowsTraffic = true;
 };

@@ -25,6 +25,12 @@ template<class Number> std::optional<Number> ReadDecimal(const std::string& word
     const bool isNumber = std::from_chars(word.data(), word.data() + word.size(), number).ec == std::errc();
     return isNumber ? std::optional(number) : std::nullopt;
 }
+
+/// With its separator.
+std::string GetFolderOf(const std::u16string& path)
+{
+    return ToUtf8(path.substr(0, path.find_last_of(u"/\\") + 1));
+}
 }
 
 Torrents::TorrentDownloadManager(NetworkManager& network)
@@ -47,6 +53,7 @@ bool Torrents::Step()
         {
             mRemote.EnsureConnected();
         }
+        RenewDownloads();
     }
     if (mRemote.IsStopped())
     {
@@ -67,8 +74,8 @@ bool Torrents::Step()
 
 void Torrents::AddDownload(const std::string& url, const std::u16string& path, const std::string& name)
 {
-    const std::string folder = ToUtf8(path.substr(0, path.find_last_of(u"/\\") + 1));
-    if (mRemote.GetSettings().program.empty() || name.empty() || (name + folder).find('"') != name.npos)
+    if (mRemote.GetSettings().program.empty() || name.empty() ||
+        (name + GetFolderOf(path)).find('"') != name.npos)
     {
         return PostFailure(name, path);
     }
@@ -85,12 +92,26 @@ void Torrents::AddDownload(const std::string& url, const std::u16string& path, c
     if (Download* known = Find(name))
     {
         known->state = Download::State::Added;
+        known->connection = mRemote.CountConnections();
         return RequestStatus(name);
     }
     mDownloads.push_back({{name, url, path, 0, 0}});
-    const std::string command =
-        Fault::Format("torrent \"%s\" add \"%s\" %s patch \"%s\"", name, name, GameName, folder);
-    Queue(command, Request::Add, name, Send(command));
+    RequestAdd(mDownloads.back().info);
+}
+
+/// A program that was started anew would never speak of the downloads of the last one.
+void Torrents::RenewDownloads()
+{
+    for (Download& download : mDownloads)
+    {
+        const bool isTaken =
+            download.state > Download::State::Queued && download.state < Download::State::Completed;
+        if (isTaken && download.connection != mRemote.CountConnections())
+        {
+            download.state = Download::State::Queued;
+            RequestAdd(download.info);
+        }
+    }
 }
 
 void Torrents::Stop(const std::string& name)
@@ -200,6 +221,13 @@ void Torrents::Queue(std::string command, Request::Kind kind, const std::string&
     mRequests.push_back({std::move(command), kind, item, GetSteadySeconds() + patienceSeconds, isSent});
 }
 
+void Torrents::RequestAdd(const DownloadInfo& download)
+{
+    const std::string command = Fault::Format("torrent \"%s\" add \"%s\" %s patch \"%s\"", download.name,
+                                              download.name, GameName, GetFolderOf(download.path));
+    Queue(command, Request::Add, download.name, Send(command));
+}
+
 void Torrents::RequestStatus(const std::string& item)
 {
     if (const std::string command = "all getstatus"; Send(command))
@@ -306,6 +334,7 @@ void Torrents::OnAcknowledged(Words command)
         if (Download* download = Find(request.item); download && download->state == Download::State::Queued)
         {
             download->state = Download::State::Added;
+            download->connection = mRemote.CountConnections();
             RequestStatus(request.item);
         }
     }
@@ -352,6 +381,7 @@ void Torrents::OnStatusEntry(Words entry)
     {
         return Fail(name);
     }
+    download->connection = mRemote.CountConnections();
     if (std::exchange(download->state, State::InProgress) != State::InProgress && statusIs("paused"))
     {
         Send("torrent " + name + " resume");

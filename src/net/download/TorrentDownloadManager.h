@@ -46,6 +46,7 @@ private:
 
         DownloadInfo info;
         State state = State::Queued;
+        unsigned connection = 0; // on which the program has taken it
     };
 
     /// A command that waits for its answer.
@@ -66,6 +67,8 @@ private:
 
     bool Send(const std::string& command);
     void Queue(std::string command, Request::Kind kind, const std::string& item, bool isSent);
+    void RequestAdd(const DownloadInfo& download);
+    void RenewDownloads();
     void RequestStatus(const std::string& item);
     void CheckRequests();
     template<class Predicate> std::vector<Request> TakeRequests(Predicate isTaken);

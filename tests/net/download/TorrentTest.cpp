@@ -24,14 +24,14 @@ protected:
 
     void SetUp() override
     {
-        ASSERT_TRUE(mServer.Listen(Net::RemoteDLManager::PipeName));
+        ASSERT_TRUE(listener.Listen(Net::RemoteDLManager::PipeName));
         StartNetwork(u"/no/such/program");
         Accept("allowtraffic");
     }
 
     void Accept(const std::string& traffic)
     {
-        ASSERT_TRUE(mServer.Accept(pipe));
+        ASSERT_TRUE(listener.Accept(pipe));
         EXPECT_EQ(Heard(), Lines{Fault::Format("game Halvorn started %d 600 %s", getpid(), traffic)});
     }
 
@@ -56,9 +56,7 @@ protected:
     }
 
     Plat::MessagePipe pipe;
-
-private:
-    Plat::MessagePipeServer mServer;
+    Plat::MessagePipeServer listener;
 };
 
 /// The real download program, as a second machine so that its events stay its own.
@@ -182,6 +180,22 @@ TEST_F(TorrentMessages, ANewLineIsToldOfTheMatchThatRuns)
     pipe.Close();
     Run(1);
     Accept("disallowtraffic");
+}
+
+TEST_F(TorrentMessages, AProgramThatWasKilledIsGivenTheDownloadAgain)
+{
+    Add();
+    Say(std::string("ack ") + AddCommand);
+    Say("torrent \"a b.torrent\" x downloading 30 40 x x x");
+    Heard();
+
+    pipe.Close();
+    Run(1);
+    ASSERT_TRUE(listener.Accept(pipe));
+    EXPECT_EQ(std::ranges::count(Heard(), AddCommand), 1);
+    Say(std::string("ack ") + AddCommand);
+    Say("torrent \"a b.torrent\" x finished 40 40 x x x");
+    EXPECT_EQ(Finish(), Result::Complete);
 }
 
 TEST_F(PrivatePipe, WithoutAProgramThatAnswersTheDownloadFails)

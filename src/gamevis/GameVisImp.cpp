@@ -45,6 +45,7 @@ GameVisImp::~GameVisImp()
         effects->DestroyStatChannels();
     }
     SystemConfig::UnregisterCallback(mSettings);
+    GameView::ambientEffects = true; // what a script has hidden, the next match shows
 }
 
 void GameVisImp::Setup(GEWorld& world)
@@ -64,7 +65,7 @@ void GameVisImp::OnSettingChanged(Dictionary::Key, std::uint32_t, std::uint32_t)
 void GameVisImp::MakeView()
 {
     RenderConfig::Get().ReadSettings();
-    ScreenFade fade = std::exchange(mSavedFade, {});
+    ScreenFade fade = std::exchange(mEarlyFade, {});
     if (mView)
     {
         fade = std::move(*mView->GetScreenFade()); // a new setting doesn't end a fade
@@ -80,6 +81,11 @@ void GameVisImp::MakeView()
             !Plat::Options::Exist("fastload") && SystemConfig::GetSetting("PostProcessing") != 0;
         mView->CreateScenes(isWanted);
     }
+}
+
+ScreenFade* GameVisImp::GetScreenFade()
+{
+    return mView ? mView->GetScreenFade() : &mEarlyFade;
 }
 
 void GameVisImp::PreUpdate()
@@ -262,13 +268,13 @@ void GameVisImp::LoadFades(Chunky& in)
 {
     if (Chunky::ChunkHeader first; in.PeekNextChunk(first))
     {
-        (mView ? *mView->GetScreenFade() : mSavedFade).Load(in);
+        GetScreenFade()->Load(in);
     }
 }
 
 void GameVisImp::EnableNightFlares(float, float minInterval, float maxInterval)
 {
-    ra::Atmosphere* atmosphere = mWorld ? mWorld->GetAtmosphere() : nullptr;
+    ra::Atmosphere* atmosphere = mMatch.GetGameWorld() ? mMatch.GetGameWorld()->GetAtmosphere() : nullptr;
     if (!mFlares && atmosphere)
     {
         mFlares = std::make_unique<NightFlares>(*atmosphere);

@@ -32,6 +32,7 @@ public:
     void EnableNightFlares(float unused, float minInterval, float maxInterval) override;
     void DisableNightFlares() override;
     GameView* GetView() override { return mView.get(); }
+    ScreenFade* GetScreenFade() override;
 
 private:
     void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
@@ -43,7 +44,7 @@ private:
     GameObj& mMatch;
     GEWorld* mWorld = nullptr;
     std::unique_ptr<GameView> mView;
-    ScreenFade mSavedFade; // a saved game is read before there is a view
+    ScreenFade mEarlyFade; // saved games are read, and scripts start, before there is a view
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
     std::int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over

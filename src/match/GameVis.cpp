@@ -25,6 +25,7 @@ public:
     void EnableNightFlares(float, float, float) override {}
     void DisableNightFlares() override {}
     GameView* GetView() override { return nullptr; }
+    ScreenFade* GetScreenFade() override { return nullptr; }
 };
 }
 

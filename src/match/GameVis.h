@@ -6,6 +6,7 @@ class Chunky;
 class GameObj;
 class GameView;
 class GEWorld;
+class ScreenFade;
 
 /// The picture of a running match, from its start to its end. It turns the 8 frames a second of the
 /// simulation into a smooth clock and moves by it all that is seen.
@@ -59,9 +60,12 @@ public:
     virtual void EnableNightFlares(float unused, float minInterval, float maxInterval) = 0;
     virtual void DisableNightFlares() = 0;
 
-    /// Scenes, atmosphere, fades and cards, for scripts. Changes of settings replace it. Null without a
-    /// picture.
+    /// Null until the mission begins, and without a picture. Changes of settings replace it.
     virtual GameView* GetView() = 0;
+
+    /// Fades and cards. What is set during the load runs from the beginning of the mission on. Null without a
+    /// picture; changes of settings move it.
+    virtual ScreenFade* GetScreenFade() = 0;
 
     using Factory = std::unique_ptr<GameVis> (*)(GameObj&);
 

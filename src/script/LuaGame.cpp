@@ -14,7 +14,6 @@
 #include "match/MatchUI.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/MatchEnd.h"
-#include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 
 namespace
@@ -22,8 +21,7 @@ namespace
 ScreenFade* FindFade()
 {
     GameObj* match = GameObj::Get();
-    GameView* view = match && match->GetVis() ? match->GetVis()->GetView() : nullptr;
-    return view ? view->GetScreenFade() : nullptr;
+    return match && match->GetVis() ? match->GetVis()->GetScreenFade() : nullptr;
 }
 
 class ScreenFadeWaitObject final : public VeskEventSystem::WaitObject

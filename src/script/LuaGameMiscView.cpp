@@ -36,12 +36,12 @@ template<class R, class... A> auto OnPicture(R (*function)(GameVis&, A...))
     };
 }
 
-/// The same for f(GameView&, ...).
-template<class R, class... A> auto OnView(R (*function)(GameView&, A...))
+/// The same for f(ScreenFade&, ...).
+template<class R, class... A> auto OnFade(R (*function)(ScreenFade&, A...))
 {
     return [function](GameObj& match, A... arguments) -> R {
-        GameView* view = match.GetVis() ? match.GetVis()->GetView() : nullptr;
-        return view ? function(*view, arguments...) : R();
+        ScreenFade* fade = match.GetVis() ? match.GetVis()->GetScreenFade() : nullptr;
+        return fade ? function(*fade, arguments...) : R();
     };
 }
 
@@ -57,22 +57,28 @@ ScreenFade::CardRecord MakeCard(const char* image, float from, float to, float s
     return card;
 }
 
-unsigned long AddCard(GameView& view, const char* image, float from, float to, float seconds)
+unsigned long AddCard(ScreenFade& fade, const char* image, float from, float to, float seconds)
 {
-    return view.GetScreenFade()->AddCard(MakeCard(image, from, to, seconds));
+    return fade.AddCard(MakeCard(image, from, to, seconds));
 }
 
-unsigned long ChangeCard(GameView& view, unsigned long card, float from, float to, float seconds)
+unsigned long ChangeCard(ScreenFade& fade, unsigned long card, float from, float to, float seconds)
 {
-    return view.GetScreenFade()->UpdateCard(std::uint32_t(card), MakeCard("", from, to, seconds));
+    return fade.UpdateCard(std::uint32_t(card), MakeCard("", from, to, seconds));
 }
 
-void RemoveCard(GameView& view, unsigned long card)
+void RemoveCard(ScreenFade& fade, unsigned long card)
 {
-    view.GetScreenFade()->RemoveCard(std::uint32_t(card));
+    fade.RemoveCard(std::uint32_t(card));
 }
 
 // Weather -------------------------------------------------------------------------------------------------
+
+/// From the world: a mission's OnInit runs before there is a view.
+ra::Atmosphere* FindAtmosphere(const GameObj& match)
+{
+    return match.GetGameWorld() ? match.GetGameWorld()->GetAtmosphere() : nullptr;
+}
 
 /// The file must be there on machines without a picture, too: a script fails everywhere or nowhere.
 void LoadAtmosphere(GameObj& match, const char* file, float seconds)
@@ -81,19 +87,27 @@ void LoadAtmosphere(GameObj& match, const char* file, float seconds)
     {
         LuaBinding::RaiseError("Game_LoadAtmosphere: file not found: %s", file);
     }
-    // From the world: a mission's OnInit runs before there is a view.
-    ra::Atmosphere* atmosphere = match.GetGameWorld() ? match.GetGameWorld()->GetAtmosphere() : nullptr;
+    ra::Atmosphere* atmosphere = FindAtmosphere(match);
     if (atmosphere && !atmosphere->Load(file, seconds))
     {
         luax_print(LuaBinding::GetContext(), "Game_LoadAtmosphere: the file has errors: %s", file);
     }
 }
 
-void TriggerLightning(GameView& view)
+void TriggerLightning(GameObj& match)
 {
-    if (view.GetAtmosphere())
+    if (ra::Atmosphere* atmosphere = FindAtmosphere(match))
     {
-        view.GetAtmosphere()->lightningTrigger = true;
+        atmosphere->lightningTrigger = true;
+    }
+}
+
+/// A view that is made later reads the file by itself.
+void ReloadRainSplashes(GameVis& picture)
+{
+    if (GameView* view = picture.GetView())
+    {
+        view->GetRainSplashes().ReloadConfig();
     }
 }
 
@@ -213,15 +227,13 @@ void LuaGameMisc::BindView(LuaConfig& state)
             effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
         }
     });
-    BindMatch(state, "Misc_SetAmbientFXVisibility",
-              OnView(+[](GameView& view, bool on) { view.SetAmbientEffectsVisible(on); }));
+    BindMatch(state, "Misc_SetAmbientFXVisibility", [](GameObj&, bool on) { GameView::ambientEffects = on; });
     BindMatch(state, "Game_LoadAtmosphere", LoadAtmosphere);
-    BindMatch(state, "Game_TriggerLightning", OnView(TriggerLightning));
-    BindMatch(state, "RainSplashes_ReLoadConfig",
-              OnView(+[](GameView& view) { view.GetRainSplashes().ReloadConfig(); }));
-    BindMatch(state, "Misc_ScreenFadeStart", OnView(AddCard));
-    BindMatch(state, "Misc_ScreenFadeRemove", OnView(RemoveCard));
-    BindMatch(state, "Misc_ScreenFadeChange", OnView(ChangeCard));
+    BindMatch(state, "Game_TriggerLightning", TriggerLightning);
+    BindMatch(state, "RainSplashes_ReLoadConfig", OnPicture(ReloadRainSplashes));
+    BindMatch(state, "Misc_ScreenFadeStart", OnFade(AddCard));
+    BindMatch(state, "Misc_ScreenFadeRemove", OnFade(RemoveCard));
+    BindMatch(state, "Misc_ScreenFadeChange", OnFade(ChangeCard));
     BindMatch(state, "Misc_IsPosOnScreen", [](GameObj& match, Math::Vector3f place) {
         CameraInterface* camera = match.GetView().camera;
         const bool isSeen = camera && camera->GetWorldCamera()->frustum.ContainsPoint(place);

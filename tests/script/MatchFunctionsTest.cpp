@@ -3,6 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include "match/GameVis.h"
+#include "scene/GameView.h"
+#include "scene/ScreenFade.h"
+#include "scene/weather/Atmosphere.h"
+
 namespace
 {
 /// Functions of the running match, called as they are meant.
@@ -184,6 +189,33 @@ TEST(MissionScripts, WaitForAFade)
     double seconds = 0;
     EXPECT_TRUE(state.GetNumber("waited", seconds));
     EXPECT_NEAR(seconds, 2, 0.25);
+}
+
+TEST(MissionScripts, SetThePictureUpBeforeTheMissionBegins)
+{
+    TempFolder files;
+    files.Write("scenarios/dawn.vesk", R"(
+        function OnInit()
+            Game_ScreenFade(0, 0, 0, 1, 0)
+            Game_ScreenFade(0, 0, 0, 0, 4)
+            card = Misc_ScreenFadeStart('art/ui/missingui', 1, 1, 60)
+            Misc_SetAmbientFXVisibility(false)
+            Misc_EnableNightFlares(0, 0.1, 0.1)
+        end)");
+    MatchRun run;
+    const TempAlias data("data", "test", files.path);
+    Plat::Options::Set("vesk", "dawn");
+    ASSERT_TRUE(run.StartMission("m2"));
+    GameView& view = *run.GetMatch().GetVis()->GetView();
+    const float darkness = view.GetAtmosphere()->current.ambient.at(0).x;
+    run.Play(16);
+    EXPECT_NEAR(view.GetScreenFade()->layers[ScreenFade::ScriptLayer].current[3], 0.5f, 0.1f);
+    EXPECT_EQ(run.Ask("Misc_ScreenFadeChange(1, 1, 0, 1)"), "1\n");
+    EXPECT_GT(view.GetAtmosphere()->current.ambient.at(0).x, darkness) << "a flare";
+    EXPECT_FALSE(GameView::ambientEffects);
+
+    run.GetMatch().ShutdownGameObj(false);
+    EXPECT_TRUE(GameView::ambientEffects);
 }
 
 TEST(MissionScripts, EndWithTheirErrorsAndTheMatchCanGoOn)

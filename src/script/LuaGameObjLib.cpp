@@ -11,6 +11,7 @@
 #include "match/campaign/CampaignState.h"
 #include "match/setup/AppServices.h"
 #include "match/setup/GameInfo.h"
+#include "simvis/VisualPhysics.h"
 
 namespace
 {
@@ -87,6 +88,13 @@ template<class Function> void ChangeSimulation(World& world, Function function)
     manager.UnLockRandom();
     function(*manager.GetVesk());
     manager.LockRandom();
+}
+
+/// Physics runs by the visual clock, which speeds up with the match; longer steps keep its work the same.
+void SetSimRate(GameObj& match, float rate)
+{
+    match.SetSimRate(rate);
+    ScalePhysicsStepRate(float(World::FramesPerSecond) / match.GetSimRate());
 }
 
 void SetFrameCap(GameObj& match, float cap)
@@ -183,7 +191,7 @@ void LuaGameObjLib::BindDeveloperFunctions(LuaConfig& state)
         RequireOwnSimulation("Vesk_DoString");
         ChangeSimulation(world, [=](Vesk& scripts) { scripts.GetState()->RunString(code, false); });
     });
-    BindMatch(state, "setsimrate", [](GameObj& match, float rate) { match.SetSimRate(rate); });
+    BindMatch(state, "setsimrate", SetSimRate);
     BindMatch(state, "setsimframecap", SetFrameCap);
     BindMatch(state, "getsimrate", [](GameObj& match) { return match.GetSimRate(); });
     BindMatch(state, "setsimpause", TogglePause);

@@ -132,6 +132,15 @@ bool IsPhysicsOffBySpec()
     return specObserver && specObserver->isLocked;
 }
 
+void ScalePhysicsStepRate(float factor)
+{
+    if (specObserver)
+    {
+        Phy::World& world = *GamePhy::GetWorld();
+        world.SetStepRate(factor * world.GetGlobals().specs[specObserver->level].desiredStepFrequency);
+    }
+}
+
 void SyncOrphans()
 {
     EnableOrphans(true);

@@ -22,6 +22,9 @@ std::uint32_t GetPhysicsSpecLevel();
 /// The match began at level 0, and stays there: it has no ground, no contacts and no effects with bodies.
 bool IsPhysicsOffBySpec();
 
+/// Multiplies the steps a second that the level asks for; until the level changes. Harmless without physics.
+void ScalePhysicsStepRate(float factor);
+
 /// Lets things break off. Nothing does until the world of a match has been loaded.
 void SyncOrphans();
 

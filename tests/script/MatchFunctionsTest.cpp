@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "match/GameVis.h"
+#include "physics/game/GameWorld.h"
+#include "physics/world/World.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
 #include "scene/weather/Atmosphere.h"
@@ -107,6 +109,20 @@ TEST(MatchFunctions, SteerTheMatch)
     EXPECT_EQ(run.Run("switchplayer(1001)"), "");
     run.Play(2);
     EXPECT_EQ(run.GetMatch().GetLocalPlayerId(), 1001u);
+}
+
+TEST(MatchFunctions, AnotherSpeedLeavesPhysicsItsStepsASecond)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish());
+    const float usual = GamePhy::GetWorld()->GetStepRate();
+    const std::pair<const char*, float> factors[] = {
+        {"setsimrate(16)", 0.5f}, {"setsimrate(4)", 2}, {"setsimrate(0)", 2}, {"setsimrate(8)", 1}};
+    for (const auto& [call, factor] : factors)
+    {
+        run.Run(call);
+        EXPECT_FLOAT_EQ(GamePhy::GetWorld()->GetStepRate(), usual * factor) << call;
+    }
 }
 
 TEST(MatchFunctions, ChangeThePictureOfACampaign)

@@ -1,5 +1,7 @@
 #include "script/LuaGameEngine.h"
 
+#include <charconv>
+
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
@@ -28,6 +30,7 @@ struct Argument
     bool AsSwitch(bool old) const { return isGiven ? text != "0" : !old; }
 
     bool isGiven = false;
+    bool isText = false; // or a number; false for a truth value
     std::string text{};
 };
 }
@@ -38,9 +41,9 @@ template<> struct LuaBinding::ParmTraits<Argument>
     {
         const char* text = nullptr;
         bool isOn = false;
-        const bool isText = ParmTraits<const char*>::Pop(text, L, index) && text;
-        out.isGiven = isText || PopBool(L, index, isOn);
-        out.text.assign(isText ? text : isOn ? "1" : "0");
+        out.isText = ParmTraits<const char*>::Pop(text, L, index) && text;
+        out.isGiven = out.isText || PopBool(L, index, isOn);
+        out.text.assign(out.isText ? text : isOn ? "1" : "0");
         return true;
     }
     static const char* GetTypeName() { return "any"; }
@@ -65,7 +68,7 @@ void SetCulling(bool isAggressive)
 void SetShrubsDetail(const Argument& detail)
 {
     RenderConfig& config = RenderConfig::Get();
-    if (!detail.isGiven)
+    if (!detail.isText)
     {
         config.SetShrubsDetail(1 - config.GetShrubsDetail());
     }
@@ -76,7 +79,7 @@ void SetShrubsDetail(const Argument& detail)
 }
 
 /// Only letters that every file system takes, and none that leads to another folder.
-std::string GetFileName(const char* textureName, size_t number)
+std::string GetFileName(const char* textureName)
 {
     std::string path = textureName;
     fs::Canonicalize(path);
@@ -84,14 +87,17 @@ std::string GetFileName(const char* textureName, size_t number)
     std::string name = end == path.npos ? path : path.substr(end + 1);
     std::replace_if(
         name.begin(), name.end(), [](char c) { return c < ' ' || std::strchr("<>\"|?*", c); }, '_');
-    return name.empty() ? Fault::Format("%08d", number) : Fault::Format("%08d_%s", number, name);
+    return name;
 }
 
 void SaveTexture(sp::Texture& texture, size_t number)
 {
-    const std::string name = GetFileName(texture.GetName(), number),
-                      path = Fault::Format("screen:TextureDump/%s.txq", name);
-    dbTimeStampedTracefAux("             Saving as '%s.txq'.", name);
+    const std::string own = GetFileName(texture.GetName());
+    const std::string name = own.empty() ? Fault::Format("%08d", number) : Fault::Format("%08d_%s", number, own);
+    const std::string path = Fault::Format("screen:TextureDump/%s.txq", name);
+    dbTimeStampedTracefAux(own.empty() ? "             Filename unrecoverable, saving as '%s.txq'."
+                                       : "             Saving as '%s.txq'.",
+                           name);
     try
     {
         ra::SaveTextureToFile(&texture, path.c_str());
@@ -104,7 +110,7 @@ void SaveTexture(sp::Texture& texture, size_t number)
 
 void DumpResources(const Argument& name, const Argument& kinds)
 {
-    if (!name.isGiven)
+    if (!name.isText)
     {
         dbTimeStampedTracefAux("Usage: sp_dumpresources(\"nameToMatch\" [, resourceTypesMask])");
         dbTimeStampedTracefAux(
@@ -112,7 +118,11 @@ void DumpResources(const Argument& name, const Argument& kinds)
         return;
     }
     sp::Device* device = sp::Device::Instance();
-    const int mask = kinds.isGiven ? std::atoi(kinds.text.c_str()) : 31;
+    int mask = 31; // all kinds, unless a number says otherwise
+    if (kinds.isText)
+    {
+        std::from_chars(kinds.text.data(), kinds.text.data() + kinds.text.size(), mask);
+    }
     const std::vector<sp::Object*> objects =
         device ? device->FindObjects(name.text.c_str(), mask) : std::vector<sp::Object*>();
     for (size_t i = 0; i < objects.size(); ++i)

@@ -84,15 +84,17 @@ TEST(GameEngine, TexturesAreSavedUnderTheirFileNames)
     {
         ScriptState console({"GameEngine"});
         Fault::TestLog log;
-        console.Run("sp_dumpresources()");
+        console.Run("sp_dumpresources(true)");
         EXPECT_TRUE(log.Contains("Usage: sp_dumpresources"));
 
-        sp::Texture first, second;
+        sp::Texture first, second, third;
         first.Create({4, 4});
         first.SetName("dump/art/Rock.tga");
         second.Create({4, 4});
         second.SetName("dump/..");
-        console.Run("sp_dumpresources('dump*', 1)");
+        third.Create({4, 4});
+        third.SetName("dump:");
+        console.Run("sp_dumpresources('dump*', 'no number')");
         size_t files = 0;
         for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.path))
         {
@@ -100,7 +102,8 @@ TEST(GameEngine, TexturesAreSavedUnderTheirFileNames)
             EXPECT_TRUE(entry.is_directory() || entry.path().parent_path().filename() == "TextureDump")
                 << entry.path();
         }
-        EXPECT_EQ(files, 2u);
+        EXPECT_EQ(files, 3u);
+        EXPECT_TRUE(log.Contains("Filename unrecoverable, saving as '0000000"));
         EXPECT_TRUE(log.Contains("Rock.tga.txq") || log.Contains("rock.tga.txq"));
     }
     sp::Device::Shutdown();

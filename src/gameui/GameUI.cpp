@@ -471,6 +471,14 @@ bool GameUI::IsFogTintEnabled()
     return FogOfWarSettings::Get().tint;
 }
 
+void GameUI::SetLocalTeam(int simPlayer)
+{
+    if (FindPlayerSlot(simPlayer) >= 0)
+    {
+        mMatch.SetPendingLocalPlayer(std::uint32_t(simPlayer));
+    }
+}
+
 int GameUI::FindPlayerSlot(int simPlayer)
 {
     return mMatch.GetInfo().FindPlayerByKey(std::uint32_t(simPlayer));

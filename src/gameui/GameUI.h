@@ -83,7 +83,9 @@ public:
     bool IsBindingDown(int command) override;
     void SetFogTint(bool on) override;
     bool IsFogTintEnabled() override;
-    void SetLocalTeam(int team) override { mLocalTeam = team; }
+
+    /// The match is seen as that simulation player from the next frame on.
+    void SetLocalTeam(int simPlayer) override;
     bool IsTutorialMode() override { return mIsTutorial; }
 
 private:
@@ -103,5 +105,4 @@ private:
     int mInputDisabledBy = 0; // calls that are not balanced yet
     bool mIsTutorial = false;
     bool mIsOver = false; // the match, at the last update
-    int mLocalTeam = 0;
 };

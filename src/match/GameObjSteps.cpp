@@ -369,7 +369,7 @@ bool GameObjSteps::StartInterface()
         }
         AddLibraries(*console, std::array{"luacameralib"});
     }
-    hud.SetPlayerSwitchingInPlayback(match.info.scenario.canSwitchPlayersDuringPlayback);
+    hud.SetPlayerSwitchingInPlayback(mGame->IsPlayback() && match.info.scenario.canSwitchPlayersDuringPlayback);
     return true;
 }
 

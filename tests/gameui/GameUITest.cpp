@@ -102,6 +102,34 @@ TEST(GameUI, FriendAndFoeHaveTheirColours)
     EXPECT_FALSE(ra::FindPlayerColour(match.GetInfo().players[0].simPlayerId));
 }
 
+TEST(GameUI, OnlyARecordingIsSeenAsAnotherPlayer)
+{
+    RunningMatch match;
+    match.Start();
+    match.Load();
+    const std::uint32_t own = match.GetInfo().players[0].simPlayerId;
+    const std::uint32_t enemy = match.GetInfo().players[1].simPlayerId;
+    match.Press(Plat::Key_Tab);
+    match.Play(10);
+    EXPECT_EQ(match.GetMatch().GetLocalPlayerId(), own);
+
+    std::string path;
+    ASSERT_TRUE(match.run.app->SaveReplay(path, u"evening"));
+    match.run.app->RequestTransition(GameApp::StopGame);
+    match.run.RunFrame();
+    ASSERT_TRUE(match.run.app->StartPlayback(Fault::ToWide(path)));
+    match.run.RunFrame();
+    match.Load();
+    for (const std::uint32_t watched : {enemy, own, enemy})
+    {
+        match.Press(Plat::Key_Tab);
+        match.Play(1);
+        EXPECT_EQ(match.GetMatch().GetLocalPlayerId(), watched);
+        EXPECT_EQ(ra::FindPlayerColour(watched)->colour, 0xFF3A62C8);
+    }
+    EXPECT_FALSE(match.run.log.Contains("out of sync"));
+}
+
 TEST(GameLoadScreen, ScenariosMayHaveMusicOfTheirOwn)
 {
     const TempFolder folder;

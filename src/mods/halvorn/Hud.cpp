@@ -29,7 +29,8 @@ enum Text : int
     OwnMachineSlowText = 5306,
     MachineSlowText = 5307,
     TooDearText = 5314,
-    QueueFullText = 5315
+    QueueFullText = 5315,
+    WatchingText = 5334
 };
 }
 
@@ -325,6 +326,9 @@ bool Hud::PressKey(const Plat::InputEvent& event)
         if (const auto place = mAlerts.GetLatest())
             LookAt(*place);
         return true;
+    case Plat::Key_Tab:
+        WatchNextPlayer();
+        return true;
     case Plat::Key_F10: // which also closes it
         ShowMenu();
         return true;
@@ -363,6 +367,30 @@ void Hud::SelectHome()
     {
         Select({home}, false);
         LookAt(home->GetPosition());
+    }
+}
+
+/// In a recording whose scenario allows it.
+void Hud::WatchNextPlayer()
+{
+    World* world = World::Current();
+    if (!mCanSwitchPlayers || !world || !mContext.ui)
+        return;
+    const PlayerManager& players = world->GetPlayerManager();
+    const uint32_t count = players.GetPlayerCount();
+    uint32_t watched = 0;
+    while (watched < count && players.GetPlayerAt(watched)->GetID() != mLocalPlayerId)
+        ++watched;
+    for (uint32_t step = 1; step <= count; ++step)
+    {
+        const Player& next = *players.GetPlayerAt((watched + step) % count);
+        if (mContext.ui->FindPlayerSlot(int(next.GetID())) >= 0) // a map may have more places than players
+        {
+            mContext.ui->SetLocalTeam(int(next.GetID()));
+            mSelection.Clear();
+            mBanners.ShowNotice(Localizer::FormatText(WatchingText, next.GetName()));
+            return;
+        }
     }
 }
 

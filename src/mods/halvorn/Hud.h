@@ -134,6 +134,7 @@ private:
     bool PressKey(const Plat::InputEvent&);
     void UseGroup(size_t number, const Plat::InputEvent&);
     void SelectHome();
+    void WatchNextPlayer();
     void Acknowledge(Math::Vector2f place, bool isAttack);
     void Refuse(int text);
 

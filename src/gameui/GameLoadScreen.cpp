@@ -160,15 +160,21 @@ void GameLoadScreen::SetWaitingForPlayers()
     mStart.Hide();
     mStart.Disable();
     mWaitingForPlayers.Show();
+    mIsLoaded = true; // or the music would start again
     HideProgress();
     StopMusic();
 }
 
 // The way on ----------------------------------------------------------------------------------------------
 
+bool GameLoadScreen::IsSinglePlayer() const
+{
+    return mMatch.IsCampaign() || mMatch.IsSkirmish() || mMatch.GetInfo().gameType == GameInfo::Playback;
+}
+
 void GameLoadScreen::SetLoaded()
 {
-    const bool asksPlayer = !mMatch.IsMultiplayer();
+    const bool asksPlayer = IsSinglePlayer();
     mStart.SetVisible(asksPlayer);
     mStart.SetEnabled(asksPlayer);
     mWaitingForPlayers.SetVisible(!asksPlayer);
@@ -188,7 +194,7 @@ void GameLoadScreen::SetLoaded()
 bool GameLoadScreen::OnInput(const Plat::InputEvent& event)
 {
     const bool isKey = event.key > Plat::Key_None && event.key < Plat::Key_MouseLeft;
-    if (mMatch.IsMultiplayer() || !mIsLoaded || event.type != Plat::InputEvent::Press || !isKey)
+    if (!IsSinglePlayer() || !mIsLoaded || event.type != Plat::InputEvent::Press || !isKey)
     {
         return false;
     }

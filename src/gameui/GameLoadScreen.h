@@ -48,6 +48,7 @@ private:
     void OnUpdate();
     void OnChatEvent(const Net::ChatEvent& event) override;
 
+    bool IsSinglePlayer() const;
     void ShowScenario();
     void ShowTip();
     void HideProgress();

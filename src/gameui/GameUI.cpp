@@ -70,7 +70,7 @@ struct GameUI::Dialogs
     TeamMateKickedPopup teamMateKicked;
     GenericPopup question;
     BasicMessageBox messageBox;
-    std::optional<MessageBoxPopup> notices[MessageBoxPopup::Count]; // made when they are needed
+    MessageBoxPopup notices[MessageBoxPopup::Count] = {MessageBoxPopup(0), MessageBoxPopup(1), MessageBoxPopup(2), MessageBoxPopup(3)};
 };
 
 GameUI::GameUI(GameObj& match) : mMatch(match), mColours(std::make_unique<TeamColours>()) {}
@@ -263,11 +263,12 @@ void GameUI::SetTutorialButton(int section, bool isEnabled, const LocString& tex
 
 void GameUI::EnableInput(bool disable)
 {
-    if (disable && mInputDisabledBy++ == 0)
+    mIsInputDisabled = disable;
+    if (disable && mInputDisableDepth++ == 0)
     {
         GetHud().SetInputDisabled(true, true);
     }
-    else if (!disable && mInputDisabledBy > 0 && --mInputDisabledBy == 0)
+    else if (!disable && mInputDisableDepth > 0 && --mInputDisableDepth == 0)
     {
         GetHud().SetInputDisabled(false, false);
     }
@@ -319,14 +320,14 @@ void GameUI::Tell(const LocString& title, const LocString& text)
     mDialogs->messageBox.Show(title, text, MessageBoxScreen::Accept, nullptr);
 }
 
-bool GameUI::ShowMessageBox(const LocString& title, const LocString& text, Buttons,
+bool GameUI::ShowMessageBox(const LocString& title, const LocString& text, Buttons buttons,
                             std::function<void()> onClosed)
 {
     if (!mDialogs)
     {
         return false;
     }
-    mDialogs->messageBox.Show(title, text, MessageBoxScreen::Accept, [onClosed = std::move(onClosed)](int) {
+    mDialogs->messageBox.Show(title, text, buttons, [onClosed = std::move(onClosed)](int) {
         if (onClosed)
         {
             onClosed();
@@ -340,14 +341,9 @@ bool GameUI::ShowNotice(const LocString& title, const LocString& text, bool canD
 {
     for (int i = 0; mDialogs && i < MessageBoxPopup::Count; ++i)
     {
-        std::optional<MessageBoxPopup>& notice = mDialogs->notices[i];
-        if (!notice)
+        if (MessageBoxPopup& notice = mDialogs->notices[i]; notice.IsFree())
         {
-            notice.emplace(i);
-        }
-        if (notice->IsFree())
-        {
-            notice->Show(title, text, canDecline, id, std::move(onAnswer));
+            notice.Show(title, text, canDecline, id, std::move(onAnswer));
             return true;
         }
     }

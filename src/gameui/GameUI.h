@@ -33,7 +33,7 @@ public:
     void OnLocalPlayerChanged(std::uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
     void EnableInput(bool disable) override;
-    bool IsInputDisabled() const { return mInputDisabledBy > 0; }
+    bool IsInputDisabled() const { return mIsInputDisabled; }
     void SetTutorialMode(bool on) override { mIsTutorial = on; }
     void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
                            const char* tick, const LuaConfig::RefFunction& onPressed) override;
@@ -102,7 +102,8 @@ private:
     bool mIsCursorKept = false; // its visibility, while the load screen shows it
     bool mIsReady = false;
     bool mIsPauseShown = false;
-    int mInputDisabledBy = 0; // calls that are not balanced yet
+    bool mIsInputDisabled = false; // as the last call of EnableInput asked
+    int mInputDisableDepth = 0; // calls that are not balanced yet
     bool mIsTutorial = false;
     bool mIsOver = false; // the match, at the last update
 };

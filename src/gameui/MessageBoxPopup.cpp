@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kits/host/Input.h"
 #include "kits/panel/ScreenManager.h"
 
 namespace
@@ -16,7 +17,12 @@ MessageBoxPopup::MessageBoxPopup(int number)
     : mScreen(number == 0 ? "MessageBoxPopup" : "MessageBoxPopup" + std::to_string(number + 1))
 {
     const char* screen = mScreen.c_str();
-    GetScreens().LoadScreen(screen);
+    if (UI::Screen* loaded = GetScreens().LoadScreen(screen))
+    {
+        loaded->BindActivate([](UI::Screen*, bool isActive) {
+            isActive ? Plat::Input::ShowCursor() : Plat::Input::HideCursor();
+        });
+    }
     mAccept.Bind(screen, "button_accept");
     mCancel.Bind(screen, "button_cancel");
     mOk.Bind(screen, "button_ok");
@@ -30,9 +36,10 @@ MessageBoxPopup::MessageBoxPopup(int number)
 
 MessageBoxPopup::~MessageBoxPopup()
 {
-    if (mIsShowing)
+    if (UI::Screen* screen = GetScreens().FindScreen(mScreen.c_str()))
     {
-        GetScreens().DeactivateScreen(mScreen.c_str());
+        GetScreens().DeactivateScreen(screen); // first: it gives the cursor back
+        screen->UnbindAll();
     }
 }
 

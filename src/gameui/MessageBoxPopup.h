@@ -14,7 +14,7 @@ public:
 
     static constexpr int Count = 4;
 
-    /// number: 0 to 3.
+    /// number: 0 to 3. The cursor is shown while its screen is active, whoever has activated that.
     explicit MessageBoxPopup(int number);
     ~MessageBoxPopup();
 

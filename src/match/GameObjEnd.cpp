@@ -280,7 +280,7 @@ void GameObj::OnVeskWarning(const char* text)
 {
     if (Plat::Options::Exist("veskWarnings") && mData->ui && mData->ui->IsReady())
     {
-        mData->ui->ShowMessageBox(u"Vesk Warning", Fault::ToWide(text), MatchUI::OkButton, {});
+        mData->ui->ShowMessageBox(u"Vesk Warning", Fault::ToWide(text), MatchUI::YesButton, {});
     }
 }
 

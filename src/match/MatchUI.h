@@ -16,9 +16,10 @@ class UIInterface;
 class MatchUI
 {
 public:
+    /// As the message box numbers them.
     enum Buttons : int
     {
-        OkButton = 1,
+        YesButton = 1,
         AcceptButton = 4
     };
 

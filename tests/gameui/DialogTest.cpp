@@ -220,6 +220,18 @@ TEST_F(Dialogs, SectionsOfATutorialCallTheScript)
     EXPECT_FALSE(match.IsShown("Tutorial_Menu") || match.GetMatch().IsPaused());
 }
 
+TEST_F(Dialogs, AMessageBoxShowsTheCursorAndTheButtonAskedFor)
+{
+    const int cursor = Plat::Input::GetCursorVisibilityCount();
+    bool isClosed = false;
+    match.GetUI().ShowMessageBox(u"Title", u"Text", MatchUI::YesButton, [&] { isClosed = true; });
+    EXPECT_EQ(Plat::Input::GetCursorVisibilityCount(), cursor - 1); // it counts who hides it
+    EXPECT_FALSE(UI::Button("MessageBoxPopup", "btnAccept").IsVisible());
+    match.Click("MessageBoxPopup", "btnYes");
+    EXPECT_TRUE(isClosed);
+    EXPECT_EQ(Plat::Input::GetCursorVisibilityCount(), cursor);
+}
+
 TEST_F(Dialogs, NoticesComeUpToFourAtATimeAndCanBeTurnedOff)
 {
     std::vector<int> answers;

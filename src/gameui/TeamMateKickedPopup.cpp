@@ -36,7 +36,7 @@ void TeamMateKickedPopup::OnAnswer(TeamMateAnswer answer)
 void TeamMateKickedPopup::LeaveMatch(TeamMateAnswer answer)
 {
     GameObj& match = mUI.GetMatch();
-    match.MuteGameSounds(true);
+    match.HaltMatch();
     if (answer == TeamMateAnswer::Disputes)
     {
         match.OnKickedOut(false);

@@ -623,11 +623,6 @@ void GameObj::StopMusic()
     }
 }
 
-void GameObj::MuteGameSounds(bool isMuted)
-{
-    tonekit::muteAll(isMuted);
-}
-
 // What belongs to the match -------------------------------------------------------------------------------
 
 GameObj::Status GameObj::GetStatus() const

@@ -220,7 +220,6 @@ public:
     PerformanceRecorder& GetPerformanceRecorder() const;
 
     void StopMusic();
-    void MuteGameSounds(bool isMuted);
 
 private:
     friend class GameObjSteps;

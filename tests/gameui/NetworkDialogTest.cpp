@@ -165,6 +165,18 @@ TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
     EXPECT_TRUE(enemy.messages.empty());
 }
 
+TEST_F(NetworkedMatch, ResigningAfterARemovalEndsTheMatch)
+{
+    match.Load();
+    UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
+    match.Click("TeamMateKickedPopup", "btnResign");
+    hub.Deliver();
+    ASSERT_FALSE(mate.messages.empty());
+    EXPECT_EQ(mate.messages[0].back(), std::uint8_t(TeamMateAnswer::Resigns));
+    EXPECT_EQ(enemy.messages.size(), mate.messages.size() - 1) << "he only hears of the departure";
+    EXPECT_TRUE(match.GetMatch().IsMatchOver());
+}
+
 TEST_F(NetworkedMatch, WhispersDuringTheLoadAreShownOnceWhenItIsOver)
 {
     const auto whisper = [](const char16_t* name, const char16_t* text) {

@@ -16,13 +16,13 @@ struct Item
 
 constexpr Item OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
 constexpr Item Densities[] = {{"ULTRA", 2902, 3}, {"HIGH", 2903, 2}, {"MED", 2904, 1}, {"LOW", 2905, 0}};
-
 }
 
 struct OptionsPopup::Choice
 {
     const char* setting;
     const char* list;
+    const char* prefix; // of the names of its items
     std::span<const Item> items = OnOff;
 };
 
@@ -35,13 +35,13 @@ struct OptionsPopup::Range
 };
 
 constexpr std::array<OptionsPopup::Choice, OptionsPopup::ChoiceCount> OptionsPopup::Choices = {{
-    {"SquadControl", "drop_squad_control"},
-    {"StickySelection", "drop_sticky_selection"},
-    {"SquadEventCues", "drop_event_cues"},
-    {"ShowPaths", "drop_show_paths"},
-    {"ShowSubtitles", "drop_show_subtitles"},
-    {"PlayerColour", "drop_show_player_colour"},
-    {"EffectsDensity", "drop_effects_density", Densities},
+    {"SquadControl", "drop_squad_control", "SQUAD_CONTROL_"},
+    {"StickySelection", "drop_sticky_selection", "STICKY_SELECTION_"},
+    {"SquadEventCues", "drop_event_cues", "SQUAD_EVENT_CUES_"},
+    {"ShowPaths", "drop_show_paths", "SHOW_PATHS_"},
+    {"ShowSubtitles", "drop_show_subtitles", "SHOW_SUBTITLES_"},
+    {"PlayerColour", "drop_show_player_colour", "SHOW_PLAYERCOLOUR_"},
+    {"EffectsDensity", "drop_effects_density", "EFFECTS_DENSITY_", Densities},
 }};
 
 constexpr std::array<OptionsPopup::Range, OptionsPopup::RangeCount> OptionsPopup::Ranges = {{
@@ -93,10 +93,12 @@ void OptionsPopup::FillLists()
 {
     for (std::size_t i = 0; i < ChoiceCount; ++i)
     {
+        mLists[i].SetEnabled(true);
         mLists[i]->DeleteAllItems();
         for (const Item& item : Choices[i].items)
         {
-            mLists[i]->AddItem(item.name, Localizer::GetString(item.text), item.value);
+            const std::string name = std::string(Choices[i].prefix) + item.name;
+            mLists[i]->AddItem(name.c_str(), Localizer::GetString(item.text), item.value);
         }
     }
 }

@@ -44,7 +44,6 @@ public:
     void GetPan(float& x, float& y) override;
     void SetPan(float x, float y) override;
 
-    // As of the last Render.
     bool ScreenToMap(float& x, float& y) override;
     bool MapToScreen(float& x, float& y) override;
 

@@ -293,7 +293,6 @@ void MapPainter::DrawIcons(const std::vector<MapMarks::Point>& icons)
     }
 }
 
-/// All rings lie above all discs.
 void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
 {
     static const Dictionary::Key insideMap = KeyOf("nodepth_stencil_test_one");
@@ -305,34 +304,22 @@ void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
     for (const MapMarks::Circle& circle : circles)
     {
         const Vector centre = Snap(circle.place), radius = GetRadius(circle);
-        for (int i = 0; i < CircleCorners && circle.isFilled; ++i)
+        if (circle.isFilled)
         {
-            Add(mTransform.Apply(centre), circle.colour);
-            Add(GetCorner(centre, radius, i), circle.colour);
-            Add(GetCorner(centre, radius, i + 1), circle.colour);
+            AddDisc(centre, radius, circle.colour);
+            Flush(sp::DrawTriangles);
         }
-    }
-    Flush(sp::DrawTriangles);
-
-    for (const MapMarks::Circle& circle : circles)
-    {
-        const Vector centre = Snap(circle.place);
-        Vector radius = GetRadius(circle);
-        if (!circle.isFilled)
+        else
         {
             AddRing(centre, radius, circle.colour);
         }
-        if (!circle.isOutlined)
+        if (circle.isOutlined)
         {
-            continue;
+            const bool isAround = !circle.isFilled && circle.radius.x != 0 && circle.radius.y != 0;
+            AddRing(centre, isAround ? radius + mPixel : radius, Black);
         }
-        if (!circle.isFilled && circle.radius.x != 0 && circle.radius.y != 0)
-        {
-            radius += mPixel;
-        }
-        AddRing(centre, radius, Black);
+        Flush(sp::DrawLines);
     }
-    Flush(sp::DrawLines);
 }
 
 MapPainter::Vector MapPainter::GetRadius(const MapMarks::Circle& circle) const
@@ -350,6 +337,16 @@ MapPainter::Vector MapPainter::GetCorner(Vector centre, Vector radius, int i) co
 {
     const Vector& unit = GetCircle()[size_t(i % CircleCorners)];
     return mTransform.Apply(centre + Vector{unit.x * radius.x, unit.y * radius.y});
+}
+
+void MapPainter::AddDisc(Vector centre, Vector radius, Colour colour)
+{
+    for (int i = 0; i < CircleCorners; ++i)
+    {
+        Add(mTransform.Apply(centre), colour);
+        Add(GetCorner(centre, radius, i), colour);
+        Add(GetCorner(centre, radius, i + 1), colour);
+    }
 }
 
 void MapPainter::AddRing(Vector centre, Vector radius, Colour colour)

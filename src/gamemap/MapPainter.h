@@ -11,7 +11,7 @@
 class MapCameraSource;
 struct MapLayer;
 
-/// Draws a map, step by step. Marks of a kind go to the device together.
+/// Draws a map, step by step. Marks of a kind go to the device together, but for circles.
 class MapPainter
 {
 public:
@@ -56,6 +56,7 @@ private:
     Vector Snap(Vector place) const;
     Vector GetRadius(const MapMarks::Circle& circle) const;
     Vector GetCorner(Vector centre, Vector radius, int i) const;
+    void AddDisc(Vector centre, Vector radius, Colour colour);
     void AddRing(Vector centre, Vector radius, Colour colour);
 
     sp::Scene mScene;

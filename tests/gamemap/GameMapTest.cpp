@@ -188,6 +188,17 @@ TEST_F(GameMapTest, CellsDarkenWhatLiesBelow)
     EXPECT_EQ(GetColour(0.1f, 0.7f), Red);
 }
 
+TEST_F(GameMapTest, ALaterCircleCoversAnEarlierOne)
+{
+    map->AddCircle({0, 0, 0}, 20, Black, true, false, true);
+    map->AddCircle({0, 0, 0}, 60, White, false, true, true);
+    Draw();
+    for (float x = 0; x < 40; x += 0.5f)
+    {
+        EXPECT_EQ(GetColourAt(x, 1), White) << x;
+    }
+}
+
 TEST_F(GameMapTest, MarksStandWhereTheirPlacesAre)
 {
     map->AddPoint({128, 0, 64}, White, 4);
@@ -238,13 +249,16 @@ TEST_F(GameMapTest, OutlinesWhatTheCameraSees)
 
 TEST_F(GameMapTest, ManyMarksCostAsManyCallsAsOne)
 {
-    const auto countDraws = [this](int marks) {
+    const auto countDraws = [this](int marks, int circles) {
         map->ClearPoints();
         map->ClearCircles();
         for (int i = 0; i < marks; ++i)
         {
             map->AddPoint({float(i), 0, 0}, White);
             map->AddIcon({0, 0, float(i)}, White, 1);
+        }
+        for (int i = 0; i < circles; ++i)
+        {
             map->AddCircle({0, 0, float(i)}, 3, White, true, true, true);
         }
         std::vector<sp::Device::DrawRecord> draws;
@@ -253,7 +267,8 @@ TEST_F(GameMapTest, ManyMarksCostAsManyCallsAsOne)
         sp::Device::Instance()->SetRecorder(nullptr);
         return draws.size();
     };
-    EXPECT_EQ(countDraws(300), countDraws(1));
+    EXPECT_EQ(countDraws(300, 0), countDraws(1, 0));
+    EXPECT_EQ(countDraws(1, 5), countDraws(1, 0) + 2 * 5) << "a circle's disc and its outline";
 }
 
 TEST(GameMap, AsksForNothingThatIsNotThere)

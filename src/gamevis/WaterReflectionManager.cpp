@@ -3,6 +3,8 @@
 #include <memory>
 
 #include "gamevis/MatchCamera.h"
+#include "kits/fault/Fault.h"
+#include "kits/host/Time.h"
 #include "scene/weather/Atmosphere.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "viz/Manager.h"
@@ -41,11 +43,15 @@ std::unique_ptr<WaterReflectionManager> current;
 
 bool WaterReflectionManagerSetup(GEWorld& world)
 {
+    dbTimeStampedTracefAux("GAME - WaterReflectionManagerSetup");
+    const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
     current = std::make_unique<WaterReflectionManager>(world);
     if (Viz::Manager* manager = Viz::Manager::Get())
     {
         manager->AddObserver(current.get());
     }
+    dbTimeStampedTracefAux("GAME - WaterReflectionManagerSetup finished in %u ms",
+                           Plat::Time::GetTimeMilliseconds() - start);
     return true;
 }
 

@@ -72,9 +72,9 @@ static void LogStart(const GameInfo& info)
     }
 }
 
-static void AddLogComment(const char* what, const GameInfo& info)
+static void AddLogComment(const char* format, const GameInfo& info)
 {
-    AppServices::Get().AddLogComment(Fault::Format("[%s] '%s'", what, info.scenario.baseName).c_str());
+    AppServices::Get().AddLogComment(Fault::Format(format, info.scenario.baseName).c_str());
 }
 
 void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchronization,
@@ -113,7 +113,7 @@ void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchroniza
     match.isLoadStepDue = true;
     match.status = Loading;
     match.loadStart = Plat::Time::GetTimeMilliseconds();
-    AddLogComment("MISSION_LOAD", match.info);
+    AddLogComment("[MISSION_LOAD] '%s'", match.info);
 }
 
 void GameObj::BeginLoadScreen()
@@ -180,7 +180,7 @@ void GameObj::LoadStep()
 void GameObj::FinishLoad()
 {
     Data& match = *mData;
-    AddLogComment("MISSION_START", match.info);
+    AddLogComment("[MISSION_START] '%s'", match.info);
     dbTimeStampedTracefAux("GAME -- Loading completed (%.0f seconds)",
                            double(Plat::Time::GetTimeMilliseconds() - match.loadStart) / 1000);
     if (sp::Device* device = sp::Device::Instance())
@@ -515,7 +515,7 @@ void GameObj::LogMissionEnd()
                                               "Lobby Connection Lost While Loading",
                                               "Sync error While Loading",
                                               "Game Error Loading"};
-    AddLogComment("MISSION_END", mData->info);
+    AddLogComment("[MISSION_END] '%s'", mData->info);
     const std::uint32_t reason = mData->end.reason;
     dbTimeStampedTracefAux("GAME -- Ending mission (%s)",
                            reason < std::size(Reasons) ? Reasons[reason] : Reasons[0]);

@@ -456,6 +456,7 @@ void GameObj::RemoveDropped(std::uint32_t simPlayerId, int reason, StationId tar
         dbTimeStampedTracefAux("GameObj::KillAllDropped - Trying to drop unknown player type, network ID "
                                "[%I64x], sim ID [%d], gameinfo info index [%d], player type [%d]",
                                std::uint64_t(slot.stationId), simPlayerId, index, slot.type);
+        dbTimeStampedTracefAux("GameObj::KillAllDropped - Unknown");
         break;
     }
 }

@@ -70,7 +70,7 @@ public:
     virtual void PingTeamMate(std::uint64_t userId) = 0;
 
     /// Through which whatever belongs to the match talks to the other stations; may be null.
-    virtual PeerLink* GetLink() { return nullptr; }
+    virtual PeerLink* GetLink() = 0;
 
     /// Through which the HUDs of the players talk; may be null.
     virtual MessageInterface* GetMessages() = 0;

@@ -288,6 +288,7 @@ public:
     bool IsConnected() const override { return mNotes.isConnected; }
     void SendDepartureNotice(Departure reason) override { mNotes.departures.push_back(reason); }
     void TellTeam(TeamMateAnswer) override {}
+    PeerLink* GetLink() override { return nullptr; }
     void Disconnect() override { mNotes.isConnected = false; }
     void PingTeamMate(std::uint64_t) override {}
     MessageInterface* GetMessages() override { return nullptr; }

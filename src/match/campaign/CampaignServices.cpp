@@ -2,13 +2,31 @@
 
 namespace
 {
-CampaignServices neutral;
-CampaignServices* registered = &neutral;
+/// While no player profile is selected.
+class NoCampaign final : public CampaignServices
+{
+public:
+    bool HasCampaign() const override { return false; }
+    bool GetCurrentScenario(ScenarioDesc&) const override { return false; }
+    std::string GetScenarioName(int) const override { return {}; }
+    void MoveToScenario(const ScenarioDesc&) override {}
+    void SetGameOutcome(bool won, MatchEnd& end) override
+    {
+        end.won = won;
+        end.followUp = MatchEnd::NoFollowUp;
+    }
+    void CompleteMission(const MatchEnd&) override {}
+    bool SaveMatch(const std::u16string&, std::uint32_t) override { return false; }
+    CampaignInterface* GetInterface() override { return nullptr; }
+};
+
+NoCampaign noCampaign;
+CampaignServices* registered = &noCampaign;
 }
 
 void CampaignServices::Register(CampaignServices* services)
 {
-    registered = services ? services : &neutral;
+    registered = services ? services : &noCampaign;
 }
 
 CampaignServices& CampaignServices::Get()

@@ -11,42 +11,38 @@ struct ScenarioDesc;
 /// What a match asks of the campaign that it belongs to.
 ///
 /// Whoever keeps the players' progress derives from this and registers itself. As long as nobody has, there
-/// is no campaign: the neutral answers below.
+/// is no campaign.
 class CampaignServices
 {
 public:
     virtual ~CampaignServices() = default;
 
     /// A campaign is open.
-    virtual bool HasCampaign() const { return false; }
+    virtual bool HasCampaign() const = 0;
 
     /// The mission that is to be played. False when there is none.
-    virtual bool GetCurrentScenario(ScenarioDesc&) const { return false; }
+    virtual bool GetCurrentScenario(ScenarioDesc&) const = 0;
 
     /// By which the scenario of a mission is found; empty for an unknown one.
-    virtual std::string GetScenarioName(int /*mission*/) const { return {}; }
+    virtual std::string GetScenarioName(int mission) const = 0;
 
     /// The match plays this mission of the open campaign, whichever came next.
-    virtual void MoveToScenario(const ScenarioDesc&) {}
+    virtual void MoveToScenario(const ScenarioDesc&) = 0;
 
     /// Called when a match starts, with false, and when it is decided. Fills in how the campaign goes on.
-    virtual void SetGameOutcome(bool won, MatchEnd& end)
-    {
-        end.won = won;
-        end.followUp = MatchEnd::NoFollowUp;
-    }
+    virtual void SetGameOutcome(bool won, MatchEnd& end) = 0;
 
     /// The match is over: a won mission makes way for the next one. Reads the end of the match.
-    virtual void CompleteMission(const MatchEnd&) {}
+    virtual void CompleteMission(const MatchEnd&) = 0;
 
     /// Saves the running match into the open campaign's folder and remembers it as the newest. False: nothing
     /// was written.
-    virtual bool SaveMatch(const std::u16string&, std::uint32_t /*ScenarioDesc::SaveType*/) { return false; }
+    virtual bool SaveMatch(const std::u16string&, std::uint32_t /*ScenarioDesc::SaveType*/) = 0;
 
     /// For the HUD, while a match runs; null without campaigns.
-    virtual CampaignInterface* GetInterface() { return nullptr; }
+    virtual CampaignInterface* GetInterface() = 0;
 
-    /// Not owned. Null brings the neutral answers back.
+    /// Not owned. Null: there is no campaign again.
     static void Register(CampaignServices* services);
     static CampaignServices& Get();
 };

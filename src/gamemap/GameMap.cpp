@@ -306,10 +306,10 @@ void GameMap::AddText(const char16_t* text, V place, C colour)
 }
 
 /// The size is that of the texture in pixels; 0 until it is loaded.
-MapMarks::Picture GameMap::MakePicture(V place, const char* texture, CV colour) const
+MapSprite GameMap::MakePicture(V place, const char* texture, CV colour) const
 {
     RenderProxy* proxy = UI::ScreenManager::i()->GetRenderProxy();
-    MapMarks::Picture picture{ToMap(place), {0, 0}, 0, {}, colour};
+    MapSprite picture{ToMap(place), {0, 0}, 0, {}, colour};
     if (proxy)
     {
         picture.texture = proxy->GetTextureIfNamed(texture);
@@ -325,7 +325,7 @@ MapMarks::Picture GameMap::MakePicture(V place, const char* texture, CV colour) 
 
 void GameMap::AddQuad(V place, const char* texture, CV colour)
 {
-    MapMarks::Picture quad = MakePicture(place, texture, colour);
+    MapQuad quad = MakePicture(place, texture, colour);
     quad.size = {std::max(quad.size.x - 1, 0.0f) / float(Plat::Window::GetWidth()),
                  std::max(quad.size.y - 1, 0.0f) / float(Plat::Window::GetHeight())};
     mMarks.quads.push_back(std::move(quad));
@@ -333,7 +333,7 @@ void GameMap::AddQuad(V place, const char* texture, CV colour)
 
 void GameMap::AddSprite(V place, const char* texture, float scale, float angle, CV colour)
 {
-    MapMarks::Picture sprite = MakePicture(place, texture, colour);
+    MapSprite sprite = MakePicture(place, texture, colour);
     sprite.size = {sprite.size.x / float(Plat::Window::GetWidth()) * scale,
                    sprite.size.y / float(Plat::Window::GetHeight()) * scale};
     sprite.angle = angle;

@@ -115,7 +115,7 @@ private:
     void Measure(const SimTerrain& terrain);
     Math::Vector2f ToMap(V place) const { return {place.x * mWorldToMap.x, place.z * mWorldToMap.y}; }
     MapLayer* FindGrid();
-    MapMarks::Picture MakePicture(V place, const char* texture, CV colour) const;
+    MapSprite MakePicture(V place, const char* texture, CV colour) const;
     void UpdateTransform();
 
     std::string mScenario;

@@ -196,9 +196,9 @@ void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Ve
 
 // Marks -----------------------------------------------------------------------------------------------------
 
-void MapPainter::DrawLines(const std::vector<MapMarks::Line>& lines)
+void MapPainter::DrawLines(const std::vector<MapLine>& lines)
 {
-    for (const MapMarks::Line& line : lines)
+    for (const MapLine& line : lines)
     {
         Add(line.isOnMap ? mTransform.Apply(line.from) : line.from, line.colour);
         Add(line.isOnMap ? mTransform.Apply(line.to) : line.to, line.colour);
@@ -207,7 +207,7 @@ void MapPainter::DrawLines(const std::vector<MapMarks::Line>& lines)
 }
 
 /// Corners: top left, top right, bottom left, bottom right. Pictures of one texture are drawn together.
-void MapPainter::AddPicture(const MapMarks::Picture& picture, const Vector (&corners)[4])
+void MapPainter::AddPicture(const MapSprite& picture, const Vector (&corners)[4])
 {
     auto* data = picture.texture.Data<RenderProxy::RPTexture>();
     sp::Texture* texture = data ? data->GetDeviceTexture() : nullptr;
@@ -229,9 +229,9 @@ void MapPainter::AddPicture(const MapMarks::Picture& picture, const Vector (&cor
     }
 }
 
-void MapPainter::DrawQuads(const std::vector<MapMarks::Picture>& quads)
+void MapPainter::DrawQuads(const std::vector<MapQuad>& quads)
 {
-    for (const MapMarks::Picture& quad : quads)
+    for (const MapQuad& quad : quads)
     {
         const Vector from = mTransform.Apply(quad.place) - quad.size * 0.5f, to = from + quad.size;
         AddPicture(quad, {from, {to.x, from.y}, {from.x, to.y}, to});
@@ -240,9 +240,9 @@ void MapPainter::DrawQuads(const std::vector<MapMarks::Picture>& quads)
 }
 
 /// The corners lie on the ellipse around the size, so that a sprite is drawn larger than a quad.
-void MapPainter::DrawSprites(const std::vector<MapMarks::Picture>& sprites)
+void MapPainter::DrawSprites(const std::vector<MapSprite>& sprites)
 {
-    for (const MapMarks::Picture& sprite : sprites)
+    for (const MapSprite& sprite : sprites)
     {
         const Vector centre = mTransform.Apply(sprite.place);
         const auto corner = [&](int eighth) -> Vector {
@@ -255,12 +255,12 @@ void MapPainter::DrawSprites(const std::vector<MapMarks::Picture>& sprites)
 }
 
 /// The place is the top left corner. All borders lie below all points.
-void MapPainter::DrawPoints(const std::vector<MapMarks::Point>& points)
+void MapPainter::DrawPoints(const std::vector<MapPoint>& points)
 {
     const float side = std::max(mWidth * 0.003f, 2.0f); // pixels
     for (const bool isBorder : {true, false})
     {
-        for (const MapMarks::Point& point : points)
+        for (const MapPoint& point : points)
         {
             const Vector from = Snap(mTransform.Apply(point.place)), to = from + mPixel * (side * point.size);
             isBorder ? AddBox(from - mPixel, to + mPixel, Black) : AddBox(from, to, point.colour);
@@ -270,12 +270,12 @@ void MapPainter::DrawPoints(const std::vector<MapMarks::Point>& points)
 }
 
 /// Triangles with the tip at the place.
-void MapPainter::DrawIcons(const std::vector<MapMarks::Point>& icons)
+void MapPainter::DrawIcons(const std::vector<MapIcon>& icons)
 {
     const float width = std::max(mWidth * 0.004f, 2.0f), height = std::max(mWidth * 0.004f, 5.0f); // pixels
     for (const bool isOutline : {false, true})
     {
-        for (const MapMarks::Point& icon : icons)
+        for (const MapIcon& icon : icons)
         {
             const Vector tip = Snap(mTransform.Apply(icon.place));
             const Vector half{width * mPixel.x * icon.size, height * mPixel.y * icon.size};
@@ -293,7 +293,7 @@ void MapPainter::DrawIcons(const std::vector<MapMarks::Point>& icons)
     }
 }
 
-void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
+void MapPainter::DrawCircles(const std::vector<MapCircle>& circles)
 {
     static const Dictionary::Key insideMap = KeyOf("nodepth_stencil_test_one");
     if (circles.empty())
@@ -301,7 +301,7 @@ void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
         return;
     }
     const sp::TechniqueScope technique(*sp::Device::Instance(), insideMap);
-    for (const MapMarks::Circle& circle : circles)
+    for (const MapCircle& circle : circles)
     {
         const Vector centre = Snap(circle.place), radius = GetRadius(circle);
         if (circle.isFilled)
@@ -322,7 +322,7 @@ void MapPainter::DrawCircles(const std::vector<MapMarks::Circle>& circles)
     }
 }
 
-MapPainter::Vector MapPainter::GetRadius(const MapMarks::Circle& circle) const
+MapPainter::Vector MapPainter::GetRadius(const MapCircle& circle) const
 {
     if (circle.radius.x != 1)
     {
@@ -395,14 +395,14 @@ void MapPainter::DrawView(MapCameraSource& source, Vector worldToMap)
     Flush(sp::DrawLineStrip);
 }
 
-void MapPainter::DrawTexts(const std::vector<MapMarks::Text>& texts)
+void MapPainter::DrawTexts(const std::vector<MapText>& texts)
 {
     if (texts.empty())
     {
         return;
     }
     Font::BeginRender();
-    for (const MapMarks::Text& text : texts)
+    for (const MapText& text : texts)
     {
         const Vector place = mTransform.Apply(text.place);
         if (!text.text || place.x >= 1 || place.y >= 1)

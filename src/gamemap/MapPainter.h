@@ -35,26 +35,26 @@ public:
     /// worldToMap: along x and z.
     void DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Vector worldToMap,
                        const Inv::ResourceRef& texture);
-    void DrawLines(const std::vector<MapMarks::Line>& lines);
-    void DrawQuads(const std::vector<MapMarks::Picture>& quads);
-    void DrawPoints(const std::vector<MapMarks::Point>& points);
-    void DrawIcons(const std::vector<MapMarks::Point>& icons);
-    void DrawCircles(const std::vector<MapMarks::Circle>& circles);
+    void DrawLines(const std::vector<MapLine>& lines);
+    void DrawQuads(const std::vector<MapQuad>& quads);
+    void DrawPoints(const std::vector<MapPoint>& points);
+    void DrawIcons(const std::vector<MapIcon>& icons);
+    void DrawCircles(const std::vector<MapCircle>& circles);
     void DrawFrame();
 
     /// The ground that the camera sees.
     void DrawView(MapCameraSource& camera, Vector worldToMap);
-    void DrawTexts(const std::vector<MapMarks::Text>& texts);
-    void DrawSprites(const std::vector<MapMarks::Picture>& sprites);
+    void DrawTexts(const std::vector<MapText>& texts);
+    void DrawSprites(const std::vector<MapSprite>& sprites);
 
 private:
     void MarkMap();
     void Add(Vector place, Colour colour) { mVertices.push_back({place.x, place.y, 0, colour, 0, 0}); }
     void AddBox(Vector from, Vector to, Colour colour);
-    void AddPicture(const MapMarks::Picture& picture, const Vector (&corners)[4]);
+    void AddPicture(const MapSprite& picture, const Vector (&corners)[4]);
     void Flush(int primitive, sp::Texture* texture = nullptr);
     Vector Snap(Vector place) const;
-    Vector GetRadius(const MapMarks::Circle& circle) const;
+    Vector GetRadius(const MapCircle& circle) const;
     Vector GetCorner(Vector centre, Vector radius, int i) const;
     void AddDisc(Vector centre, Vector radius, Colour colour);
     void AddRing(Vector centre, Vector radius, Colour colour);

@@ -70,7 +70,8 @@ struct GameUI::Dialogs
     TeamMateKickedPopup teamMateKicked;
     GenericPopup question;
     BasicMessageBox messageBox;
-    MessageBoxPopup notices[MessageBoxPopup::Count] = {MessageBoxPopup(0), MessageBoxPopup(1), MessageBoxPopup(2), MessageBoxPopup(3)};
+    MessageBoxPopup notices[MessageBoxPopup::Count] = {MessageBoxPopup(0), MessageBoxPopup(1),
+                                                       MessageBoxPopup(2), MessageBoxPopup(3)};
 };
 
 GameUI::GameUI(GameObj& match) : mMatch(match), mColours(std::make_unique<TeamColours>()) {}
@@ -164,7 +165,7 @@ void GameUI::Init()
     mDialogs = std::make_unique<Dialogs>(*this);
     UI::ScreenManager::i()->LoadScreen("AutosavePopup");
     mColours->Load(mMatch.GetInfo().players.size());
-    ApplyColours();
+    ApplyTeamColours();
 
     const MatchView& view = mMatch.GetView();
     HudContext context;
@@ -240,7 +241,7 @@ void GameUI::UpdateCursor()
 
 void GameUI::OnLocalPlayerChanged(std::uint32_t)
 {
-    ApplyColours();
+    ApplyTeamColours();
     GetHud().OnLocalPlayerChanged(mMatch.GetLocalPlayer());
 }
 
@@ -257,7 +258,7 @@ void GameUI::SetTutorialButton(int section, bool isEnabled, const LocString& tex
 {
     if (mDialogs)
     {
-        mDialogs->tutorialMenu.SetSection(section, isEnabled, text, help, tick, onPressed);
+        mDialogs->tutorialMenu.SetTutorialButton(section, isEnabled, text, help, tick, onPressed);
     }
 }
 
@@ -300,7 +301,7 @@ void GameUI::ShowMessageText(const char16_t* text)
 
 // Dialogs -------------------------------------------------------------------------------------------------
 
-void GameUI::ApplyColours()
+void GameUI::ApplyTeamColours()
 {
     mColours->Apply(mMatch, mMatch.GetLocalPlayer());
 }

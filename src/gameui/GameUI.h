@@ -49,7 +49,7 @@ public:
     // For the dialogs.
 
     GameObj& GetMatch() { return mMatch; }
-    void ApplyColours(); // as the settings say
+    void ApplyTeamColours(); // as the settings say
     void Ask(const LocString& question, std::function<void()> onYes);
     void Tell(const LocString& title, const LocString& text);
 
@@ -103,7 +103,7 @@ private:
     bool mIsReady = false;
     bool mIsPauseShown = false;
     bool mIsInputDisabled = false; // as the last call of EnableInput asked
-    int mInputDisableDepth = 0; // calls that are not balanced yet
+    int mInputDisableDepth = 0;    // calls that are not balanced yet
     bool mIsTutorial = false;
     bool mIsOver = false; // the match, at the last update
 };

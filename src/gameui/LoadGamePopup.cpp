@@ -33,8 +33,7 @@ void LoadGamePopup::OnOpened()
     }
     else if (match.IsSkirmish())
     {
-        WorldManager::Get()->ListSaveGames("Save:Skirmish\\", mSaves, true);
-        FillRows();
+        ListSkirmishSaves();
     }
 }
 
@@ -45,6 +44,12 @@ void LoadGamePopup::OnClosed()
     {
         state->OpenState(mPlayedCampaign);
     }
+}
+
+void LoadGamePopup::ListSkirmishSaves()
+{
+    WorldManager::Get()->ListSaveGames("Save:Skirmish\\", mSaves, true);
+    FillRows();
 }
 
 void LoadGamePopup::ListCampaigns()

@@ -25,6 +25,7 @@ private:
     bool Confirm() override;
     bool OnKeyDown(Plat::InputKey key) override;
 
+    void ListSkirmishSaves();
     void ListCampaigns();
     void OnCampaignSelected();
     void FillRows();

@@ -7,26 +7,27 @@
 
 namespace
 {
-struct Item
+struct OptionChoice
 {
     const char* name;
     int text;
     std::uint32_t value;
 };
 
-constexpr Item OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
-constexpr Item Densities[] = {{"ULTRA", 2902, 3}, {"HIGH", 2903, 2}, {"MED", 2904, 1}, {"LOW", 2905, 0}};
+constexpr OptionChoice OnOff[] = {{"ON", 2900, 1}, {"OFF", 2901, 0}};
+constexpr OptionChoice Densities[] = {
+    {"ULTRA", 2902, 3}, {"HIGH", 2903, 2}, {"MED", 2904, 1}, {"LOW", 2905, 0}};
 }
 
-struct OptionsPopup::Choice
+struct OptionsPopup::OptionList
 {
     const char* setting;
     const char* list;
     const char* prefix; // of the names of its items
-    std::span<const Item> items = OnOff;
+    std::span<const OptionChoice> items = OnOff;
 };
 
-struct OptionsPopup::Range
+struct OptionsPopup::OptionSlider
 {
     const char* setting;
     const char* bar;
@@ -34,7 +35,7 @@ struct OptionsPopup::Range
     float scale = 255; // the setting's value at the right end
 };
 
-constexpr std::array<OptionsPopup::Choice, OptionsPopup::ChoiceCount> OptionsPopup::Choices = {{
+constexpr std::array<OptionsPopup::OptionList, OptionsPopup::ListCount> OptionsPopup::Lists = {{
     {"SquadControl", "drop_squad_control", "SQUAD_CONTROL_"},
     {"StickySelection", "drop_sticky_selection", "STICKY_SELECTION_"},
     {"SquadEventCues", "drop_event_cues", "SQUAD_EVENT_CUES_"},
@@ -44,7 +45,7 @@ constexpr std::array<OptionsPopup::Choice, OptionsPopup::ChoiceCount> OptionsPop
     {"EffectsDensity", "drop_effects_density", "EFFECTS_DENSITY_", Densities},
 }};
 
-constexpr std::array<OptionsPopup::Range, OptionsPopup::RangeCount> OptionsPopup::Ranges = {{
+constexpr std::array<OptionsPopup::OptionSlider, OptionsPopup::SliderCount> OptionsPopup::Sliders = {{
     {"MasterVolume", "slider_bar_master_volume", "slider_bttn_master_volume"},
     {"MusicVolume", "slider_bar_music_volume", "slider_bttn_music_volume"},
     {"SpeechVolume", "slider_bar_speech_volume", "slider_bttn_speech_volume"},
@@ -62,18 +63,18 @@ OptionsPopup::OptionsPopup(GameUI& ui)
     mSave.BindButtonClicked([this](UI::Button*) { Confirm(); });
     mCancel.BindButtonClicked([this](UI::Button*) { Dismiss(); });
     mDefault.BindButtonClicked([this](UI::Button*) { LoadDefaults(); });
-    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    for (std::size_t i = 0; i < ListCount; ++i)
     {
-        mLists[i].Bind(mScreen, Choices[i].list);
+        mLists[i].Bind(mScreen, Lists[i].list);
     }
-    for (std::size_t i = 0; i < RangeCount; ++i)
+    for (std::size_t i = 0; i < SliderCount; ++i)
     {
-        mSliders[i].Bind(mScreen, Ranges[i].bar, Ranges[i].thumb);
+        mSliders[i].Bind(mScreen, Sliders[i].bar, Sliders[i].thumb);
     }
     for (std::size_t i = 0; i < VolumeCount; ++i)
     {
         mSliders[i].SetValueHandler([i](const SliderWidget*, float position) {
-            SystemConfig::SetSetting(KeyOf(Ranges[i].setting), std::uint32_t(position * Ranges[i].scale));
+            SystemConfig::SetSetting(KeyOf(Sliders[i].setting), std::uint32_t(position * Sliders[i].scale));
         });
     }
 }
@@ -82,7 +83,7 @@ void OptionsPopup::OnOpened()
 {
     for (std::size_t i = 0; i < VolumeCount; ++i)
     {
-        mOldVolumes[i] = SystemConfig::GetSetting(Ranges[i].setting);
+        mSavedVolumes[i] = SystemConfig::GetSetting(Sliders[i].setting);
     }
     FillLists();
     ShowSettings();
@@ -91,13 +92,13 @@ void OptionsPopup::OnOpened()
 
 void OptionsPopup::FillLists()
 {
-    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    for (std::size_t i = 0; i < ListCount; ++i)
     {
         mLists[i].SetEnabled(true);
         mLists[i]->DeleteAllItems();
-        for (const Item& item : Choices[i].items)
+        for (const OptionChoice& item : Lists[i].items)
         {
-            const std::string name = std::string(Choices[i].prefix) + item.name;
+            const std::string name = std::string(Lists[i].prefix) + item.name;
             mLists[i]->AddItem(name.c_str(), Localizer::GetString(item.text), item.value);
         }
     }
@@ -106,20 +107,20 @@ void OptionsPopup::FillLists()
 /// What has no value leaves its widget as it was.
 void OptionsPopup::ShowSettings()
 {
-    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    for (std::size_t i = 0; i < ListCount; ++i)
     {
-        const int item = mLists[i]->FindItemData(SystemConfig::GetSetting(Choices[i].setting));
+        const int item = mLists[i]->FindItemData(SystemConfig::GetSetting(Lists[i].setting));
         if (item != UI::TextListBox::LBI_Null)
         {
             mLists[i]->SelectItem(item);
         }
     }
-    for (std::size_t i = 0; i < RangeCount; ++i)
+    for (std::size_t i = 0; i < SliderCount; ++i)
     {
-        const std::uint32_t value = SystemConfig::GetSetting(Ranges[i].setting);
+        const std::uint32_t value = SystemConfig::GetSetting(Sliders[i].setting);
         if (value != SystemConfig::NoValue)
         {
-            mSliders[i].SetValue(float(value) / Ranges[i].scale);
+            mSliders[i].SetValue(float(value) / Sliders[i].scale);
         }
     }
 }
@@ -128,22 +129,22 @@ bool OptionsPopup::Confirm()
 {
     AppServices::Get().SaveProfile();
     std::vector<std::pair<Dictionary::Key, std::uint32_t>> values;
-    for (std::size_t i = 0; i < ChoiceCount; ++i)
+    for (std::size_t i = 0; i < ListCount; ++i)
     {
         const std::uint64_t value = mLists[i]->GetItemData(mLists[i]->GetSelectedIndex());
         if (value != UI::TextListBox::NULLITEMDATA)
         {
-            values.emplace_back(KeyOf(Choices[i].setting), std::uint32_t(value));
+            values.emplace_back(KeyOf(Lists[i].setting), std::uint32_t(value));
         }
     }
-    for (std::size_t i = 0; i < RangeCount; ++i)
+    for (std::size_t i = 0; i < SliderCount; ++i)
     {
         // in single precision: otherwise some values become one less each time
-        const float value = mSliders[i].GetValue() * Ranges[i].scale;
-        values.emplace_back(KeyOf(Ranges[i].setting), std::uint32_t(value));
+        const float value = mSliders[i].GetValue() * Sliders[i].scale;
+        values.emplace_back(KeyOf(Sliders[i].setting), std::uint32_t(value));
     }
     SystemConfig::SetSetting(values);
-    mUI.ApplyColours();
+    mUI.ApplyTeamColours();
     Close();
     return true;
 }
@@ -152,7 +153,7 @@ void OptionsPopup::Dismiss()
 {
     for (std::size_t i = 0; i < VolumeCount; ++i)
     {
-        SystemConfig::SetSetting(KeyOf(Ranges[i].setting), mOldVolumes[i]);
+        SystemConfig::SetSetting(KeyOf(Sliders[i].setting), mSavedVolumes[i]);
     }
     Close();
 }

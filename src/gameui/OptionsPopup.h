@@ -18,11 +18,11 @@ public:
     void Dismiss() override;
 
 private:
-    struct Choice;
-    struct Range;
-    static constexpr std::size_t ChoiceCount = 7, RangeCount = 7, VolumeCount = 4;
-    static const std::array<Choice, ChoiceCount> Choices;
-    static const std::array<Range, RangeCount> Ranges; // volumes first
+    struct OptionList;
+    struct OptionSlider;
+    static constexpr std::size_t ListCount = 7, SliderCount = 7, VolumeCount = 4;
+    static const std::array<OptionList, ListCount> Lists;
+    static const std::array<OptionSlider, SliderCount> Sliders; // volumes first
 
     void OnOpened() override;
     bool Confirm() override;
@@ -33,7 +33,7 @@ private:
 
     UI::Button mSave, mCancel, mDefault;
     FEHelpers::EditionLogos mLogos;
-    std::array<UI::TextComboBox, ChoiceCount> mLists;
-    std::array<SliderWidget, RangeCount> mSliders;
-    std::array<std::uint32_t, VolumeCount> mOldVolumes{}; // from before the dialog opened
+    std::array<UI::TextComboBox, ListCount> mLists;
+    std::array<SliderWidget, SliderCount> mSliders;
+    std::array<std::uint32_t, VolumeCount> mSavedVolumes{}; // from before the dialog opened
 };

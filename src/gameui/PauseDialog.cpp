@@ -33,8 +33,8 @@ void PauseDialog::BindButtons()
     {
         Bind(mOptions, "tutorial_Options_btn", &PauseDialog::OpenOptions);
         Bind(mContinue, "tutorial_Continue_btn", &PauseDialog::Continue);
-        Bind(mStop, "tutorial_MainMenu_btn", &PauseDialog::AskToStop);
-        Bind(mQuit, "tutorial_exit_windows_btn", &PauseDialog::AskToQuit);
+        Bind(mQuit, "tutorial_MainMenu_btn", &PauseDialog::AskToQuit);
+        Bind(mExit, "tutorial_exit_windows_btn", &PauseDialog::AskToExit);
         Bind(mRestart, "tutorial_Restart_btn", &PauseDialog::AskToRestart);
         return;
     }
@@ -42,8 +42,8 @@ void PauseDialog::BindButtons()
     Bind(mLoad, "bttn_load_game", &PauseDialog::OpenLoad);
     Bind(mOptions, "bttn_options", &PauseDialog::OpenOptions);
     Bind(mContinue, "bttn_continue", &PauseDialog::Continue);
-    Bind(mStop, "bttn_quit_game", &PauseDialog::AskToStop);
-    Bind(mQuit, "bttn_exit_to_windows", &PauseDialog::AskToQuit);
+    Bind(mQuit, "bttn_quit_game", &PauseDialog::AskToQuit);
+    Bind(mExit, "bttn_exit_to_windows", &PauseDialog::AskToExit);
     Bind(mRestart, "bttn_restart_game", &PauseDialog::AskToRestart);
 }
 
@@ -57,16 +57,16 @@ void PauseDialog::BindSections()
 {
     for (int i = 0; i < SectionCount; ++i)
     {
-        Section& section = mSections[std::size_t(i)];
+        TutorialSectionWidgets& section = mSections[std::size_t(i)];
         section.button.Bind(mScreen, Fault::Format("tutorial_btn_%02d", i + 1).c_str());
-        section.button.BindButtonClicked([this, i](UI::Button*) { OnSection(i); });
+        section.button.BindButtonClicked([this, i](UI::Button*) { OnTutorialButton(i); });
         section.tick.Bind(mScreen, Fault::Format("tutorial_check_%02d", i + 1).c_str());
     }
     mHelp.Bind(mScreen, "tutorial_help");
     if (UI::Screen* screen = UI::ScreenManager::i()->FindScreen(mScreen))
     {
         screen->BindTooltip([this](UI::Screen*, const char* widget, const char*, bool) {
-            ShowHelp(widget);
+            OnTooltip(widget);
             return true;
         });
     }
@@ -78,11 +78,11 @@ void PauseDialog::OnOpened()
 {
     GameObj& match = mUI.GetMatch();
     const bool isLocalGame = match.IsCampaign() || match.IsSkirmish();
-    mIsPausing = isLocalGame || match.IsPlayback();
-    mRestart.SetEnabled(mIsPausing);
+    mIsPausedByMenu = isLocalGame || match.IsPlayback();
+    mRestart.SetEnabled(mIsPausedByMenu);
     mSave.SetEnabled(isLocalGame && CanSave());
     mLoad.SetEnabled(isLocalGame);
-    if (mIsPausing)
+    if (mIsPausedByMenu)
     {
         match.RequestPause(true, false);
     }
@@ -104,7 +104,7 @@ bool PauseDialog::CanSave() const
 
 void PauseDialog::OnClosed()
 {
-    if (std::exchange(mIsPausing, false))
+    if (std::exchange(mIsPausedByMenu, false))
     {
         mUI.GetMatch().RequestPause(false, true);
     }
@@ -144,7 +144,7 @@ void PauseDialog::Continue()
     Close();
 }
 
-void PauseDialog::AskToStop()
+void PauseDialog::AskToQuit()
 {
     mUI.Ask(Localizer::GetString(60835), [this] {
         Close();
@@ -152,7 +152,7 @@ void PauseDialog::AskToStop()
     });
 }
 
-void PauseDialog::AskToQuit()
+void PauseDialog::AskToExit()
 {
     mUI.Ask(Localizer::GetString(60836), [this] {
         Close();
@@ -174,14 +174,14 @@ void PauseDialog::AskToRestart()
 
 // Sections of a tutorial ----------------------------------------------------------------------------------
 
-void PauseDialog::SetSection(int section, bool isEnabled, const LocString& text, const LocString& help,
-                             const char* tick, const LuaConfig::RefFunction& onPressed)
+void PauseDialog::SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
+                                    const char* tick, const LuaConfig::RefFunction& onPressed)
 {
     if (section < 0 || section >= SectionCount)
     {
         return;
     }
-    Section& changed = mSections[std::size_t(section)];
+    TutorialSectionWidgets& changed = mSections[std::size_t(section)];
     changed.button.SetEnabled(isEnabled);
     changed.button.SetText(text);
     changed.help = help;
@@ -191,10 +191,10 @@ void PauseDialog::SetSection(int section, bool isEnabled, const LocString& text,
 }
 
 /// The script goes on with the section in a match that runs again.
-void PauseDialog::OnSection(int section)
+void PauseDialog::OnTutorialButton(int section)
 {
     GameObj& match = mUI.GetMatch();
-    if (std::exchange(mIsPausing, false))
+    if (std::exchange(mIsPausedByMenu, false))
     {
         match.RequestPause(false, true);
     }
@@ -213,10 +213,11 @@ void PauseDialog::OnSection(int section)
     Close();
 }
 
-void PauseDialog::ShowHelp(const char* button)
+void PauseDialog::OnTooltip(const char* button)
 {
-    const auto shown = std::find_if(mSections.begin(), mSections.end(), [&](const Section& section) {
-        return StrEqualNoCase(section.button.GetWidgetName(), button) && !section.help.empty();
-    });
+    const auto shown =
+        std::find_if(mSections.begin(), mSections.end(), [&](const TutorialSectionWidgets& section) {
+            return StrEqualNoCase(section.button.GetWidgetName(), button) && !section.help.empty();
+        });
     mHelp.SetText(shown == mSections.end() ? LocString() : shown->help);
 }

@@ -19,11 +19,11 @@ public:
     PauseDialog(GameUI& ui, bool isTutorial);
 
     /// tick: the picture that marks it; "" for none. Sections count from 0, others are ignored.
-    void SetSection(int section, bool isEnabled, const LocString& text, const LocString& help,
-                    const char* tick, const LuaConfig::RefFunction& onPressed);
+    void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
+                           const char* tick, const LuaConfig::RefFunction& onPressed);
 
 private:
-    struct Section
+    struct TutorialSectionWidgets
     {
         UI::Button button;
         UI::ArtLabel tick;
@@ -43,18 +43,18 @@ private:
     void OpenLoad();
     void OpenOptions();
     void Continue();
-    void AskToStop();
     void AskToQuit();
+    void AskToExit();
     void AskToRestart();
-    void OnSection(int section);
-    void ShowHelp(const char* button);
+    void OnTutorialButton(int section);
+    void OnTooltip(const char* button);
 
     bool CanSave() const;
 
     const bool mIsTutorial;
-    UI::Button mSave, mLoad, mOptions, mContinue, mStop, mQuit, mRestart;
+    UI::Button mSave, mLoad, mOptions, mContinue, mQuit, mExit, mRestart;
     UI::TextLabel mHelp;
     FEHelpers::EditionLogos mLogos;
-    std::array<Section, SectionCount> mSections;
-    bool mIsPausing = false;
+    std::array<TutorialSectionWidgets, SectionCount> mSections;
+    bool mIsPausedByMenu = false;
 };

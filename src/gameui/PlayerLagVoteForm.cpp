@@ -21,14 +21,14 @@ void PlayerLagVoteForm::AddPlayer(const GameInfo::PlayerSlot& lagging, const Loc
         mRows.clear();
         Open();
     }
-    const bool isListed = std::any_of(mRows.begin(), mRows.end(), [&](const std::unique_ptr<Row>& row) {
+    const bool isListed = std::any_of(mRows.begin(), mRows.end(), [&](const std::unique_ptr<PlayerRow>& row) {
         return row->station == lagging.stationId;
     });
     if (isListed)
     {
         return;
     }
-    auto row = std::make_unique<Row>();
+    auto row = std::make_unique<PlayerRow>();
     row->RegisterProxy(row->name, "playerNameLabel");
     row->RegisterProxy(row->complaints, "complaintsAgainst");
     row->RegisterProxy(row->votes, "votesAgainst");
@@ -40,7 +40,7 @@ void PlayerLagVoteForm::AddPlayer(const GameInfo::PlayerSlot& lagging, const Loc
     mRows.push_back(std::move(row));
 }
 
-void PlayerLagVoteForm::UpdateCounts(Row& row)
+void PlayerLagVoteForm::UpdateCounts(PlayerRow& row)
 {
     const GameObj& match = mUI.GetMatch();
     row.complaints.SetText(Localizer::Number(match.GetLagVoteState(row.station)));
@@ -49,7 +49,7 @@ void PlayerLagVoteForm::UpdateCounts(Row& row)
 
 void PlayerLagVoteForm::Refresh()
 {
-    for (const std::unique_ptr<Row>& row : mRows)
+    for (const std::unique_ptr<PlayerRow>& row : mRows)
     {
         UpdateCounts(*row);
     }
@@ -57,7 +57,7 @@ void PlayerLagVoteForm::Refresh()
 
 void PlayerLagVoteForm::Vote()
 {
-    for (const std::unique_ptr<Row>& row : mRows)
+    for (const std::unique_ptr<PlayerRow>& row : mRows)
     {
         mUI.GetMatch().VoteToKick(row->station, row->kick.GetChecked());
     }

@@ -19,18 +19,18 @@ public:
     void Refresh();
 
 private:
-    struct Row : UI::CustomListBoxItem
+    struct PlayerRow : UI::CustomListBoxItem
     {
         UI::TextLabel name, complaints, votes;
         UI::CheckButton kick;
         StationId station = StationId::None;
     };
 
-    void UpdateCounts(Row& row);
+    void UpdateCounts(PlayerRow& row);
     void Vote();
 
     UI::Button mConfirm;
     UI::TextLabel mInfo;
     UI::CustomListBox mList;
-    std::vector<std::unique_ptr<Row>> mRows;
+    std::vector<std::unique_ptr<PlayerRow>> mRows;
 };

@@ -18,8 +18,8 @@ void TeamColours::Load(std::size_t playerCount)
     LuaConfig file;
     if (LuaConfigSave::LoadLua(file, "DATA:teamColours.lua"))
     {
-        mTeams = ReadTable(file, "team_colours");
-        mPlayers = ReadTable(file, "player_colours");
+        mTeams = LoadColourTable(file, "team_colours");
+        mPlayers = LoadColourTable(file, "player_colours");
     }
     else
     {
@@ -32,7 +32,7 @@ void TeamColours::Load(std::size_t playerCount)
     }
 }
 
-std::vector<TeamColours::TeamColour> TeamColours::ReadTable(LuaConfig& file, const char* name)
+std::vector<TeamColours::TeamColour> TeamColours::LoadColourTable(LuaConfig& file, const char* name)
 {
     std::vector<TeamColour> colours;
     if (!file.TableExists(name) || !file.PushTable(name))

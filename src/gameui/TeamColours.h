@@ -42,7 +42,7 @@ private:
         Other = 3
     };
 
-    static std::vector<TeamColour> ReadTable(LuaConfig& file, const char* name);
+    static std::vector<TeamColour> LoadColourTable(LuaConfig& file, const char* name);
     static Relation GetRelation(const Player& player, const Player& local);
 
     std::vector<TeamColour> mPlayers, mTeams;

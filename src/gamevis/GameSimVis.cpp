@@ -36,9 +36,9 @@ struct GameSimVis::Functions
 {
     explicit Functions(GameSimVis& owner)
         : start(LuaBinding::MakeObj(*GlobalLua::GetState(), "capturemoviestart",
-                                    [&owner](int flag) { owner.StartCapture(flag != 0); })),
+                                    [&owner](int flag) { owner.CaptureMovieStart(flag != 0); })),
           stop(LuaBinding::MakeObj(*GlobalLua::GetState(), "capturemoviestop",
-                                   [&owner] { owner.StopCapture(); }))
+                                   [&owner] { owner.CaptureMovieStop(); }))
     {}
 
     LuaBinding::Obj start, stop;
@@ -131,7 +131,7 @@ void GameSimVis::AddAnimatorVisuals(CameraMan* camera)
     }
 }
 
-void GameSimVis::StartCapture(bool flag)
+void GameSimVis::CaptureMovieStart(bool flag)
 {
     if (mIsCapturing)
     {

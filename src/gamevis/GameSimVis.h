@@ -25,8 +25,8 @@ public:
     void AddAnimatorVisuals(CameraMan* camera) override;
 
     // Film.
-    void StartCapture(bool flag);
-    void StopCapture() { mIsCapturing = false; }
+    void CaptureMovieStart(bool flag);
+    void CaptureMovieStop() { mIsCapturing = false; }
 
 private:
     struct Functions; // of the global Lua state

@@ -369,7 +369,8 @@ bool GameObjSteps::StartInterface()
         }
         AddLibraries(*console, std::array{"luacameralib"});
     }
-    hud.SetPlayerSwitchingInPlayback(mGame->IsPlayback() && match.info.scenario.canSwitchPlayersDuringPlayback);
+    hud.SetPlayerSwitchingInPlayback(mGame->IsPlayback() &&
+                                     match.info.scenario.canSwitchPlayersDuringPlayback);
     return true;
 }
 

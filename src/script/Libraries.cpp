@@ -1,17 +1,17 @@
 #include "script/Libraries.h"
 
-#include "script/LuaAppLib.h"
+#include "script/LLGameObj_Game.h"
 #include "script/LuaCameraLib.h"
 #include "script/LuaDirtLib.h"
 #include "script/LuaGame.h"
 #include "script/LuaGameEngine.h"
 #include "script/LuaGameMisc.h"
 #include "script/LuaGameNIS.h"
-#include "script/LuaGameObjLib.h"
 #include "script/LuaGameSetup.h"
 #include "script/LuaGameVesk.h"
+#include "script/LuaLibraryApp.h"
 #include "script/LuaLocalizer.h"
-#include "script/LuaShaderStats.h"
+#include "script/LuaProfile.h"
 #include "script/LuaSimVis.h"
 #include "script/LuaSound.h"
 
@@ -25,8 +25,8 @@ template<class Library> void Add(const char* name)
 
 bool AddAll()
 {
-    LuaAppLib::Register();
-    Add<LuaGameObjLib>("gameobj_game");
+    LuaLibraryApp::Register();
+    Add<LLGameObj_Game>("gameobj_game");
     Add<LuaGame>("game");
     Add<LuaGameEngine>("GameEngine");
     Add<LuaGameMisc>("game_misc");
@@ -34,7 +34,7 @@ bool AddAll()
     Add<LuaGameVesk>("game_vesk");
     Add<LuaGameSetup>("game_setup");
     Add<LuaLocalizer>("localizer");
-    Add<LuaShaderStats>("ShaderStats");
+    Add<LuaProfile>("ShaderStats");
     Add<LuaSound>("Sound");
     Add<LuaCameraLib>("luacameralib");
     Add<LuaSimVis>("SimVis");

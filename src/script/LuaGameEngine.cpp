@@ -93,7 +93,8 @@ std::string GetFileName(const char* textureName)
 void SaveTexture(sp::Texture& texture, size_t number)
 {
     const std::string own = GetFileName(texture.GetName());
-    const std::string name = own.empty() ? Fault::Format("%08d", number) : Fault::Format("%08d_%s", number, own);
+    const std::string name =
+        own.empty() ? Fault::Format("%08d", number) : Fault::Format("%08d_%s", number, own);
     const std::string path = Fault::Format("screen:TextureDump/%s.txq", name);
     dbTimeStampedTracefAux(own.empty() ? "             Filename unrecoverable, saving as '%s.txq'."
                                        : "             Saving as '%s.txq'.",

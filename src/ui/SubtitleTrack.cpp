@@ -8,11 +8,11 @@
 namespace
 {
 /// Reads one entry of the table that the file is in.
-SubtitleTrack::Entry ReadEntry(LuaConfig& file)
+SubtitleEntry ReadEntry(LuaConfig& file)
 {
     constexpr std::size_t maxId = 16;
     std::u16string id;
-    SubtitleTrack::Entry entry;
+    SubtitleEntry entry;
     const auto require = [](bool isRead, const char* name) {
         if (!isRead)
         {
@@ -57,12 +57,12 @@ void SubtitleTrack::Load(std::string_view name)
     {
         dbTracef("Unable to load data in timing file %s: %s", name, error.what());
     }
-    std::ranges::stable_sort(mEntries, {}, &Entry::startTime);
+    std::ranges::stable_sort(mEntries, {}, &SubtitleEntry::startTime);
 }
 
 LocString SubtitleTrack::GetText(float time) const
 {
-    const auto shown = std::ranges::find_if(mEntries, [time](const Entry& entry) {
+    const auto shown = std::ranges::find_if(mEntries, [time](const SubtitleEntry& entry) {
         return entry.startTime <= time && time < entry.startTime + entry.length;
     });
     return shown == mEntries.end() ? LocString() : shown->text;

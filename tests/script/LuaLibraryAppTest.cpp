@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "script/LuaAppLib.h"
+#include "script/LuaLibraryApp.h"
 
 namespace
 {
@@ -17,9 +17,9 @@ std::string Evaluate(const std::string& code)
     return result;
 }
 
-TEST(LuaAppLib, AnswersQuestionsAboutTheApplication)
+TEST(LuaLibraryApp, AnswersQuestionsAboutTheApplication)
 {
-    LuaAppLib::Register();
+    LuaLibraryApp::Register();
     RunningApp run({"hello"});
     Plat::Options::Set("map", "m1");
     ASSERT_TRUE(run.Start());
@@ -51,9 +51,9 @@ TEST(LuaAppLib, AnswersQuestionsAboutTheApplication)
     EXPECT_EQ(GameAppData::Get()->pendingTransition, GameApp::NoTransition);
 }
 
-TEST(LuaAppLib, SteersTheApplication)
+TEST(LuaLibraryApp, SteersTheApplication)
 {
-    LuaAppLib::Register();
+    LuaLibraryApp::Register();
     RunningApp run({"dev"});
     ASSERT_TRUE(run.Start());
     const auto call = [](const char* code) {

@@ -18,7 +18,7 @@
 ///                                           in the mission's own state; only where nobody else simulates or
 ///                                           replays the match
 ///   net_say(text), net_kickout(name), SimSpeedControllerParameters(...)
-class LuaGameObjLib final : public ScriptLibrary
+class LLGameObj_Game final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;

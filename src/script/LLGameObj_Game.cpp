@@ -1,4 +1,4 @@
-#include "script/LuaGameObjLib.h"
+#include "script/LLGameObj_Game.h"
 
 #include <cmath>
 
@@ -147,7 +147,7 @@ constexpr std::pair<const char*, GameInfo::GameType> gameTypes[] = {
 };
 }
 
-bool LuaGameObjLib::RegisterFunctions(LuaConfig& state)
+bool LLGameObj_Game::RegisterFunctions(LuaConfig& state)
 {
     Bind(state, "RulesProfiler_Enable", LuaRulesProfiler::SetEnabled);
     Bind(state, "RulesProfiler_Activate", LuaRulesProfiler::Activate);
@@ -171,7 +171,7 @@ bool LuaGameObjLib::RegisterFunctions(LuaConfig& state)
     return true;
 }
 
-void LuaGameObjLib::BindDeveloperFunctions(LuaConfig& state)
+void LLGameObj_Game::BindDeveloperFunctions(LuaConfig& state)
 {
     // The console stands outside the simulation: what it changes there happens on this machine only.
     BindMatch(state, "Vesk_Reload", [](GameObj&, World& world) {
@@ -202,7 +202,7 @@ void LuaGameObjLib::BindDeveloperFunctions(LuaConfig& state)
     LuaBinding::StaticBind(state, gameObjDeveloperFunctions, std::size(gameObjDeveloperFunctions));
 }
 
-bool LuaGameObjLib::UnregisterFunctions(LuaConfig& state)
+bool LLGameObj_Game::UnregisterFunctions(LuaConfig& state)
 {
     ClearLuaBindingObj(state);
     LuaBinding::StaticClear(state, gameObjDeveloperFunctions, std::size(gameObjDeveloperFunctions));

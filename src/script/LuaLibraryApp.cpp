@@ -1,4 +1,4 @@
-#include "script/LuaAppLib.h"
+#include "script/LuaLibraryApp.h"
 
 #include "app/GameApp.h"
 #include "app/config/BuildInfo.h"
@@ -121,16 +121,16 @@ constexpr LuaBinding::StaticBound developerFunctions[] = {{"render", ToggleRende
                                                           {"norenderwithupdate_toggle", ToggleScreens}};
 }
 
-void LuaAppLib::Register()
+void LuaLibraryApp::Register()
 {
     static const bool once = [] {
-        LuaLibMan::AddLibrary(Name, new LuaAppLib);
+        LuaLibMan::AddLibrary(Name, new LuaLibraryApp);
         return true;
     }();
     (void)once;
 }
 
-bool LuaAppLib::RegisterFunctions(LuaConfig& state)
+bool LuaLibraryApp::RegisterFunctions(LuaConfig& state)
 {
     const auto bind = [&](const char* name, auto function) {
         StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, function));
@@ -174,7 +174,7 @@ bool LuaAppLib::RegisterFunctions(LuaConfig& state)
     return true;
 }
 
-bool LuaAppLib::UnregisterFunctions(LuaConfig& state)
+bool LuaLibraryApp::UnregisterFunctions(LuaConfig& state)
 {
     LuaBinding::StaticClear(state, developerFunctions, std::size(developerFunctions));
     ClearLuaBindingObj(state);

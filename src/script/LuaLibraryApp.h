@@ -26,7 +26,7 @@
 ///   app_fixedframerate(fps)                        a frame of the program lasts 1/fps; 0: what it takes
 ///   app_screenshotext(extension)
 ///   render(), norenderwithupdate_toggle()          draws nothing, or no screens
-class LuaAppLib final : public LuaLibrary
+class LuaLibraryApp final : public LuaLibrary
 {
 public:
     static constexpr const char* Name = "app";

@@ -8,7 +8,7 @@
 ///   ShaderStats_SetUpdateTime(seconds)
 ///   ShaderStats_SortPixelCount(), ShaderStats_SortShaderNames()
 ///   ShaderStats_DumpToLogFile()                       log:shaderstats.csv
-class LuaShaderStats final : public LuaLibrary
+class LuaProfile final : public LuaLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;

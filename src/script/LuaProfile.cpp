@@ -1,4 +1,4 @@
-#include "script/LuaShaderStats.h"
+#include "script/LuaProfile.h"
 
 #include "scene/ShaderStats.h"
 
@@ -14,7 +14,7 @@ void Enable(ShaderStats& stats, bool on)
 }
 }
 
-bool LuaShaderStats::RegisterFunctions(LuaConfig& state)
+bool LuaProfile::RegisterFunctions(LuaConfig& state)
 {
     // Whatever changes is seen at once.
     const auto bind = [&](const char* name, void (*change)(ShaderStats&)) {

@@ -114,11 +114,12 @@ const GameInfo::PlayerSlot* GameInfo::FindHuman(StationId station) const
     return slot < 0 ? nullptr : &players[std::size_t(slot)];
 }
 
+/// He stays one when a computer has taken over his forces.
 bool GameInfo::IsTeamMate(std::uint64_t profileId) const
 {
     const PlayerSlot* local = FindHuman(localStationId);
     return local && std::ranges::any_of(players, [&](const PlayerSlot& slot) {
-               return slot.type == RemoteHuman && slot.profileId == profileId && slot.team == local->team;
+               return &slot != local && profileId != 0 && slot.profileId == profileId && slot.team == local->team;
            });
 }
 

@@ -6,6 +6,7 @@
 #include "match/peers/NetworkPeers.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/ChatInterface.h"
+#include "net/features/InvitationInterface.h"
 #include "tests/match/Hub.h"
 #include "tests/net/Lan.h"
 #include "ui/LastWhisper.h"
@@ -213,7 +214,9 @@ TEST_F(NetworkedMatch, OnlyATeamMatesAnswerToAPingAsksHowToGoOn)
     };
     EXPECT_FALSE(answer(102, u"userPing")) << "an enemy";
     EXPECT_FALSE(answer(999, u"userPing")) << "a stranger";
+    EXPECT_FALSE(answer(100, u"userPing")) << "the player himself";
     EXPECT_FALSE(answer(101, u"other"));
+    match.GetMatch().MigrateAIPlayer(1, StationId(1), true); // faster than the way through the service
     EXPECT_TRUE(answer(101, u"userPing"));
 }
 
@@ -228,4 +231,25 @@ TEST_F(NetworkedMatch, GoesOnWhenTheServiceIsLost)
     EXPECT_FALSE(match.IsShown("MessageBoxPopup"));
     EXPECT_FALSE(match.GetMatch().IsMatchOver());
     EXPECT_TRUE(hub.IsThere(StationId(1)));
+}
+
+TEST_F(NetworkedMatch, WhoSignsInElsewhereIsNotToldThatItGoesOn)
+{
+    match.Load();
+    Net::DispatchEvent(Net::AccountUsedRemotelyEvent({}));
+    Net::DispatchEvent(Net::ConnectEvent(false, {}));
+    EXPECT_FALSE(match.IsShown("MessageBoxPopup"));
+}
+
+TEST_F(NetworkedMatch, InvitationsAreTurnedDown)
+{
+    match.Load();
+    Net::Heard<Net::ReplyToInvitationEvent> replies;
+    Net::DispatchEvent(Net::ExtendInvitationReceivedEvent(
+        true, {{UserId(7), u"Ann"}, {}, Net::InvitationInfo::Party, 0, {}}));
+    match.Play(0.5);
+    ASSERT_EQ(replies.size(), 1u);
+    EXPECT_EQ(replies[0].reply, 3u);
+    EXPECT_EQ(replies[0].invitation.sender.id, UserId(7));
+    EXPECT_EQ(replies[0].invitation.kind, Net::InvitationInfo::Party);
 }

@@ -44,9 +44,10 @@ void NetworkPeers::OnAccountEvent(const Net::AccountEvent& event)
     };
     if (event.GetType() == Lost || event.GetType() == UsedElsewhere)
     {
+        mHasLostAccount = true;
         mMatch.RequestKickOut();
     }
-    else if (event.GetType() == Connect && !event.success)
+    else if (event.GetType() == Connect && !event.success && !mHasLostAccount && !mMatch.IsMatchOver())
     {
         mMatch.OnLocalStationDisconnected();
     }

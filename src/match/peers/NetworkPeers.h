@@ -44,4 +44,5 @@ private:
     LoadArbitrator mLoad;
     LagArbitrator mLag;
     ModMessageController mMessages;
+    bool mHasLostAccount = false; // the connection follows, and that is no news then
 };

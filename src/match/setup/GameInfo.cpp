@@ -119,7 +119,8 @@ bool GameInfo::IsTeamMate(std::uint64_t profileId) const
 {
     const PlayerSlot* local = FindHuman(localStationId);
     return local && std::ranges::any_of(players, [&](const PlayerSlot& slot) {
-               return &slot != local && profileId != 0 && slot.profileId == profileId && slot.team == local->team;
+               return &slot != local && profileId != 0 && slot.profileId == profileId &&
+                      slot.team == local->team;
            });
 }
 

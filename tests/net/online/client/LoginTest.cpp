@@ -145,12 +145,11 @@ TEST_F(Login, NobodyIsSelectedWhenTheLineGoesAtTheLastCall)
     service->GetCalls().Serve<Ostra::Methods::SetStatusText>([&](auto&&...) { isAtLastCall = true; });
     const auto selections = Listen<SelectProfileEvent>(0);
     Account(0).SelectProfile(0, u"anna");
-    isServiceHanging = true; // it is run from here, after the game
     for (int i = 0; i < 10'000 && !isAtLastCall; ++i)
     {
         Run(0.01f);
-        service->Run(1);
     }
+    ASSERT_TRUE(isAtLastCall && selections->empty());
 
     LoseTheLine();
     At(0).GetOnlineDriver().Update();

@@ -41,6 +41,11 @@ std::vector<Screen*> FromTheTop()
     return {active.rbegin(), active.rend()};
 }
 
+bool IsBelowModal(const Screen& screen)
+{
+    return ScreenManager::i()->IsCovered(screen.GetName());
+}
+
 /// The link of a text at p, or an empty range.
 std::pair<int, int> LinkAt(const Widget& w, Point p)
 {
@@ -410,7 +415,8 @@ bool InputRouter::RouteKey(const InputEvent& event)
     // An open list comes first: a chat's field takes the keyboard back in every frame.
     if (mCombo && event.type == InputEvent::Press && KeyToList(*mCombo->ComboList(), event))
         return swallow();
-    if (mCaptured && mCaptured->IsSeen() && mCaptured->IsUsable() && KeyToEdit(*mCaptured, event))
+    if (mCaptured && mCaptured->IsSeen() && mCaptured->IsUsable() && !IsBelowModal(*mCaptured->screen) &&
+        KeyToEdit(*mCaptured, event))
         return swallow();
 
     for (Screen* screen : FromTheTop())

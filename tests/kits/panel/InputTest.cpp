@@ -84,6 +84,20 @@ TEST_F(RoutingTest, TypedKeysStayWithTheFieldTheirReleaseToo)
     EXPECT_EQ(Log(), "press65! release65!") << "a hidden field types nothing";
 }
 
+TEST_F(RoutingTest, AFieldBelowAModalScreenWaitsUntilThatIsGone)
+{
+    Load("s", "screen{ edit('e', {0,0, 0.5,0.1}) }");
+    EditText e("s", "e");
+    e.StartCapturing();
+    Listen(Load("box", "screen{ modal=true }"));
+    Type(U"a");
+    Key(Plat::Key_Escape);
+    EXPECT_EQ(Log(), "box");
+    manager.DeactivateScreen("box");
+    Type(U"b");
+    EXPECT_EQ(e.GetText(), u"b");
+}
+
 TEST_F(RoutingTest, EditingKeepsSurrogatePairsWhole)
 {
     Load("s", "screen{ edit('e', {0,0, 0.5,0.1}) }");

@@ -613,7 +613,7 @@ Quaternionf SlerpThreshold(const Quaternionf& from, const Quaternionf& to, float
     if (cosine < threshold && cosine < 1)
     {
         const float angle = Calc::Acosf(cosine);
-        const float k = 1 / std::sqrt(1 - cosine * cosine);
+        const float k = 1 / std::sqrt((1 - cosine) * (1 + cosine)); // the square would lose small angles
         return mix(Calc::Sinf((1 - t) * angle) * k, sign * Calc::Sinf(t * angle) * k);
     }
     Quaternionf mixed = mix(1 - t, sign * t);

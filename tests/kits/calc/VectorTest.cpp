@@ -124,6 +124,17 @@ TEST(Quaternion, InterpolatesAlongTheShorterArc)
     EXPECT_EQ(Quaternion::SlerpThreshold(from, to, 0.25f, 0.1f), linear);
 }
 
+TEST(Quaternion, KeepsItsLengthBetweenTurnsThatAreNearlyEqual)
+{
+    const Vector3f up{0, 1, 0};
+    for (float turn = 0.001f; turn < 0.2f; turn *= 1.1f)
+    {
+        const Quaternionf between = Quaternion::Slerp(Quaternion::FromAxisAngle(up, 2),
+                                                      Quaternion::FromAxisAngle(up, 2 + turn), 0.5f);
+        EXPECT_NEAR(Dot(between, between), 1, 1e-6f) << turn;
+    }
+}
+
 TEST(Basis, IsBuiltAroundAnyDirection)
 {
     struct Case

@@ -1,6 +1,7 @@
 #include "terrain/paint/RenderCompositeTiles.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "kits/draw/Device.h"
@@ -191,12 +192,24 @@ TextureMaterial* RenderCompositeTiles::GetMaterial(Cell& cell, size_t tile)
     return cell.materials[tile].Data<TextureMaterial>();
 }
 
+/// Levels need sides that are powers of two, which the border denies a mask. Left to the builder, every mask of
+/// the map would be complained of in the log.
+static sp::Texture* CreateMaskTexture(const ColourImage& mask, bool hasLevels)
+{
+    if (!hasLevels)
+    {
+        return TextureBuilder::CreateFromImage(mask, sp::Texture::FormatColour, false, false);
+    }
+    ColourImage scaled(std::bit_ceil(mask.Width()), std::bit_ceil(mask.Height()));
+    Image::Rescale(scaled, mask);
+    return TextureBuilder::CreateFromImage(scaled);
+}
+
 sp::Texture* RenderCompositeTiles::GetMaskTexture(Cell& cell, size_t mask)
 {
     if (!cell.maskTextures[mask] && cell.masks[mask])
     {
-        cell.maskTextures[mask].reset(TextureBuilder::CreateFromImage(
-            *cell.masks[mask], sp::Texture::FormatColour, false, mSettings.hasMaskLevels));
+        cell.maskTextures[mask].reset(CreateMaskTexture(*cell.masks[mask], mSettings.hasMaskLevels));
         if (cell.maskTextures[mask])
         {
             cell.maskTextures[mask]->SetName("Terrain Tile Mask Texture");

@@ -137,9 +137,25 @@ TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
     }
 }
 
+TEST(Mission, InTheBattleOfTanksLossesAreReplacedAndNothingIsBought)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish("8p_armour"));
+    run.Play(2);
+    const Player& player = *World::Current()->GetPlayerManager().GetPlayerAt(0);
+    ASSERT_EQ(player.GetSquads().size(), 3u);
+    EXPECT_EQ(player.GetResource(0), 0);
+    player.GetSquads().back()->GetEntities().front()->Kill();
+    run.Play(10 * World::FramesPerSecond);
+    EXPECT_EQ(player.GetSquads().size(), 2u);
+    run.Play(32 * World::FramesPerSecond);
+    EXPECT_EQ(player.GetSquads().size(), 3u);
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
 TEST(Mission, EveryMapForSeveralPlayersIsPlayedToItsEnd)
 {
-    for (const char* map : {"8p_demo", "4p_wall", "2p_hamlet"})
+    for (const char* map : {"8p_demo", "4p_wall", "2p_hamlet", "8p_road"})
     {
         MatchRun run;
         ASSERT_TRUE(run.StartSkirmish(map)) << map;

@@ -192,8 +192,8 @@ TextureMaterial* RenderCompositeTiles::GetMaterial(Cell& cell, size_t tile)
     return cell.materials[tile].Data<TextureMaterial>();
 }
 
-/// Levels need sides that are powers of two, which the border denies a mask. Left to the builder, every mask of
-/// the map would be complained of in the log.
+/// Levels need sides that are powers of two, which the border denies a mask. Left to the builder, every mask
+/// of the map would be complained of in the log.
 static sp::Texture* CreateMaskTexture(const ColourImage& mask, bool hasLevels)
 {
     if (!hasLevels)

@@ -78,6 +78,8 @@ std::span<const MapRecipe> MapRecipe::GetAll()
         {"Scenarios\\MP\\8p_demo", "The Whole Valley", 29, false, 8},
         {"Scenarios\\MP\\Operations\\4p_wall", "The Last Bridgehead", 43, false, 4},
         {"Packs\\Uplands\\data\\scenarios\\mp\\2p_hamlet", "The Hamlet", 64, true},
+        {"Scenarios\\MP\\8p_armour", "Iron Meadows", 83, false, 8},
+        {"Scenarios\\MP\\Operations\\8p_road", "The Long Road", 97, false, 8},
     };
     return maps;
 }

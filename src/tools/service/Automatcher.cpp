@@ -15,7 +15,8 @@ namespace Ostra
 namespace
 {
 constexpr std::uint32_t AnyRace = 255;
-constexpr std::int64_t PollPatienceMs = 60'000; // programs poll every 21 seconds
+constexpr std::uint32_t UnknownWait = 0xFFFFFFFF; // programs show a question mark
+constexpr std::int64_t PollPatienceMs = 60'000;   // programs poll every 21 seconds
 // A match has the id of its host's search. Who leaves a dissolved one must not leave the next one of that id.
 constexpr std::int64_t LeavingMs = 3000;
 constexpr std::uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNotice + 1,
@@ -134,6 +135,8 @@ void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waitin
         Quazal::AutoMatchStats& pool = pools.emplace_back();
         std::tie(pool.matchType, pool.race) = key;
         pool.count = count;
+        const auto usual = mUsualWaits.find(pool.matchType);
+        pool.EstimatedWait = usual == mUsualWaits.end() ? UnknownWait : std::uint32_t(usual->second / 1000);
     }
 }
 
@@ -240,6 +243,7 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
     {
         Search& search = mSearches.at(searches[seat.group]);
         search.match = match;
+        CountWait(search);
         for (Search::Member& member : search.members)
         {
             member.race = member.wantedRace == AnyRace ? seat.side : member.wantedRace;
@@ -249,6 +253,15 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
                 mShared.sessions.Notify(member.id, {0, TellToJoin, 0, member.race});
         }
     }
+}
+
+/// A moving average, which follows the time of day within some matches.
+void Automatcher::CountWait(const Search& search)
+{
+    constexpr std::int64_t memory = 4; // searches
+    const std::int64_t wait = Now() - search.since;
+    std::int64_t& usual = mUsualWaits.try_emplace(search.game.MatchTypeID, wait).first->second;
+    usual += (wait - usual) / memory;
 }
 
 /// Players leave their party as their match starts, and may be quicker to say so than its host.

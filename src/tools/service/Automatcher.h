@@ -36,6 +36,7 @@ private:
         std::vector<Member> members; // the leader first
         Group group;
         std::int64_t lastPoll;
+        std::int64_t since = lastPoll;
         Id match = 0; // 0 while it waits
         std::int64_t restsUntil = 0;
         std::int64_t endsAt = INT64_MAX; // unless its match starts before
@@ -44,6 +45,7 @@ private:
     std::vector<const Quazal::AutoMatchMap*> GetMaps(std::uint32_t matchType) const;
     Id FindSearchOf(Id player) const;
     void Arrange(const Pairing& pairing, const Ids& searches);
+    void CountWait(const Search& search);
     void OnPartyChanged(Id leader);
     void OnLaunched(Id match, const Quazal::StationURL& url);
     void OnStarted(Id match);
@@ -64,8 +66,9 @@ private:
     Matches& mMatches;
     Parties& mParties;
     Ratings& mRatings;
-    std::map<Id, Search> mSearches; // the oldest first
-    std::map<Id, Id> mSearchOf;     // by member
+    std::map<Id, Search> mSearches;                    // the oldest first
+    std::map<Id, Id> mSearchOf;                        // by member
+    std::map<std::uint32_t, std::int64_t> mUsualWaits; // milliseconds, by the types that have had a match
 };
 
 }

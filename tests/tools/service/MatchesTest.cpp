@@ -378,6 +378,26 @@ TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)
     }
 }
 
+TEST_F(Matches, TheEstimateIsWhatOthersHaveWaitedInThatType)
+{
+    const Id watching = Search(*dora, 2);
+    const auto estimate = [&](std::uint16_t type) {
+        std::vector<AutoMatchStats> pools;
+        Call(CallPollAutoMatch, dora->matches, watching, nullptr, nullptr, nullptr, &pools, nullptr);
+        const auto pool = std::ranges::find(pools, type, &AutoMatchStats::matchType);
+        return pool == pools.end() ? 0 : std::int32_t(pool->EstimatedWait);
+    };
+    ASSERT_NE(watching, 0u);
+    Search(*anna, 1, 0);
+    Pass(39);
+    EXPECT_EQ(estimate(1), -1);
+
+    Search(*bert, 1, 1);
+    Pass(1);
+    EXPECT_NEAR(estimate(1), 30, 1); // 40 seconds, and a quarter of the way to 1
+    EXPECT_EQ(estimate(2), -1);
+}
+
 TEST_F(Matches, ASearchThatCanNeverEndIsRefused)
 {
     EXPECT_EQ(Search(*anna, 0), 0u);

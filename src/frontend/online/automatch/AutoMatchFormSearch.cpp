@@ -105,7 +105,7 @@ void AutoMatchForm::StartAutoMatching()
     {
         races.push_back({request.user, request.army});
     }
-    if (GetAutomatch().StartPolling(std::uint8_t(GetSelectedMatchType()), races, mMaps.GetVetoedMapNames(),
+    if (GetAutomatch().StartPolling(std::uint8_t(GetSelectedMatchType()), races, mMaps.GetMapsToAvoid(),
                                     MatchSetupHelpers::BuildDefaultSettings()))
     {
         mVisit.isRestartPending = false;

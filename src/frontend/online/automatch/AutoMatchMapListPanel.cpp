@@ -18,6 +18,7 @@ void AutoMatchMapListPanel::AddMap(const Net::AutomatchMap& map)
     {
         dbTimeStampedTracefAux("AutoMatchMapListPanel - Unable to find scenario for map %s",
                                ToUtf8(map.name));
+        mMissingMaps.push_back(map.name);
         return;
     }
     AutoMatchMapRow& row = *mRows.emplace_back(std::make_unique<AutoMatchMapRow>());
@@ -33,6 +34,7 @@ void AutoMatchMapListPanel::AddMap(const Net::AutomatchMap& map)
 void AutoMatchMapListPanel::Clear()
 {
     mRows.clear();
+    mMissingMaps.clear();
     mList.DeleteAllItems();
 }
 
@@ -83,6 +85,14 @@ void AutoMatchMapListPanel::SetAllowedMapNames(const std::vector<std::u16string>
 bool AutoMatchMapListPanel::IsAnyAllowed() const
 {
     return std::ranges::any_of(mRows, [](const auto& row) { return row->box.IsChecked(); });
+}
+
+std::vector<std::u16string> AutoMatchMapListPanel::GetMapsToAvoid() const
+{
+    std::vector<std::u16string> names = mMissingMaps;
+    std::ranges::move(GetVetoedMapNames(), std::back_inserter(names));
+    names.resize(std::min<std::size_t>(names.size(), MaxVetoes));
+    return names;
 }
 
 std::vector<Net::AutomatchMap> AutoMatchMapListPanel::GetVetoedMaps() const

@@ -34,6 +34,8 @@ public:
     void SetAllowedMapNames(const std::vector<std::u16string>& names);
 
     bool IsAnyAllowed() const;
+    /// For a search, which takes MaxVetoes names. Maps that aren't installed go before the player's vetoes.
+    std::vector<std::u16string> GetMapsToAvoid() const;
 
     // In the order of the list.
     std::vector<Net::AutomatchMap> GetVetoedMaps() const;
@@ -51,5 +53,6 @@ private:
 
     UI::CustomListBox mList;
     std::vector<std::unique_ptr<AutoMatchMapRow>> mRows;
+    std::vector<std::u16string> mMissingMaps;
     ChangedHandler mOnChanged;
 };

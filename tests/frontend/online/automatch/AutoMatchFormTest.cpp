@@ -338,6 +338,25 @@ TEST_F(AutoMatchTest, PlayNowSearchesAndTheHostStartsAtOnce)
     EXPECT_EQ(GetMenus().GetRequest(), UIFrontEnd::StartMatch);
 }
 
+struct AutoMatchLackingAMap : AutoMatchTest
+{
+    AutoMatchLackingAMap() { maps = "1\t4p_demo\n1\t8p_demo\n1\tnot here\n1\t2p_demo\n5\tnor here\n"; }
+};
+
+TEST_F(AutoMatchLackingAMap, ItIsAvoidedBeforeThePlayersVetoes)
+{
+    Open();
+    ClickMap(0);
+    ClickMap(1);
+    Click(Screen, "AutomatchButton");
+
+    Net::AutomatchPartySettings settings;
+    Net::AutomatchInfo info;
+    ASSERT_TRUE(Automatch(Anna).GetStatus(settings, info));
+    EXPECT_EQ(settings.vetoedMaps, (std::vector<std::u16string>{u"not here", u"4p_demo"}));
+    EXPECT_EQ(MenusRun::GetText("OstraOnlineTabs", "Status_EstimatedTime_Num"), u"?"); // no match yet
+}
+
 TEST_F(AutoMatchWithoutMaps, PlayNowGivesUp)
 {
     Click("OnlineWidget", "btnPlayNow");

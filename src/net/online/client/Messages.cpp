@@ -2,6 +2,7 @@
 #include "kits/fault/Utf.h"
 #include "net/cache/StatsCaches.h"
 #include "net/core/NetworkManager.h"
+#include "net/features/Queries.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/features/lobby/AdvertisementInternal.h"
@@ -111,7 +112,8 @@ void OnCommand(UserId sender, UserId receiver, const std::u16string& subject, co
     const NetworkManager& network = *NetworkManager::Get();
     if (!ServiceLayer::Get().relationship->HandleRelationshipNotification(subject, sender, receiver, text) &&
         !static_cast<AutomatchInternal*>(network.GetAutomatchInterface())
-             ->HandlePartyWhisper(sender, subject, text))
+             ->HandlePartyWhisper(sender, subject, text) &&
+        IsRelationshipType(sender, Relationship::Type::Friend)) // or anybody could plant games in the list
     {
         static_cast<AdvertisementInternal*>(network.GetAdvertisementInterface())
             ->OnHostNotificationMessage(sender, subject, text);

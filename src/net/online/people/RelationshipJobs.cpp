@@ -7,6 +7,7 @@
 #include "kits/host/Crt.h"
 #include "net/cache/UserCaches.h"
 #include "net/core/Listener.h"
+#include "net/features/Queries.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/online/Requests.h"
 #include "net/online/ServiceLayer.h"
@@ -380,9 +381,13 @@ private:
 
 // What others tell
 
-/// The listeners hear it when the lists show it.
+/// The listeners hear it when the lists show it. Nothing that an ignored user does changes them.
 template<class Received> void OnRelationshipChanged(UserId sender, UserId receiver)
 {
+    if (IsRelationshipType(sender, Relationship::Type::Ignored))
+    {
+        return;
+    }
     GetRelationshipCache().QueueNotification(receiver, std::make_unique<Received>(sender));
     RefreshRelationships(receiver);
     GetRelationshipCache().MarkUser(receiver, sender);

@@ -2,6 +2,8 @@
 
 #include "PeopleTest.h"
 #include "net/cache/UserCaches.h"
+#include "net/core/Text.h"
+#include "net/features/AdvertisementInterface.h"
 #include "net/features/account/ChatInternal.h"
 
 namespace Net
@@ -28,9 +30,9 @@ struct RelationshipJobs : PeopleTest
         Run(4);
     }
 
-    void Forge(int index, UserId to, const std::u16string& subject)
+    void Forge(int index, UserId to, const std::u16string& subject, const std::u16string& text = {})
     {
-        static_cast<ChatInternal&>(Chat(index)).StartEncodedWhispers({to}, subject, u"");
+        static_cast<ChatInternal&>(Chat(index)).StartEncodedWhispers({to}, subject, text);
     }
 };
 
@@ -76,13 +78,16 @@ TEST_F(RelationshipJobs, WhoIsIgnoredIsNotHeard)
 {
     StartPeople(2);
     const auto whispers = Listen<WhisperReceivedEvent>(0);
+    const auto requests = Listen<AddFriendReceivedEvent>(0);
 
     Await<IgnoreReceivedEvent>(1, [&] { Friends(0).Ignore(0, Bert); });
     Run(4);
     EXPECT_EQ(Between(0, Bert).type, Type::Ignored);
     EXPECT_TRUE(Await<WhisperSentEvent>(1, [&] { Chat(1).SendWhisperToUser(Anna, u"hey"); }).success);
-    Run(1);
+    EXPECT_TRUE(Await<AddFriendEvent>(1, [&] { Friends(1).AddFriend(0, Anna); }).success);
+    Run(8);
     EXPECT_TRUE(whispers->empty());
+    EXPECT_TRUE(requests->empty());
 
     Friends(0).ClearRelationship(0, Bert);
     Run(4);
@@ -116,6 +121,25 @@ TEST_F(RelationshipJobs, FriendsAloneSeeEachOtherComeGoAndChange)
     Stop(0); // without a word
     Run(4);
     EXPECT_EQ(std::tuple(came->size(), went->size(), overheard->size()), std::tuple(1u, 2u, 0u));
+}
+
+TEST_F(RelationshipJobs, OnlyAFriendTellsOfHisGame)
+{
+    StartPeople(3);
+    Befriend(0, 1);
+    const auto notices = Listen<HostNotificationEvent>(1);
+    ByteBuffer bytes;
+    bytes.WriteU32(0);
+    ASSERT_TRUE(AdvertisementInfo().Write(bytes));
+
+    for (const int sender : {2, 0})
+    {
+        Forge(sender, Bert, u"AdS:D", Fault::ToWide(Base64Encode(bytes.GetBytes())));
+        Run(2);
+    }
+
+    ASSERT_EQ(notices->size(), 1u);
+    EXPECT_EQ(notices->at(0).host.id, Anna);
 }
 
 TEST_F(RelationshipJobs, ASubjectCountsInAnyCase)

@@ -25,8 +25,9 @@ local function board()
                 row { w = rank, gap = "2px", icon("RankIcon", nil, { size = 22 }), text("Level", { font = "UISmall" }) },
                 number("Wins"), number("Losses"), number("Streak") },
         },
-        row { spacer { w = place }, opener("LeaderboardList_VisibilityCheckBox") },
-        members("LeaderboardList", "SubItemName", "ItemGroup", "20px", { 0.14, 1, 0.4, 1 }), -- below the row
+        row { spacer { w = place }, opener("LeaderboardList_VisibilityCheckBox"),
+            members("LeaderboardList", "SubItemName", "ItemGroup", "26.6px", {}), spacer { w = "24px" },
+            spacer { w = rank }, spacer { w = figure }, spacer { w = figure }, spacer { w = figure } },
     } }
 end
 

@@ -40,12 +40,13 @@ float LeaderboardCategoryData::Update()
     {
         figure->SetVisible(!mRow.members.empty());
     }
-    return GetHeight(true);
+    return Stats::GetHeight(mGroup);
 }
 
-float LeaderboardCategoryData::GetHeight(bool)
+float LeaderboardCategoryData::GetHeight(bool isCollapsed)
 {
-    return Stats::GetHeight(mGroup);
+    mName.SetVisible(isCollapsed); // the members take its place
+    return isCollapsed ? Stats::GetHeight(mGroup) : 0;
 }
 
 void LeaderboardItemData::BindWidgets(const std::string& nameWidget, const std::string& groupWidget)

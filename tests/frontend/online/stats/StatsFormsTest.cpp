@@ -225,7 +225,9 @@ TEST_F(Statistics, TeamsHaveBoardsBySideWhichAreRememberedAndOpenToTheirMembers)
     {
         run.Click(
             InListRow<UI::CheckButton>(Board, List, row, "LeaderboardList_VisibilityCheckBox")->GetRect());
-        EXPECT_GT(list.GetItemHeight(row), 3 * closed);
+        EXPECT_NEAR(list.GetItemHeight(row), 3 * closed, closed / 10);
+        EXPECT_FALSE(InListRow<UI::TextLabel>(Board, List, row, "Name")->IsVisible());
+        EXPECT_TRUE(InListRow<UI::TextLabel>(Board, List, 1 - row, "Name")->IsVisible());
         EXPECT_FLOAT_EQ(list.GetItemHeight(1 - row), closed);
     }
 

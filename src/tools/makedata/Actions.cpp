@@ -79,6 +79,10 @@ void WriteAction(const std::string& name, const Modeller::Value& steps)
 
 void MakeActions(Arguments files)
 {
+    if (files.empty())
+    {
+        throw std::runtime_error("name the texts, which lie in " + std::string(ActionFolder));
+    }
     if (!dca::CommandBPDatabase::Setup("Data:"))
     {
         throw std::runtime_error("the command list can't be read");

@@ -111,6 +111,19 @@ void CheckScreens(MissingList& missing)
     manager.Shutdown();
 }
 
+/// A description or a plain file will do.
+void ExpectSound(MissingList& missing, const std::string& name, const std::string& by)
+{
+    for (const char* extension : {".bsc", ".wav", ".ogg", ".flac"})
+    {
+        if (FilePath::GetFileType("Data:Sound/" + name + extension) == FilePlain)
+        {
+            return;
+        }
+    }
+    missing.Add("sound " + name, by);
+}
+
 void CheckSounds(MissingList& missing)
 {
     const std::string list = "Data:Art/UI/UISound.lua";
@@ -123,7 +136,7 @@ void CheckSounds(MissingList& missing)
     {
         std::string name;
         entry.GetString(name);
-        missing.ExpectFile("Data:Sound/" + name + ".bsc", list);
+        ExpectSound(missing, name, list);
     }
 }
 
@@ -141,9 +154,8 @@ void CheckActions(MissingList& missing)
         {
             if (command.GetName() == "sound_attach")
             {
-                missing.ExpectFile(std::string("Data:Sound/") + dca::GetString(command.values[0].literal) +
-                                       ".bsc",
-                                   std::string("the action ") + dca::GetString(action.GetName()));
+                ExpectSound(missing, dca::GetString(command.values[0].literal),
+                            std::string("the action ") + dca::GetString(action.GetName()));
             }
         }
     }

@@ -180,7 +180,8 @@ private:
         }
         for (const auto& [name, value] : text.GetFields())
         {
-            if (!known.contains(name) && !info.SetParameter(name.c_str(), GetParameterText(value).c_str()))
+            if (!known.contains(name) &&
+                (value.IsTable() || !info.SetParameter(name.c_str(), GetParameterText(value).c_str())))
             {
                 value.Refuse("is neither a channel nor a parameter of this kind of stream");
             }
@@ -194,7 +195,7 @@ private:
         {
             return Fault::Format("%g", value.GetNumber());
         }
-        return value.IsText() || value.IsTable() ? value.GetText() : (value ? "true" : "false");
+        return value.IsText() ? value.GetText() : (value ? "true" : "false");
     }
 
     /// Heights count from the ground or the water.
@@ -318,6 +319,10 @@ private:
 
 void MakeCinematics(Arguments names)
 {
+    if (names.empty())
+    {
+        throw std::runtime_error("name the texts, which lie in " + std::string(TextFolder));
+    }
     StreamManager factories;
     RegisterStreamKinds(factories, nullptr);
     for (const std::string& name : names)

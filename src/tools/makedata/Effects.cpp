@@ -25,6 +25,8 @@ private:
     FXPtr<FXBase> Read(const std::string& name)
     {
         const std::string path = fx::MakePath(name + ".lua");
+        if (FilePath::GetFileType(path) != FilePlain)
+            throw std::runtime_error("there is no " + path);
         LuaConfig text;
         if (!LuaConfigSave::LoadLua(text, fx::MakePath("helpers.lua")) || !LuaConfigSave::LoadLua(text, path))
             throw std::runtime_error("can't run " + path);
@@ -62,6 +64,8 @@ void MakeEffect(EffectTexts& texts, const std::string& name)
 
 void MakeEffects(Arguments names)
 {
+    if (names.empty())
+        throw std::runtime_error("name the texts, which lie in " + fx::MakePath(""));
     RegisterEffectClasses();
     FXTextures textures;
     textures.CreatePack(3);

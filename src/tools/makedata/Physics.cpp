@@ -17,6 +17,19 @@ using ShapeRef = PhysKit::Ref<PhysKit::Shape>;
 constexpr const char* PhysicsFolder = "Data:Art/Physics/";
 constexpr float RadiansPerDegree = Math::Pi / 180;
 
+/// A misspelt field would silently leave the default in place.
+void RefuseOtherFields(const Value& given, std::initializer_list<std::string_view> known,
+                       const std::string& of)
+{
+    for (const auto& [name, value] : given.GetFields())
+    {
+        if (std::ranges::count(known, name) == 0)
+        {
+            value.Refuse("is no field of " + of);
+        }
+    }
+}
+
 ShapeRef MakeConvex(const Value& given, float scale)
 {
     if (given["box"])
@@ -51,6 +64,10 @@ ShapeRef MakeConvex(const Value& given, float scale)
 
 std::unique_ptr<Phy::RigidBodyNode> MakeBody(const Value& given, float scale)
 {
+    RefuseOtherFields(given,
+                      {"shapes", "bone", "meshes", "mass", "centre", "inertia", "friction", "restitution",
+                       "drag", "spinDrag", "maxSpeed", "maxSpin"},
+                      "a body");
     const auto shape = PhysKit::Make<PhysKit::CompoundShape>();
     for (const Value& piece : given["shapes"].GetList())
     {
@@ -88,6 +105,7 @@ Math::Matrix3f TurnOnto(const Math::Vector3f& from, const Math::Vector3f& to)
 /// All bodies have the frame of the model at rest, so one place serves both ends.
 std::unique_ptr<Phy::ConstraintNode> MakeJoint(const Value& given, float scale)
 {
+    RefuseOtherFields(given, {"kind", "at", "axis", "limits", "cone", "centre"}, "a joint");
     const std::string kind = given["kind"].GetText();
     const Math::Vector3f axis = given["axis"].GetVector({1, 0, 0});
     const Math::Matrix3f frame = TurnOnto({1, 0, 0}, axis);
@@ -115,6 +133,7 @@ Phy::Rig MakeRig(const Value& given, const Value& recipe)
     constexpr std::pair<const char*, Phy::MotionType> motions[] = {{"fixed", Phy::MotionType::Fixed},
                                                                    {"keyframed", Phy::MotionType::Keyframed},
                                                                    {"dynamic", Phy::MotionType::Dynamic}};
+    RefuseOtherFields(given, {"fixed", "keyframed", "dynamic", "joints", "tag"}, "a rig");
     Phy::Rig rig(Phy::GetBlueprintDictionary(), Phy::GetBlueprintDictionary());
     for (const auto& [field, motion] : motions)
     {

@@ -32,7 +32,7 @@ void StartLayers(const char* folder)
     sp::Device::InspectDevices({});
     if (!sp::Device::Setup(sp::Device::GetDeviceList().back(), "Data:Shaders", {}))
     {
-        throw std::runtime_error("the shaders are missing");
+        throw std::runtime_error(std::string(folder) + " is no data folder: it has no shaders");
     }
 }
 }

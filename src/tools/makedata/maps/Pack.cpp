@@ -72,7 +72,7 @@ void MakePack(Arguments arguments)
     }
     std::string folder = "Data:Packs\\" + arguments[0];
     const std::string path = folder + ".zip";
-    if (!FilePath::ConvertFromAlias(folder, StreamWrite))
+    if (!FilePath::ConvertFromAlias(folder, StreamWrite) || !std::filesystem::is_directory(folder))
     {
         throw std::runtime_error("there is no folder " + folder);
     }

@@ -61,14 +61,14 @@ void PrepareDefaultAccount(Net::NetworkManager& network)
     account.name = u"%%%DefaultAccountName%%%";
     account.isOffline = true;
     network.GetAccountManagementInterface()->CreateAccount(account);
-    constexpr int MaxUpdates = 100; // it takes one
+    constexpr int MaxUpdates = 100; // a bound; one update is normally enough
     for (int i = 0; i < MaxUpdates && !answer.hasCome; ++i)
     {
         network.Update();
     }
 }
 
-/// Their users make them again when they need them.
+/// Creates and destroys the message channels once. Their users create them again when needed.
 void TryChannels(Net::MessageInterface& messages)
 {
     constexpr const char* channels[] = {"SMSG", "GMCC", "GOBJ", "MODM", "SYNC"};

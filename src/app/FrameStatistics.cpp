@@ -102,7 +102,7 @@ void FrameStatistics::SubmitRendering(const Sections& sections)
         Submit(DynamicVertices, frame.dynamicVertices);
         Submit(SkinnedVertices, frame.skinnedVertices);
 
-        const auto ask = [&](std::size_t channel, int query) { // the answer takes its time
+        const auto ask = [&](std::size_t channel, int query) { // queries are slow: only for shown channels
             const bool isSeen = StatGraph::ChannelEnabled(mChannels[channel]);
             Submit(channel, isSeen ? double(device->Query(query)) : 0);
         };

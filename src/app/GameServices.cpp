@@ -1,4 +1,4 @@
-// What menus, HUD and scripts have the application do with replays, saved games and accounts.
+// The application's services for menus, HUD and scripts: replays, saved games and accounts.
 
 #include "app/AppNetwork.h"
 #include "app/GameApp.h"
@@ -87,7 +87,7 @@ bool GameApp::StartPlayback(const std::u16string& path, bool requestStart)
         return false;
     }
     mData->playbackPath = path;
-    info.ApplyToModSetup(); // as it was then
+    info.ApplyToModSetup(); // the setup that was recorded
     ModInterface::i()->SetupGet()->SetPlaybackMode(1);
     ModInterface::i()->SetupGet()->SetPlaybackValue(frames);
 
@@ -153,7 +153,7 @@ void GameApp::SetScenarioRecord(const ScenarioDesc& save)
         RequestTransition(LoadGame);
         return;
     }
-    // The same scenario again needs no way through the menus.
+    // Restarting the same scenario doesn't go through the menus.
     GameInfo info;
     if (save.baseName == mData->gameInfo.scenario.baseName &&
         AppData::LoadScenarioRecord(save, info) == AppData::Loaded)

@@ -42,7 +42,7 @@ constexpr std::string_view switches[] = {"autoconfig",
                                          "takefocus",
                                          "window"};
 
-/// Options, folders, window and input. What was begun ends with it.
+/// Sets up options, folders, window and input, and shuts down whatever it has set up.
 class Platform
 {
 public:
@@ -92,7 +92,7 @@ public:
     ~MessageThread() { dbEnableQueuedMessages(false); }
 };
 
-/// Drivers change the state behind our back, and peers would compute different numbers.
+/// Drivers can change the floating-point state, and peers would then compute different numbers.
 void RestoreFloatState()
 {
     constexpr unsigned precision24 = 0x20000, precisionMask = 0x30000;
@@ -130,7 +130,7 @@ int RunApplication()
         return platformFailed;
     }
     const MessageThread messages;
-    Plat::Window::ProcessMessages(); // whoever wants us to end is heard from now on
+    Plat::Window::ProcessMessages(); // from here on a request to quit is noticed
     if (const int code = application.Init())
     {
         dbTimeStampedTracefAux("APP -- The Application Failed to Initialize, code: %i", code);

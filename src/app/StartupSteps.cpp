@@ -119,7 +119,7 @@ private:
     bool mIsOpen = false;
 };
 
-/// Those of the active mod.
+/// Loads the cursors of the active mod.
 void LoadCursors()
 {
     std::vector<CursorListEntry> cursors;
@@ -228,7 +228,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
             dbCrashRemoveCrashFile(std::exchange(*crashFile, 0));
         });
     Add(list, "Load/Save Config Settings", EntryLoadVoid([] {
-            // a run without a picture leaves a file without any choice of quality
+            // a run without rendering leaves a file without graphics settings
             const bool isLoaded = SystemConfig::Load(settingsFile, false);
             if (std::string path = settingsFile;
                 !isLoaded && FilePath::GetFileType(path) == FilePlain && FilePath::ConvertFromAlias(path))

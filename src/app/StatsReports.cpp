@@ -234,7 +234,7 @@ public:
         }
     }
 
-    /// Nobody can say any more who would have won: the service decides.
+    /// The winner can no longer be determined here, so the service decides.
     bool IsForced() const { return mIsForced; }
 
     Net::MatchResults results;

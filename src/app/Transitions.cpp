@@ -103,7 +103,7 @@ void GameApp::StartGameByType()
     mData->state = GameAppData::InMatch;
 }
 
-/// False: there is nothing to start.
+/// False when there is nothing to start.
 bool GameApp::StartGameObj()
 {
     GameObj& match = *mData->gameObj;
@@ -234,7 +234,7 @@ void GameApp::TransitionRestart()
     StartGameByType();
 }
 
-/// The null description: the one that was played.
+/// The scenario to restart; the null description stands for the one just played.
 ScenarioDesc GameApp::FindRestartScenario() const
 {
     const GameInfo& info = mData->gameInfo;
@@ -313,7 +313,7 @@ void GameApp::LeaveMatch(bool keepCampaign)
     mData->state = GameAppData::InNeither;
 }
 
-/// From wherever the application is.
+/// Goes to the menus from any state of the application.
 void GameApp::LeaveForMenus(int startType, const void* data)
 {
     if (mData->state == GameAppData::InFrontEnd)

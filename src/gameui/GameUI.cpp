@@ -39,7 +39,7 @@ DLLGuiInterface& GetHud()
 }
 }
 
-/// All but the load screen, which is there earlier.
+/// All dialogs but the load screen, which is created earlier.
 struct GameUI::Dialogs
 {
     explicit Dialogs(GameUI& ui)
@@ -47,7 +47,7 @@ struct GameUI::Dialogs
           saveReplay(ui), lagVote(ui), teamMateKicked(ui), question(ui)
     {}
 
-    /// The match is over: what belongs to playing it closes.
+    /// Closes the dialogs that only make sense while the match is running.
     void DismissMenus()
     {
         for (MatchDialog* dialog :
@@ -120,7 +120,7 @@ void GameUI::ShowWaitingForPeers()
     }
 }
 
-/// The player needs the pointer to begin, whoever has hidden it.
+/// The player needs the cursor to start the mission, even if a script has hidden it.
 void GameUI::SetLoaded()
 {
     if (!mLoadScreen)

@@ -37,7 +37,7 @@ void LoadGamePopup::OnOpened()
     }
 }
 
-/// Whoever only looked around goes on with his own campaign.
+/// Browsing may have opened another campaign's state: return to the one being played.
 void LoadGamePopup::OnClosed()
 {
     if (CampaignState* state = CampaignState::Get(); state && mUI.GetMatch().IsCampaign())

@@ -12,7 +12,7 @@
 
 namespace
 {
-/// Without seats when there is none.
+/// Has no slots when there is no lobby.
 Net::MatchInfo GetLobbyDescription()
 {
     Net::MatchInfo lobby;

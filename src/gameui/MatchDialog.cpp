@@ -37,7 +37,7 @@ bool MatchDialog::IsOpen() const
     return UI::ScreenManager::i()->IsScreenActive(mScreen);
 }
 
-/// Escape acts when it is let go: the HUD opens the menu that way, and would do so again.
+/// Escape acts on release: the HUD opens the menu on release too, and would reopen it.
 bool MatchDialog::OnInput(const Plat::InputEvent& event)
 {
     if (event.type == Plat::InputEvent::Press)

@@ -104,7 +104,7 @@ void OptionsPopup::FillLists()
     }
 }
 
-/// What has no value leaves its widget as it was.
+/// A setting without a value leaves its widget unchanged.
 void OptionsPopup::ShowSettings()
 {
     for (std::size_t i = 0; i < ListCount; ++i)

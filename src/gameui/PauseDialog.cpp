@@ -91,7 +91,7 @@ void PauseDialog::OnOpened()
     FEHelpers::ShowEditionBackground(mLogos);
 }
 
-/// Not while the player has no say, nor where the match could not go on from there.
+/// No saving while input is disabled, or in a state that a loaded game could not resume.
 bool PauseDialog::CanSave() const
 {
     GameObj& match = mUI.GetMatch();

@@ -333,7 +333,7 @@ int GameObj::Update(bool isWindowActive, float seconds)
     return frames;
 }
 
-/// A match on this machine waits for a player who looks elsewhere; a networked one can't.
+/// A local match pauses while the window has no focus; a networked one can't.
 void GameObj::UpdateSoundAndPause(bool isWindowActive)
 {
     Data& match = *mData;
@@ -401,7 +401,7 @@ int GameObj::Simulate(float seconds)
         KillAllDropped();
     }
 
-    // A replay that ended, or a lost connection, has been dealt with.
+    // The end of a replay and a lost connection are already handled.
     if (!match.isMatchOver)
     {
         const Player* local = GetLocalPlayer();
@@ -465,7 +465,7 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     if (IsLoading())
     {
         match.ui->DismissLoadScreen();
-        Plat::Input::ShowCursor(); // as at the beginning of the mission that never came
+        Plat::Input::ShowCursor(); // normally done when the mission begins
     }
     match.isLoadStepDue = false;
     match.vis.reset();

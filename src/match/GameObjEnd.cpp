@@ -207,7 +207,7 @@ void GameObj::LeaveSession(Departure reason)
     }
 }
 
-/// Of a networked match only the station whose world differs must leave it; the others go on without.
+/// In a networked match only the station that is out of sync leaves; the others go on without it.
 void GameObj::OnSyncError(std::uint32_t frame, StationId station)
 {
     if (IsMultiplayer() && station != mData->info.localStationId)
@@ -252,8 +252,8 @@ void GameObj::OnOutOfSync(std::uint32_t frame, StationId station, bool isInitial
 
 // Errors of scripts ---------------------------------------------------------------------------------------
 
-/// The match stands still, so that the player notices; then he may go on or leave. Others who play along are
-/// not kept waiting.
+/// Pauses the match so that the player notices, and lets him continue or leave. Other players in the match
+/// are not kept waiting.
 void GameObj::PauseAfterError(bool& isShown, int notice)
 {
     RequestPause(true, true);

@@ -21,7 +21,7 @@ namespace
 {
 using EntryPointer = std::unique_ptr<InitList::Entry>;
 
-/// What others do in one step.
+/// Entries that other layers have registered to run before and after a step.
 struct Guests
 {
     std::vector<EntryPointer> before, after;
@@ -34,8 +34,8 @@ std::map<std::string, Guests>& GetGuests()
     return guests;
 }
 
-/// One entry of the load list: the match's own work between that of the others. All of it runs in one frame,
-/// unless some of it takes longer.
+/// One entry of the load list: the match's own work and the guests around it. All of it runs in one frame,
+/// unless a part needs more.
 class Step final : public InitList::Entry
 {
 public:
@@ -191,7 +191,7 @@ public:
         Reset();
     }
 
-    /// The list has two of them; the address tells which one it is.
+    /// The load list has two of these entries; the address tells them apart.
     void Trace(const char* what) const
     {
         dbTimeStampedTracefAux("GameObjLoader %08x - %s", std::uint32_t(std::uintptr_t(this)), what);
@@ -209,7 +209,7 @@ private:
     float mProgress = 0, mBase = 0;
 };
 
-/// The start-up of the sounds has been; only the load screen is heard now.
+/// Runs after the sound system has started. Only the load screen is audible now.
 void PrecacheMusic()
 {
     tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
@@ -233,7 +233,7 @@ void PrecacheActions()
     }
 }
 
-/// Asking a model for its data finishes it.
+/// Asking a model for its data completes its loading.
 void TouchModels()
 {
     constexpr const char* type = "Render Model";

@@ -230,7 +230,7 @@ void GameObj::MigrateAIPlayer(std::uint32_t slotIndex, StationId target, bool wa
         const std::unique_ptr<GameAI>* earlier = FindComputer(match.computers, slot.simPlayerId);
         const std::uint8_t parameter = earlier ? (*earlier)->GetStartParameter() : DefaultAIParameter;
         match.computers.push_back(CreateComputer());
-        match.computers.back()->SetFatalErrorHandler({}); // his errors are no reason to end everybody's match
+        match.computers.back()->SetFatalErrorHandler({}); // an AI error must not end the match for all
         match.computers.back()->Start(match.controller.get(), slot.simPlayerId,
                                       wasHuman ? GameAI::TakenOverHuman : GameAI::TakenOverAI, parameter);
     }
@@ -461,7 +461,7 @@ void GameObj::RemoveDropped(std::uint32_t simPlayerId, int reason, StationId tar
     }
 }
 
-/// As the rules of the match say: a computer player takes over, or he is gone.
+/// Applies the match's drop rule: a computer player takes over, or the player is removed.
 void GameObj::RemoveHuman(std::uint32_t slot, int reason, StationId target)
 {
     if (ModInterface::i()->SimInterface()->GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver))

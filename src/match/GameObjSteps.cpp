@@ -26,12 +26,12 @@ namespace
 {
 constexpr std::uint8_t DefaultAIParameter = 1;
 
-// In the console of every match, and further ones for developers.
+// Libraries of every match's console, and those that only developers get.
 constexpr const char* ConsoleLibraries[] = {"gameobj_game", "GameEngine"};
 constexpr const char* DeveloperLibraries[] = {"Sound",     "SimVis",  "game", "localizer",
                                               "game_misc", "GameNIS", "Dirt"};
 
-// In mission scripts: before their files are read, and when the simulation stands.
+// Libraries of mission scripts: bound before their files are read, and once the simulation exists.
 constexpr const char* SetupLibraries[] = {"game_setup", "localizer"};
 constexpr const char* MissionLibraries[] = {"game_vesk",    "game_misc", "GameNIS",   "game",
                                             "luacameralib", "Sound",     "GameEngine"};
@@ -57,7 +57,7 @@ void RemoveLibraries(LuaConfig& state, std::span<const char* const> names)
     }
 }
 
-/// What is done between two frames may draw random numbers.
+/// Allows drawing random numbers between two frames, for the lifetime of the object.
 class RandomUnlocked
 {
 public:

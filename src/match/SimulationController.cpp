@@ -95,7 +95,7 @@ bool SimulationController::GenerateSyncCmd()
     if (!mSynchronization->SendSyncCommand(command))
         return true;
 
-    // What didn't fit is lost, and whoever shows orders must know.
+    // Commands that didn't fit are lost, and the code that displays orders must be told.
     if (packed < mQueue.size())
     {
         dbTimeStampedTracefAux(
@@ -233,7 +233,7 @@ void SimulationController::HandleReports()
     mSynchronization->ClearOutOfSyncReports();
 }
 
-/// Takes out of the command what was not carried out: a replay, which knows no stations, must do the same.
+/// Removes the orders that were not executed: a replay has no stations and must still do the same.
 void SimulationController::ExecuteCommands(World& world, SyncCommand& command)
 {
     MeasureLag(command.frame);

@@ -18,7 +18,7 @@ CameraMan* FindCamera()
     return camera ? camera->GetCameraMan() : nullptr;
 }
 
-/// For functions f(CameraMan&, ...): nothing happens where there is no picture.
+/// For functions f(CameraMan&, ...): they do nothing without a renderer.
 template<class R, class... A> auto OnCamera(R (*function)(CameraMan&, A...))
 {
     return [function](GameObj&, A... arguments) -> R {
@@ -27,7 +27,7 @@ template<class R, class... A> auto OnCamera(R (*function)(CameraMan&, A...))
     };
 }
 
-/// Before anybody asks for the camera: a script must fail on all machines or on none.
+/// Checked before the camera is looked up: a script must fail on all machines or on none.
 void CheckTuningValue(const char* function, int index, float value = 0)
 {
     if (index < 0 || index >= CameraOperator::ValueCount)
@@ -42,7 +42,7 @@ void CheckTuningValue(const char* function, int index, float value = 0)
 
 bool IsDefault(const CameraMan& camera)
 {
-    constexpr float distance = 1, angle = 0.1f; // so near is near enough
+    constexpr float distance = 1, angle = 0.1f; // tolerances
     const float* values = camera.values;
     return std::fabs(camera.distance - values[CameraOperator::DefaultHeight]) <= distance &&
            std::fabs(values[CameraOperator::DefaultDeclination] * Radians - camera.declination) <= angle &&

@@ -12,7 +12,7 @@
 
 namespace
 {
-/// What scripts for developers may set, though nothing goes by it.
+/// Values that developers' scripts may set, though nothing reads them.
 struct UnusedDirtSettings
 {
     bool showsCollision = false, showsCollisionBoxes = false;
@@ -28,7 +28,7 @@ Dirt::Terrain* FindDirtTerrain()
     return World::Current() ? dynamic_cast<Dirt::Terrain*>(World::Current()->GetTerrain()) : nullptr;
 }
 
-/// The function, for as long as the terrain of the present world has that part.
+/// Calls `work` only if the terrain of the current world has that part.
 template<class Part, class Owner, class Work>
 void WithDirtPart(std::unique_ptr<Part> Owner::*part, const Work& work)
 {
@@ -66,7 +66,7 @@ void RefreshCompositors(Dirt::TT::TerrainTexture& texture, bool isFixedFunction)
     texture.GetComposite().GetSplatCompositor().Refresh(isFixedFunction);
 }
 
-/// There is the method 0 only: it takes back what developers have switched.
+/// Only method 0 exists: it resets the debug switches.
 void SetDirtRenderMethod(int method)
 {
     if (Dirt::Terrain* terrain = FindDirtTerrain(); method == 0 && terrain && terrain->GetTileCompositor())

@@ -45,7 +45,7 @@ void FadeScreen(GameObj&, World& world, float red, float green, float blue, floa
     }
 }
 
-/// Nothing happens where nothing is shown.
+/// Does nothing without a user interface.
 template<class Function> auto WithInterface(Function function)
 {
     return [=](GameObj& match) {

@@ -5,7 +5,7 @@
 
 namespace
 {
-/// A truth value, or anything else.
+/// An argument that has a value only when the script passed a boolean.
 struct StrictSwitch
 {
     std::optional<bool> value;

@@ -268,7 +268,7 @@ auto Resize(DebugPicture& picture)
     return [&picture](float size) { picture.size = size; };
 }
 
-/// A command for a way of drawing that there isn't here.
+/// A command for a render mode that this renderer doesn't have.
 auto Note(const char* command)
 {
     return [command](const Argument& value) {

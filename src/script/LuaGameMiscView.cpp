@@ -1,4 +1,4 @@
-// What missions and developers do with the picture of the world.
+// Functions with which missions and developers change how the world is rendered.
 
 #include "app/GameAppData.h"
 #include "dca/ActionDatabase.h"
@@ -28,7 +28,7 @@
 
 namespace
 {
-/// For functions f(GameVis&, ...): nothing happens where there is no picture.
+/// For functions f(GameVis&, ...): they do nothing without a renderer.
 template<class R, class... A> auto OnPicture(R (*function)(GameVis&, A...))
 {
     return [function](GameObj& match, A... arguments) -> R {
@@ -80,7 +80,7 @@ ra::Atmosphere* FindAtmosphere(const GameObj& match)
     return match.GetGameWorld() ? match.GetGameWorld()->GetAtmosphere() : nullptr;
 }
 
-/// The file must be there on machines without a picture, too: a script fails everywhere or nowhere.
+/// The file must also exist on machines that don't render: a script fails everywhere or nowhere.
 void LoadAtmosphere(GameObj& match, const char* file, float seconds)
 {
     if (FilePath::GetFileType(file) != FilePlain)
@@ -113,7 +113,7 @@ void ReloadRainSplashes(GameVis& picture)
 
 // Fog of war ----------------------------------------------------------------------------------------------
 
-/// What others see in a match against them isn't for scripts to change.
+/// Scripts may not change what players see in a match against other people.
 bool MayChangeFog()
 {
     if (!GameObj::Get())
@@ -146,7 +146,7 @@ void EnableTint(bool on)
 
 // For developers ------------------------------------------------------------------------------------------
 
-/// The layers of the ground's picture; null without a match or a picture.
+/// The layers of the ground texture; null without a match or a renderer.
 Dirt::TT::RenderComposite* FindGroundLayers()
 {
     GameObj* match = GameObj::Get();

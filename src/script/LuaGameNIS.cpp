@@ -30,7 +30,7 @@ void LoadCinematic(GameNIS& cinematics, const char* name)
     }
 }
 
-/// Null, with the complaint, when there is none.
+/// Null when there is none, after reporting that.
 NISRecorder* NeedRecorder(const char* complaint)
 {
     NISRecorder* recorder = NISRecorder::Find();
@@ -168,7 +168,7 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
          [](GameNIS& nis, float seconds) { nis.GetTransitionTimes().out = seconds; });
     bind("nis_setouttransitionnis", [](GameNIS& nis, const char* name) { nis.SetOutTransition(name); });
 
-    // Without cinematics nothing would switch it on again.
+    // Bound to the cinematics: without them nothing would enable the simulation again.
     bind("nis_enablesimulation", [](GameNIS&, bool isOn) { GameObj::Get()->SetSimulationEnabled(isOn); });
     return true;
 }

@@ -67,7 +67,7 @@ bool IsGameAlive()
     return Data().state != GameAppData::InFrontEnd && IsMatchRunning() && !Data().gameObj->IsMatchOver();
 }
 
-/// The word keeps a slip of the keyboard from ending the program.
+/// The argument "now" is required so that a typing slip can't end the program.
 void Crash(const char* code)
 {
     if (std::string_view(code) == "now")

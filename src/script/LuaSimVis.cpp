@@ -63,7 +63,7 @@ void DumpMaterials()
     }
 }
 
-/// Those of that class.
+/// Writes the visual objects of that class to a file.
 template<class Kind> void DumpObjects(const char* fileName)
 {
     const Viz::Manager* manager = Viz::Manager::Get();

@@ -35,7 +35,7 @@ void DestroyController(Entity& entity)
     {
         return;
     }
-    // abilities that end must not reach the picture any more
+    // abilities that end now must not reach the visuals
     EntityActor* actor = entity.GetActor();
     entity.SetActor(nullptr);
     entity.SetController(nullptr);

@@ -55,7 +55,7 @@ void RequireDataPath(const std::string& path)
     }
 }
 
-/// As the setters want it: they drop an extension, and the name itself may contain dots.
+/// In the form that the setters expect: they drop an extension, and the name itself may contain dots.
 std::string ReadPath(Chunky& in)
 {
     const std::string path = ReadNarrow(in);

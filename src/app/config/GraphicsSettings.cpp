@@ -73,7 +73,7 @@ GraphicsSettings::Setting operator++(GraphicsSettings::Setting& setting)
 constexpr GraphicsSettings::Setting first = GraphicsSettings::ShaderQuality;
 constexpr int nullDeviceClass = 5; // never chosen by itself
 
-/// Of this machine's devices that draw, and of this one.
+/// The best class among this device and the machine's other devices, the null device excepted.
 int GetBestClass(const sp::DeviceInfo& device)
 {
     int best = device.deviceClass;

@@ -166,7 +166,7 @@ void Console::ListBindings()
 
 void Console::Print(std::string_view text)
 {
-    if (mIsDrawing) // a line about the drawing would draw again, and so on
+    if (mIsDrawing) // logging from here would draw again, without end
     {
         return;
     }

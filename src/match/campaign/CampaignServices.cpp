@@ -2,7 +2,7 @@
 
 namespace
 {
-/// While no player profile is selected.
+/// Used while no player profile is selected.
 class NoCampaign final : public CampaignServices
 {
 public:

@@ -54,7 +54,7 @@ void WriteReceivers(const WorldCommand& command, Writer& out)
         out.LittleEndian(GetAddress(*command.GetReceiver(i)));
 }
 
-/// Gives zeros from the first value on that isn't there.
+/// Reads zeros once the data has run out.
 class Reader
 {
 public:
@@ -175,7 +175,7 @@ std::unique_ptr<WorldCommand> DeserializeWorldCommand(World& world, std::span<co
     const auto reservedBytes = in.Take(sizeof reserved.b);
     std::copy(reservedBytes.begin(), reservedBytes.end(), reserved.b);
 
-    static std::vector<WorldCommandReceiver*> receivers; // keeps its room
+    static std::vector<WorldCommandReceiver*> receivers; // reused to keep its capacity
     receivers.clear();
     if (!ReadReceivers(world, in, receivers))
         return nullptr;

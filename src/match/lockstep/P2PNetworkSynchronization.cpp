@@ -199,7 +199,7 @@ bool P2PNetworkSynchronization::IsFrameReady()
     return isReady;
 }
 
-/// The others hear when one station holds up this one, at first soon, then ever more rarely.
+/// Tells the others when a station holds this one up: soon at first, then at growing intervals.
 void P2PNetworkSynchronization::WatchLag(StationId station)
 {
     if (station != mWatched)
@@ -319,7 +319,7 @@ void P2PNetworkSynchronization::OnPeerMessage(std::uint32_t channel, StationId s
             "P2PNetworkSynchronization::OnSyncCmd - error, peer [%I64x] is not registered.", Number(sender));
         return;
     }
-    // Who is gone himself has no say in what the others agree on.
+    // A departed station has no vote in what the others agree on.
     const bool isVoter = queue->GetState() == ReceiveQueue::STATE_CONNECTED;
     switch (SyncMessage::GetKind(payload))
     {
@@ -375,8 +375,8 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
     }
     if (const auto settled = mLastFrames.find(vote.station); settled != mLastFrames.end())
     {
-        // The sender has got hold of another command after all had agreed as far as we know. Our last vote
-        // once more tells it that we can't go back.
+        // The sender has received another command after we saw everyone agree. Repeating our last vote
+        // tells it that we can't go back.
         if (vote.frame > settled->second)
         {
             mLink.SendTo(sender, SyncMessage::Channel,
@@ -386,7 +386,7 @@ void P2PNetworkSynchronization::OnConsolidationVote(PeerLink::Payload payload, S
     }
     if (!FindConsolidation(vote.station) && FindQueue(vote.station) && mLink.HasStation(vote.station))
     {
-        // Either we are about to hear of it, too, or it is the sender who has lost the others.
+        // Either we are about to learn of the departure too, or the sender is the one who is cut off.
         mEarlyVotes[vote.station][sender] = vote.frame;
         return;
     }
@@ -409,7 +409,7 @@ void P2PNetworkSynchronization::CountVote(StationId departed, StationId voter, s
     }
     if (consolidation->HasVotedFor(voter, frame) && frame >= mCurrentFrame)
     {
-        Settle(departed, frame); // nobody votes for the same twice, unless it is settled there
+        Settle(departed, frame); // a repeated vote means the sender has settled on it
         return;
     }
     if (consolidation->SetVote(voter, frame))
@@ -476,7 +476,7 @@ void P2PNetworkSynchronization::OnDestroyedPeerEvent(StationId station)
     {
         queue.SetState(ReceiveQueue::STATE_DISCONNECTED);
     }
-    mConsolidations.clear(); // nobody is left to agree with
+    mConsolidations.clear(); // no station is left to agree with
 }
 
 void P2PNetworkSynchronization::RemovePeerFromSync(StationId station)
@@ -502,7 +502,7 @@ void P2PNetworkSynchronization::RemovePeerFromSync(StationId station)
     }
 }
 
-/// False: there is nothing to agree on.
+/// False when there is nothing to agree on.
 bool P2PNetworkSynchronization::StartConsolidation(StationId station)
 {
     if (FindConsolidation(station))
@@ -568,7 +568,7 @@ void P2PNetworkSynchronization::Vote(StationId departed)
     CheckConsolidation(departed);
 }
 
-/// Ends it when all agree.
+/// Ends the consolidation when all stations agree.
 void P2PNetworkSynchronization::CheckConsolidation(StationId departed)
 {
     const Consolidation* consolidation = FindConsolidation(departed);

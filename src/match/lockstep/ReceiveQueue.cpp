@@ -6,7 +6,7 @@
 
 void ReceiveQueue::OnReceive(SyncCommand command)
 {
-    constexpr std::uint32_t farthest = 500; // frames; nobody gets that far ahead of the slowest
+    constexpr std::uint32_t farthest = 500; // frames; no station gets that far ahead of the slowest
     if (mState == STATE_DISCONNECTED)
     {
         dbTimeStampedTracefAux("ReceiveQueue::OnReceive - !!!Received in Disconnected State!!!, %s queue for "

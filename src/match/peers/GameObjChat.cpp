@@ -229,7 +229,7 @@ void GameObjChat::Ping(UserId user)
     SendPingText(user, PingText);
 }
 
-/// Anybody can whisper an answer, but only a team mate's counts.
+/// Any user can whisper an answer, but only a team mate's counts.
 void GameObjChat::OnPing(const Net::ChatLine& ping)
 {
     if (ping.text == PingText)
@@ -279,7 +279,7 @@ void GameObjChat::Publish(const ChatLine& line)
     }
 }
 
-/// The dead see everything, and only they hear the dead.
+/// Defeated players see every line, and only they see the lines of other defeated players.
 bool GameObjChat::IsVisible(const ChatLine& line) const
 {
     if (line.kind == System || line.kind == Whisper || line.kind == ServiceNotice)

@@ -100,7 +100,7 @@ void LagArbitrator::RefreshForm() const
     }
 }
 
-/// One request is enough, but the votes must be there: nobody can send another one away alone.
+/// One request is enough, but the vote must have passed: no station can kick another on its own.
 void LagArbitrator::LeaveWhenVotedOut()
 {
     if (!mIsAskedToLeave || !HasVotePassed(mLink.GetLocalStation()))
@@ -113,7 +113,7 @@ void LagArbitrator::LeaveWhenVotedOut()
     mLink.Disconnect();
 }
 
-/// Whoever was voted out and stays, because his machine hangs, is removed by the host; he himself, by all.
+/// The host kicks a station that was voted out but hangs; if that is the host, every station does.
 void LagArbitrator::RemoveVotedOut(float seconds)
 {
     const auto passed = std::find_if(mVotes.begin(), mVotes.end(),

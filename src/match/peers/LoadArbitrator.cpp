@@ -59,7 +59,7 @@ void LoadArbitrator::ResendLoadingDone()
     }
 }
 
-/// Whoever has not reported yet has not even begun, and would miss the first orders of the others.
+/// A station that has not reported yet has not begun to load, and would miss the others' first orders.
 bool LoadArbitrator::IsAnyPeerLoading() const
 {
     return std::any_of(mInfo.players.begin(), mInfo.players.end(), [&](const GameInfo::PlayerSlot& slot) {
@@ -85,8 +85,8 @@ void LoadArbitrator::OnPeerMessage(std::uint32_t channel, StationId sender, Peer
         in.ReadFloat(progress) && in.ReadU32(checksum))
     {
         UpdateLoadProgress(sender, userId, progress, checksum);
-        // Who is done and still tells so waits for somebody: perhaps he began too late to hear of this
-        // machine.
+        // A station that has finished and keeps reporting it is waiting for another: it may have missed this
+        // machine's report.
         if (checksum != 0 && mDoneChecksum != 0 && sender != mLink.GetLocalStation())
         {
             ResendLoadingDone();

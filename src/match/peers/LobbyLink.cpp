@@ -9,7 +9,7 @@
 
 namespace
 {
-// What the machines of a match talk about: the load, the lock-step, the chat, and the rest.
+// The channels of a match: loading, lock-step, chat, and everything else.
 constexpr std::uint32_t MatchChannels[] = {dbChannel("GOBJ"), dbChannel("SYNC"), dbChannel("GMCC"),
                                            dbChannel("MODM")};
 }
@@ -44,7 +44,7 @@ LobbyLink::~LobbyLink()
     }
 }
 
-/// Once, for those who left while nobody listened.
+/// Reports, once, the stations that left before there was a listener.
 bool LobbyLink::Step()
 {
     for (const StationId station : GetStations())

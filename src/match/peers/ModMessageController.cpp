@@ -120,7 +120,7 @@ void ModMessageController::OnModMessage(ByteReader& in)
     mMessages.push_back(std::move(message));
 }
 
-/// Everybody speaks for himself only.
+/// A station may only send messages in its own name.
 void ModMessageController::OnDepartureNotice(ByteReader& in, StationId sender)
 {
     std::uint64_t station = 0, userId = 0;

@@ -26,14 +26,14 @@ void NetworkPeers::OnStationLeft(StationId station, bool isLocal, PeerLink::Caus
     }
     else if (!mMatch.IsMatchOver())
     {
-        constexpr int leftOnPurpose = 4; // nothing else than the match's own reason
+        constexpr int leftOnPurpose = 4; // any value but the two reasons below
         mMatch.DropLocalPlayer(cause == PeerLink::Cause::ConnectionLost ? int(GameObj::ConnectionLost)
                                : cause == PeerLink::Cause::Kicked       ? int(GameObj::KickedOut)
                                                                         : leftOnPurpose);
     }
 }
 
-/// Whoever loses his account at the online service can't play on with the others.
+/// A player who is logged out of the online service can't stay in the match.
 void NetworkPeers::OnAccountEvent(const Net::AccountEvent& event)
 {
     enum Type

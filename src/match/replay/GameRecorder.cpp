@@ -35,13 +35,13 @@ bool isLastRecordingStale = false; // the last match could not be written: the f
 
 using Bytes = std::vector<std::uint8_t>;
 
-/// What stands before the records.
+/// Everything that precedes the records in the file.
 struct Replay
 {
-    std::unique_ptr<ByteStream> stream; // stands at the first record
+    std::unique_ptr<ByteStream> stream; // positioned at the first record
     Header header;
     std::uint32_t frameCount = 0;
-    Bytes savedGame; // from which the match went on; empty when it began anew
+    Bytes savedGame; // the match started from it; empty for a new match
 };
 
 void WriteHeader(ByteStream& stream)

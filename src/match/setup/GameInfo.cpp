@@ -114,7 +114,7 @@ const GameInfo::PlayerSlot* GameInfo::FindHuman(StationId station) const
     return slot < 0 ? nullptr : &players[std::size_t(slot)];
 }
 
-/// He stays one when a computer has taken over his forces.
+/// A player remains a team mate after a computer has taken over his forces.
 bool GameInfo::IsTeamMate(std::uint64_t profileId) const
 {
     const PlayerSlot* local = FindHuman(localStationId);

@@ -1,4 +1,4 @@
-// The match setup and the active mod: teams along its races, its judgement, and what it is told before a
+// The match setup and the active mod: teams by race, validation, and what the mod is told before a
 // match.
 
 #include "kits/fault/Fault.h"
@@ -227,7 +227,7 @@ void GameInfo::ValidateWinConditions()
     winConditions = std::move(kept);
 }
 
-// Judgement and hand-over ---------------------------------------------------------------------------------
+// Validation and hand-over --------------------------------------------------------------------------------
 
 bool GameInfo::ValidateWithMod(std::int32_t& reason) const
 {

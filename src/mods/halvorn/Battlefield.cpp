@@ -21,7 +21,7 @@ namespace Halvorn
 {
 namespace
 {
-constexpr float SmallestFrame = 0.01f; // of the window: a shorter way of the mouse is a click
+constexpr float SmallestFrame = 0.01f; // of the window: a shorter drag is a click
 constexpr uint32_t ViewChunk = dbChannel("HVNV");
 constexpr float OrderMarkSeconds = 0.6f;
 
@@ -100,7 +100,7 @@ void Battlefield::Close()
 
 void Battlefield::Update(float seconds)
 {
-    constexpr float pause = 0.1f; // between two looks at what is pointed at
+    constexpr float pause = 0.1f; // seconds between two picks under the cursor
     for (OrderMark& mark : mOrderMarks)
         mark.age += seconds;
     std::erase_if(mOrderMarks, [](const OrderMark& mark) { return mark.age >= OrderMarkSeconds; });
@@ -206,14 +206,14 @@ bool Battlefield::OnKey(const Plat::InputEvent& event)
     return isTaken;
 }
 
-/// It is hidden then, and turns the camera or draws the ground along.
+/// True while the mouse turns or drags the camera; the cursor is hidden then.
 bool Battlefield::IsMouseSteering() const
 {
     const int mode = mCamera ? mCamera->GetKeyMode() : 0;
     return mode == 1 || mode == 2;
 }
 
-/// While the mouse steers the camera or draws a frame, it stays with the world, whatever lies over it.
+/// While the mouse steers the camera or drags a selection box, the battlefield keeps it over any widget.
 void Battlefield::HoldPointer()
 {
     IsMouseSteering() || mIsDrawing ? mWidget->RequestMouseLock() : mWidget->ReleaseMouseLock();
@@ -227,7 +227,7 @@ bool Battlefield::OnMouse(const Plat::InputEvent& event)
         return true;
     }
     if (IsMouseSteering() && !mIsDrawing)
-        return true; // a click would hit what nobody aims at
+        return true; // a click would hit something the player didn't aim at
     mEnd = {event.x, event.y};
     mIsPointedAt = true;
     const bool isPressed = event.type == Plat::InputEvent::Press,
@@ -294,7 +294,7 @@ void Battlefield::SelectDrawn(const Plat::InputEvent& event)
     mHud.Select(entities, add);
 }
 
-/// All of its kind that are on the screen.
+/// Selects all squads of the same kind that are on the screen.
 void Battlefield::SelectAlike(const Entity& example, bool add)
 {
     EntityGroupTemp entities;
@@ -363,7 +363,7 @@ bool Battlefield::Project(const Math::Vector3f& place, Math::Vector2f& point) co
     return seen.z > 0 && seen.z < 1;
 }
 
-/// How far they reach, and whose they are.
+/// Shows the range and the owner of each supply point.
 void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
 {
     for (const Entity* entity : World::Current()->GetEntities())
@@ -410,7 +410,7 @@ void Battlefield::MarkPaths(SimVisInterface& view) const
     }
 }
 
-/// How far somebody has come with taking a supply point.
+/// Shows the progress of capturing a supply point.
 void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
 {
     World* world = World::Current();

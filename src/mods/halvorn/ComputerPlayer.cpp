@@ -16,7 +16,7 @@ namespace
 constexpr uint32_t DataChunk = dbChannel("HVNA");
 constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
 constexpr uint32_t Hardest = 3;                // aims at the weakest enemy
-constexpr uint32_t Standard = 1;               // of whoever has none, as humans who left
+constexpr uint32_t Standard = 1;               // for players without a difficulty, such as humans who left
 
 constexpr size_t FirstSquads = 3;       // rifles, before it buys tanks
 constexpr size_t ArmySquads = 4;        // it marches with so many,
@@ -62,7 +62,7 @@ float CountVolleys(const Squad& squad, const WeaponBag& weapon, const Entity& ta
     return std::ceil(target.GetHealth() / (damage * weapon.accuracy * float(squad.GetEntities().size())));
 }
 
-/// Whom the squad kills soonest, of those in its range. It stays with its enemy when nobody else falls
+/// The enemy in range that the squad kills soonest. It keeps its current target unless another one dies
 /// sooner.
 const Entity* FindWeakest(const std::vector<Entity*>& enemies, const Squad& squad)
 {
@@ -89,7 +89,7 @@ const Entity* FindWeakest(const std::vector<Entity*>& enemies, const Squad& squa
 }
 }
 
-/// What it knows of the match, gathered for one thought.
+/// What the computer player knows of the match, gathered for one round of decisions.
 struct ComputerPlayer::View
 {
     View(World& world, Player& player) : me(player)
@@ -237,7 +237,7 @@ void ComputerPlayer::Attack(View& view, PlayerOrders& orders)
     if (!mIsAttacking || targets.empty() || view.squads.empty())
         return;
 
-    // All set out together; who comes later follows.
+    // All squads set out together; later ones follow.
     Squads army = sets ? view.squads : view.idle;
     std::erase_if(army, [](Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
     const Entity* target = FindNearest(targets, PlaceOf(view.squads.front()));

@@ -53,7 +53,7 @@ void Hud::Init(Player* local, const HudContext* context)
     OpenScreen();
 }
 
-/// Without a screen of that name nothing is shown.
+/// Nothing is shown when the HUD's screen doesn't exist.
 void Hud::OpenScreen()
 {
     UI::ScreenManager& screens = *UI::ScreenManager::i();
@@ -74,7 +74,7 @@ void Hud::OpenScreen()
         ScreenName,
         [this](const Plat::InputEvent& event, bool isHandled) {
             if (isHandled && event.type == Plat::InputEvent::Release)
-                mBattlefield.OnKey(event); // what a dialog takes must not scroll on for ever
+                mBattlefield.OnKey(event); // a key release taken by a dialog must still stop scrolling
             return !isHandled && OnKey(event);
         },
         0);
@@ -183,7 +183,7 @@ void Hud::Update(float frameSeconds)
         Leave();
 }
 
-/// They have the screen for themselves.
+/// The HUD is hidden while a cinematic plays.
 void Hud::WatchCinematics()
 {
     const bool isPlaying = mServices.cinematics && mServices.cinematics->IsPlaying();
@@ -275,7 +275,7 @@ bool Hud::OnKey(const Plat::InputEvent& event)
     return (isPress && IsVisible() && PressKey(event)) || mBattlefield.OnKey(event);
 }
 
-/// The program pauses one when the player turns to another window, and opens no menu to go on from.
+/// The game pauses a cinematic when the window loses the focus, without a menu to resume it from.
 void Hud::ResumeCinematic()
 {
     const bool isAlone = mSimulation.GetSetup().GetGameMode() != ModSetup::Multiplayer;
@@ -283,7 +283,7 @@ void Hud::ResumeCinematic()
         mContext.ui->SetSimPause(false, true);
 }
 
-/// What was begun last ends first.
+/// Cancels the most recently started action first.
 bool Hud::OnEscape()
 {
     if (CancelAttackMove())
@@ -537,7 +537,7 @@ bool Hud::IsEnemy(const Entity& entity) const
            World::Current()->MayAttack(player, entity);
 }
 
-/// The order was heard.
+/// Confirms an order with a marker and a sound.
 void Hud::Acknowledge(Math::Vector2f place, bool isAttack)
 {
     mBattlefield.MarkOrder(place, isAttack ? 0xE0FF5040 : 0xE0A8F070);

@@ -220,7 +220,7 @@ void HudPanels::ShowSupplies(const Player& player)
                                                     Localizer::Number(mShownSupplies.second)));
 }
 
-/// Of his side, and the most of another.
+/// Shows the victory points of the player's side and of the strongest other side.
 void HudPanels::ShowPoints(const Player& player)
 {
     int most = 0;

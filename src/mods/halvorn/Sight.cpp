@@ -138,7 +138,7 @@ bool Sight::Sees(const Entity& entity) const
     World* world = World::Current();
     const Player* viewer =
         world && mViewerId ? world->GetPlayerManager().GetPlayerFromID(mViewerId) : nullptr;
-    // who takes supply points is known to all
+    // the owners of supply points are known to all
     if (!viewer || entity.GetMaxHealth() <= 0 || !world->AreEnemies(viewer, entity.GetOwner()))
         return true;
     const Math::Vector3f place = entity.GetPosition();

@@ -84,7 +84,7 @@ void Simulation::PreparePlayers()
         RemovePlayer(*players[i]);
 }
 
-/// Supply points stay, for whoever takes them.
+/// Supply points stay in the world and can be captured.
 void Simulation::RemovePlayer(Player& player)
 {
     SimEngineInterface* engine = mWorld->GetEngine();
@@ -138,7 +138,7 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
     return player.GetID();
 }
 
-/// Ranks are won against people: in an automatch no computer stands in for who has left.
+/// Ranks are won against people: in an automatch no computer replaces a player who left.
 void Simulation::SetPlayerDropBehavior(int behavior)
 {
     const bool isRefused = mSetup.IsAutomatch() && behavior == int(DropBehavior::ComputerTakesOver);

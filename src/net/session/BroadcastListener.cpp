@@ -18,7 +18,7 @@ bool SeekTimer::IsDue() const
 
 void SeekTimer::Restart()
 {
-    // Machines that started together don't go on asking together.
+    // Keeps machines that started together from broadcasting at the same moments.
     mNext = GetSteadySeconds() + 3 + Crt::Rand() % 4;
 }
 

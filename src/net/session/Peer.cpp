@@ -13,14 +13,14 @@ namespace Net
 using RouteState = Transport::ConnectionListener::State;
 
 // Milliseconds
-static constexpr std::uint32_t ResendDelay = 250; // on top of the way there and back
+static constexpr std::uint32_t ResendDelay = 250; // on top of the round trip
 static constexpr std::uint32_t ResendDelayWithoutPing = 650;
-static constexpr std::uint32_t AckDelay = 150; // perhaps a message goes out with which it can travel
+static constexpr std::uint32_t AckDelay = 150; // waits for a message that could carry it
 
 static constexpr std::size_t MaxRoutes =
     16; // no machine has so many addresses, and all peers share 255 channels
 
-/// In one tick, the oldest first: who acknowledges nothing doesn't get more and more.
+/// Resends in one tick, oldest first: a peer that acknowledges nothing gets no growing flood.
 static constexpr int MaxResendsAtOnce = 8;
 
 class Peer::Route : public Transport::ConnectionListener, public SessionMemoryPool
@@ -198,7 +198,7 @@ std::vector<std::span<const std::uint8_t>> Peer::Split(const PeerPayload& payloa
 
 bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, std::size_t proxyTargets)
 {
-    // The host gets what it shall pass on together with its own copy.
+    // The messages that the host is to relay travel together with its own copy.
     const bool isForHostToo = proxies && isHost && proxyTargets != 0;
     const bool isRelayed = isForHostToo || (proxies && !isHost && !HasOpenRoute());
     if (isMarkedForDeath || !payload.bytes || (!isRelayed && !HasUsableRoute()))

@@ -343,7 +343,7 @@ void Session::PollPeers()
         mPeers.clear();
     }
     const std::uint32_t now = GetElapsedMilliseconds();
-    // What a peer says can add others to the list, and mark some for death.
+    // Handling a peer's messages can add peers to the list and mark others for death.
     for (std::size_t i = 0; i < mPeers.size() && mLocalPeer && !mLocalPeer->isMarkedForDeath; ++i)
     {
         if (!mPeers[i]->isMarkedForDeath)
@@ -360,7 +360,7 @@ void Session::PollTransportEvents(Peer& sender)
 {
     for (SessionMessage::PeerMessage& message : sender.TakeMessages())
     {
-        // Who hasn't been let in has no say.
+        // Messages of a peer that hasn't been admitted are ignored.
         if (!mHasConnectEnded && !sender.isApplicant)
         {
             std::visit([&](auto& known) { On(sender, known); }, message);
@@ -384,7 +384,7 @@ void Session::UpdateConnecting()
     else if (mLocalPeer->id == 0 && !mHasConnectEnded && mNow != mLastJoinRequest && host && !host->isLocal &&
              host->WasClosedByRemote())
     {
-        // The host says only once why he refuses, and closes the route. We have missed it: he is to say it
+        // The host sends its reason for refusing only once, then closes the route. We missed it, so we ask
         // again.
         DestroyPeer(host);
         AskToJoin();

@@ -58,7 +58,7 @@ void Session::OnUnroutedPacket(const Address& from, Transport::ChannelId remoteI
     ProcessNewIncoming(from, remoteId, message);
 }
 
-/// The first words of a machine to which there is no route yet.
+/// Handles the first message of a machine to which there is no route yet.
 void Session::ProcessNewIncoming(const Address& from, Transport::ChannelId remoteId,
                                  std::span<const std::uint8_t> message)
 {
@@ -93,7 +93,7 @@ void Session::ProcessNewIncoming(const Address& from, Transport::ChannelId remot
     }
 }
 
-/// A request is repeated until it is answered: what is passed over now comes again.
+/// A request is repeated until it is answered, so it is safe to ignore one.
 bool Session::MayApply(const Address& from, std::uint64_t sessionId)
 {
     if (!mLocalPeer->isHost)
@@ -144,7 +144,7 @@ void Session::OnRequestJoin(const Address& from, Transport::ChannelId remoteId,
     }
     peer.isApplicant = true;
     peer.customData = std::move(request.customData);
-    // Behind a router it can't know the address under which others see it, but we do.
+    // Behind a router a peer can't know its public address, but we see it.
     peer.addressList = from.ToString();
     for (const Address& address : ParseAddressList(request.addressList))
     {

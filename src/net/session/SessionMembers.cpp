@@ -6,7 +6,7 @@
 #include "net/core/Lock.h"
 #include "net/session/Session.h"
 
-// What the peers of a session tell each other, how they leave, and who is the host after the host.
+// Messages between the peers of a session, leaving, and host migration.
 
 namespace Net
 {
@@ -63,7 +63,7 @@ bool Session::SendData(SendMode mode, PeerId target, std::uint32_t channel,
                                target);
     }
 
-    // Through the host everybody gets the same copy, the host included.
+    // Through the host all peers get the same copy, the host included.
     auto proxyTargets = static_cast<std::size_t>(std::count_if(
         targets.begin(), targets.end(), [](const Peer* peer) { return !peer->HasOpenRoute(); }));
     proxyTargets += proxyTargets != 0 && targets.size() > 1;
@@ -158,7 +158,7 @@ void Session::On(Peer& sender, SessionMessage::ProxyMessage& message)
     }
 }
 
-/// To the host everybody speaks for himself. The others hear only the host speak for somebody else.
+/// A peer may only send in its own name. Only the host may relay messages of other peers.
 void Session::TakeRelayed(const Peer& sender, PeerId source, std::span<const std::uint8_t> packet)
 {
     Peer* speaker = FindPeer(source);
@@ -347,7 +347,7 @@ void Session::On(Peer& sender, SessionMessage::DropoutPeerMessage& message)
     SendToMembers(MakeRemoval(reason, sender.id));
 }
 
-// Who is there, and who is the host
+// Membership and host migration
 
 void Session::UpdateHost()
 {
@@ -400,7 +400,7 @@ void Session::UpdateMember()
         dbTimeStampedTracefAux("Session Process - Host PeerID %u is marked for death", host->id);
         return;
     }
-    // A host that dropped us while we could not hear it still answers pings. Only a word on the closed
+    // A host that dropped us while we could not hear it still answers pings. Only a message on the closed
     // channel makes it say so.
     if (mNow - host->lastHeard > 3 * NudgeSeconds && mNow - mLastSentToAll >= NudgeSeconds)
     {
@@ -416,7 +416,7 @@ void Session::UpdateMember()
     }
 }
 
-/// A format for its id; null when it can be the host.
+/// Why the peer can't be the host, as a log format for its id; null when it can.
 static const char* GetObstacleToHosting(const Peer& peer)
 {
     if (peer.isMarkedForDeath)
@@ -474,7 +474,7 @@ Peer* Session::SelectNewSessionHost()
     return next;
 }
 
-/// Who has just joined may get its line to the next host only after it has chosen one, perhaps itself, and is
+/// A peer that has just joined may reach the next host only after it has chosen one, perhaps itself, and is
 /// then alone with its choice.
 bool Session::IsBetterHostThere() const
 {
@@ -514,7 +514,7 @@ void Session::On(Peer& sender, SessionMessage::IntegrityCheckMessage& message)
 {
     if (!mLocalPeer->isHost)
     {
-        // The sender noticed before us that the old host is gone. Our first word as the host ends its checks,
+        // The sender noticed before us that the old host is gone. Our first message as host ends its checks,
         // so this one may have been its last.
         sender.earlyCheck = message;
         TraceBounded("Session::ProcessPeerMessages ignoring INTEGRITYCHECK from peer %u, because we're not "

@@ -20,7 +20,7 @@ static constexpr std::uint8_t NoticeFlag = 0x04;
 
 static constexpr int MaxReceivedAtOnce = 500;
 static constexpr std::size_t MaxBuffers = 32;
-static constexpr std::size_t MaxOutgoing = 4096; // datagrams; more than a wire that is busy for long deserves
+static constexpr std::size_t MaxOutgoing = 4096; // datagrams; bounds the queue while the socket is busy
 static constexpr int MaxBusyStrangers = 32;      // each may hold half a megabyte
 static constexpr std::int64_t SilenceSeconds = 12;
 static constexpr std::int64_t PingSeconds = 5;
@@ -161,7 +161,7 @@ void Transport::SetStates(const Connection& connection, ConnectionListener::Stat
     }
 }
 
-/// A machine that is there need not know the channel: perhaps its game has started anew.
+/// A reachable machine need not know the channel: its game may have restarted.
 void Transport::GiveUpUnanswered()
 {
     for (ConnectionListener* listener : mChannels)
@@ -409,7 +409,7 @@ void Transport::Receive(const Address& from, ByteVector& datagram, std::uint32_t
     mStatistics.CountReceived(datagram.size());
     if (datagram.size() < HeaderSize || (mConnections.empty() && mUnroutedListeners.empty()))
     {
-        return; // the latter: nobody would take it off the queue
+        return; // too short, or there is no reader to take it off the queue
     }
     Connection& connection = mConnections.try_emplace(from, from).first->second;
     connection.lastReceived = mNow;
@@ -561,7 +561,7 @@ bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<
     return true;
 }
 
-// The way there and back
+// Round-trip time
 
 void Transport::SendPing(Connection& connection, std::uint32_t echo, std::uint32_t timestamp)
 {

@@ -21,7 +21,10 @@ TEST(NetworkStart, AFirstRunCanHostASkirmishWithoutTheService)
     Net::AccountInterface& account = *network.GetAccountInterface();
     run.app->StartNetworkDuringLoad();
     EXPECT_EQ(AppNetwork::Get().GetService(), AppNetwork::Service::Connecting);
-    network.Update();
+    for (int i = 0; i < 100 && account.IsConnecting(); ++i)
+    {
+        network.Update(); // the refusal takes a few
+    }
     run.app->StartNetworkDuringLoad();
     EXPECT_EQ(AppNetwork::Get().GetService(), AppNetwork::Service::Offline);
 

@@ -213,6 +213,11 @@ public:
           mIsForced(data.gameEnd.reason == MatchEnd::SyncError ||
                     data.gameEnd.reason == MatchEnd::SyncErrorWhileLoading)
     {
+        if (mIsForced)
+        {
+            dbTimeStampedTracefAux(
+                "ReportMatchResults - game ended with result ER_SYNC_ERROR_WHILE_LOADING or ER_SYNC_ERROR");
+        }
         results.scoreRecord = score.GetRecordId();
         FindLocalTeam(AppNetwork::Get().GetUserId());
     }

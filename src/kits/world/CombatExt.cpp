@@ -18,6 +18,7 @@ namespace
 constexpr uint8_t ChasePeriod = 16;     // frames between two looks where the target went
 constexpr float ComfortRange = 0.9f;    // goes this near before it stops, so that a step back changes nothing
 constexpr float TurretTolerance = 0.1f; // radians beside the target at which it still fires
+constexpr float FarthestLanding = 1e5f; // from the middle: beyond any map
 
 /// Into -pi to pi, from at most a turn outside.
 float WrapHalfTurn(float angle)
@@ -161,6 +162,8 @@ void CombatExt::Update(World& world, Entity& self)
 {
     if (mReload > 0)
         --mReload;
+    if (const auto place = std::exchange(mLanding, std::nullopt); place && mWeapon)
+        MakeCrater(world, *place, mWeapon->craterRadius);
     Entity* target = mTarget && mWeapon ? world.FindEntity(mTarget) : nullptr;
     if (target && !target->IsAlive())
         target = nullptr;
@@ -241,8 +244,9 @@ void CombatExt::Fire(World& world, Entity& self, Entity& target)
         shooter->ShowShot(world, shot, target);
     if (Appearance* victim = shot.hasHit ? target.GetAppearance() : nullptr)
         victim->ShowHit(shot);
-    if (!shot.hasHit || (target.CanMove() && target.GetArmour() <= 0)) // armour and walls stop a shell
-        MakeCrater(world, Flat::Of(shot.hasHit ? target.GetPosition() : shot.place), mWeapon->craterRadius);
+    const bool isStopped = shot.hasHit && (!target.CanMove() || target.GetArmour() > 0); // by walls or armour
+    if (!isStopped && mWeapon->craterRadius > 0)
+        mLanding = Flat::Of(shot.hasHit ? target.GetPosition() : shot.place);
 }
 
 void CombatExt::SaveState(ByteStreamAdapter& out) const
@@ -252,6 +256,12 @@ void CombatExt::SaveState(ByteStreamAdapter& out) const
     out.WriteU8(mFramesToChase);
     out.WriteBool(mIsAiming);
     out.WriteF32(mTurretAngle);
+    out.WriteBool(mLanding.has_value());
+    if (mLanding)
+    {
+        out.WriteF32(mLanding->x);
+        out.WriteF32(mLanding->y);
+    }
 }
 
 void CombatExt::LoadState(ByteStreamAdapter& in)
@@ -263,4 +273,11 @@ void CombatExt::LoadState(ByteStreamAdapter& in)
     mTurretAngle = in.ReadF32();
     if (!(std::fabs(mTurretAngle) <= Math::TwoPi))
         throw Chunky::Exception("a turret that points nowhere", 7);
+    mLanding.reset();
+    if (in.ReadBool())
+    {
+        mLanding = Math::Vector2f{in.ReadF32(), in.ReadF32()};
+        if (!(Flat::Length(*mLanding) < FarthestLanding))
+            throw Chunky::Exception("a shell that lands nowhere", 7);
+    }
 }

@@ -87,6 +87,9 @@ private:
     uint32_t mTarget = 0;
     uint16_t mReload = 0;       // frames until the next shot
     uint8_t mFramesToChase = 0; // until it looks again where the target went
+
+    /// Where the last frame's shell is landing. Its crater waits a frame, while the shell is seen to fly.
+    std::optional<Math::Vector2f> mLanding;
 };
 
 /// Makes squads for its owner, one after the other.

@@ -8,6 +8,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/fault/Fault.h"
 #include "kits/world/World.h"
+#include "scene/weather/Atmosphere.h"
 #include "simvis/AnimatorUpdateContext.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/MaterialManager.h"
@@ -27,6 +28,7 @@ struct BehaviourKeys
     dca::Key velocity = dca::GetKey("Velocity"), direction = dca::GetKey("Direction"),
              turnRate = dca::GetKey("Turn_Rate");
     dca::Key inWater = dca::GetKey("InWater"), yes = dca::GetKey("True"), no = dca::GetKey("False");
+    dca::Key inRain = dca::GetKey("InRain");
     dca::Key terrainMaterial = dca::GetKey("current_terrain_material"), water = dca::GetKey("water"),
              unknown = dca::GetKey("<unknown>");
 };
@@ -132,9 +134,10 @@ Math::Matrix43f VisBehaviour::GetInterpolatedTransform() const
     }
     const float fraction = mContext ? mContext->fraction : 0, duration = mDurations[mCurrent];
     const float share = duration > 0 ? std::min(fraction / duration, 1.0f) : 1;
-    return Matrix43::FromQuaternionTranslation(
-        Quaternion::Slerp(MathPrim::QuaternionFromMatrix(from), MathPrim::QuaternionFromMatrix(to), share),
-        from.row[3] + (to.row[3] - from.row[3]) * share);
+    Math::Quaternionf turn =
+        Quaternion::Slerp(MathPrim::QuaternionFromMatrix(from), MathPrim::QuaternionFromMatrix(to), share);
+    Quaternion::Normalize(turn); // between nearly equal headings it is too far off to be saved as a rotation
+    return Matrix43::FromQuaternionTranslation(turn, from.row[3] + (to.row[3] - from.row[3]) * share);
 }
 
 void VisBehaviour::CountDownStates(float seconds)
@@ -287,6 +290,8 @@ bool VisBehaviour::UpdateTerrainStates()
         material = index == Dirt::TerrainMaterial::None ? keys.unknown : materials->GetMaterialKey(index);
     }
     ApplyState(keys.inWater, surface == waterSurface && height >= place.y ? keys.yes : keys.no);
+    const ra::Atmosphere* weather = MaterialManager::Get()->weather;
+    ApplyState(keys.inRain, weather && weather->GetRain() > 0 ? keys.yes : keys.no);
     if (std::exchange(mTerrainMaterial, material) == material)
     {
         return false;

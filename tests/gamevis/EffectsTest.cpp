@@ -125,7 +125,12 @@ TEST_F(EffectsOfAMatch, AFightInTheRainStartsEveryKind)
     {
         EXPECT_TRUE(match.shown.contains(effect)) << effect;
     }
-    EXPECT_TRUE(std::ranges::any_of(match.shown, [](const auto& name) { return name.starts_with("dust_"); }));
+    const auto isDust = [](const auto& name) { return name.starts_with("dust_"); };
+    EXPECT_FALSE(std::ranges::any_of(match.shown, isDust));
+    match.game.GetVis()->GetView()->GetAtmosphere()->Load("Data:Art/Scenarios/Presets/Atmosphere/day.lua", 0);
+    match.SendSquad("tank", match.me, {-16, -16}, {-30, -30});
+    match.Watch(3);
+    EXPECT_TRUE(std::ranges::any_of(match.shown, isDust));
     EXPECT_EQ(match.classes,
               (std::set<std::string>{"FXBeamType", "FXComboType", "FXDisplacementType",
                                      "FXExperimentalRingType", "FXLensFlareType", "FXLightType", "FXMeshType",

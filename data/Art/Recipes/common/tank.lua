@@ -2,12 +2,13 @@
 include "common/props"
 
 local TRACK_X, TRACK_WIDTH, PITCH = 1.17, 0.56, 0.64 -- four links to a pitch
--- An action that runs while it drives over any of these grounds.
-local function driving(action, grounds)
-    return { start = action, when = { "Speed > 1", any = each(#grounds, function(i)
+-- An action that runs while it drives over any of these grounds; `condition` is one more, if any.
+local function driving(action, grounds, condition)
+    return { start = action, when = { "Speed > 1", condition, any = each(#grounds, function(i)
         return "current_terrain_material == " .. grounds[i]
     end) } }
 end
+local DRY = "InRain == False"
 
 local AT_REST = 0.418 -- of the variables wheel_*_travel: the spring's length less what the hull's weight takes
 
@@ -175,11 +176,12 @@ function tank(t)
         },
         properties = { material = "metal", sfx_vehiclemaxvelocity = 6 },
         variables = variables,
-        states = { Posture = POSTURES, InWater = { "False", "True" }, current_terrain_material = GROUNDS },
+        states = { Posture = POSTURES, InWater = { "False", "True" }, InRain = { "False", "True" },
+                   current_terrain_material = GROUNDS },
         behaviours = {
-            driving("dust_grass", { "grass", "drygrass" }),
-            driving("dust_dirt", { "road", "dirt", "gravel", "rock" }),
-            driving("dust_sand", { "sand" }),
+            driving("dust_grass", { "grass", "drygrass" }, DRY),
+            driving("dust_dirt", { "road", "dirt", "gravel", "rock" }, DRY),
+            driving("dust_sand", { "sand" }, DRY),
             driving("wake", { "water" }),
             { start = "exhaust", when = { "Speed > 0.2" } },
         },

@@ -75,9 +75,11 @@ void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
                std::span<const Piece> pieces)
 {
     constexpr int sides = 12;
+    constexpr float mostRise = 1.2f; // under and around the heap; where no side is that level, there is none
+    constexpr Math::Vector2f around[] = {{-1.5f, 0}, {1.5f, 0}, {0, -1.5f}, {0, 1.5f}};
     constexpr float clearOfRoad = 5, clearOfWater = 0.5f, clearOfHouses = 6;
     std::optional<Math::Matrix43f> best;
-    float leastRise = FLT_MAX;
+    float leastRise = mostRise;
     for (int side = 0; side < sides; ++side)
     {
         const Math::Matrix43f frame = Matrix43::FromTranslation({0, 0, distance}) *
@@ -85,17 +87,21 @@ void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
                                       Matrix43::FromTranslation({centre.x, 0, centre.y});
         const Math::Vector3f& middle = frame.row[3];
         float lowest = FLT_MAX, highest = -FLT_MAX;
-        bool isTaken = false;
+        bool isTaken = false, isWet = false;
         for (const Piece& piece : pieces)
         {
             const Math::Vector3f at = MathPrim::TransformPoint(piece.at, frame);
             isTaken |= IsTaken(at);
-            lowest = std::min(lowest, terrain.GetHeight(at.x, at.z));
-            highest = std::max(highest, terrain.GetHeight(at.x, at.z));
+            isWet |= terrain.GetHeight(at.x, at.z) <= MapRecipe::WaterHeight + clearOfWater;
+            for (const Math::Vector2f& step : around)
+            {
+                const float height = terrain.GetHeight(at.x + step.x, at.z + step.y);
+                lowest = std::min(lowest, height);
+                highest = std::max(highest, height);
+            }
         }
         const bool isFree =
-            !isTaken && map.GetRoadDistance(middle.x, middle.z) > clearOfRoad &&
-            lowest > MapRecipe::WaterHeight + clearOfWater &&
+            !isTaken && !isWet && map.GetRoadDistance(middle.x, middle.z) > clearOfRoad &&
             std::ranges::none_of(map.GetHouses(), [&](const Math::Vector2f& house) {
                 return Math::Length(house - Math::Vector2f{middle.x, middle.z}) < clearOfHouses;
             });

@@ -18,7 +18,7 @@ screen {
     custom("game_view", { 0, 0, 1, 1 }, { solid = true }),
 
     panel("grpHud", { 0, 0, 1, 1 }, { style = "plain" }) {
-        panel({ 0.008, 0.012, 0.13, 0.045 }, { fill = dark, solid = true, tooltip = 5328 }) {
+        panel("grpSupplies", { 0.008, 0.012, 0.13, 0.045 }, { fill = dark, solid = true, tooltip = 5328 }) {
             art("artSupplies", { 0.04, 0.12, 0.14, 0.76 }, { texture = "textures/icons/supplies" }),
             text("lblSupplies", { 0.26, 0, 0.72, 1 }, { font = "UIBold" }),
         },

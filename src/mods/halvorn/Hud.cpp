@@ -423,7 +423,17 @@ void Hud::ShowMenu()
 
 Direction::Goal Hud::GetGoal() const
 {
-    return mSimulation.GetDirection().goal;
+    return mSecondsToLeave ? Direction::Goal() : mSimulation.GetDirection().goal;
+}
+
+bool Hud::IsMission() const
+{
+    return mSimulation.IsCampaign();
+}
+
+bool Hud::HasSupplies() const
+{
+    return !mSimulation.GetDirection().hidesSupplies;
 }
 
 bool Hud::HasVictoryPoints() const
@@ -476,11 +486,13 @@ std::u16string Hud::GetResultText() const
 {
     if (!mSecondsToLeave)
         return {};
+    return Localizer::GetString(!GetLocalPlayer() ? MatchOverText : HasWon() ? VictoryText : DefeatText);
+}
+
+bool Hud::HasWon() const
+{
     const Player* player = GetLocalPlayer();
-    const int text = !player                                         ? MatchOverText
-                     : player->GetResult() == int(PlayerResult::Won) ? VictoryText
-                                                                     : DefeatText;
-    return Localizer::GetString(text);
+    return player && player->GetResult() == int(PlayerResult::Won);
 }
 
 void Hud::SaveReplay()
@@ -493,11 +505,9 @@ void Hud::SaveReplay()
 /// In a campaign a won mission makes way for the next one; a lost one begins again.
 void Hud::Leave()
 {
-    const Player* player = GetLocalPlayer();
-    const bool hasWon = player && player->GetResult() == int(PlayerResult::Won);
     mSecondsToLeave.reset();
     if (mContext.ui)
-        mContext.ui->LeaveGame(hasWon);
+        mContext.ui->LeaveGame(HasWon());
 }
 
 // Orders --------------------------------------------------------------------------------------------------

@@ -103,8 +103,10 @@ public:
     Entity* GetProducer() const; ///< null: nothing can be made
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
+    bool IsMission() const;
+    bool HasSupplies() const;
     bool HasVictoryPoints() const;
-    Direction::Goal GetGoal() const;
+    Direction::Goal GetGoal() const; ///< none once the match is over
     const Sight& GetSight() const { return mSight; }
     const Alerts& GetAlerts() const { return mAlerts; }
     bool IsEnemy(const Entity&) const; ///< one that can be attacked
@@ -112,6 +114,7 @@ public:
 
     /// Empty until the game is over for the local player.
     std::u16string GetResultText() const;
+    bool HasWon() const;
     float GetSecondsToLeave() const { return mSecondsToLeave.value_or(0); }
 
     static bool IsShiftHeld(const Plat::InputEvent&);

@@ -16,6 +16,7 @@ namespace
 enum Text : int
 {
     TimeText = 1272,
+    LeaveText = 5318,
     SuppliesText = 5320,
     PointsText = 5321,
     HealthText = 5322,
@@ -23,7 +24,11 @@ enum Text : int
     MixedText = 5324,
     QueuedText = 5325,
     LeavingText = 5326,
-    BuildTooltip = 5327
+    BuildTooltip = 5327,
+    ContinueText = 5340,
+    ContinuingText = 5341,
+    RetryText = 5342,
+    RetryingText = 5343
 };
 
 constexpr MathPrim::PackedColour Plain = 0xFFE9E3D2, TooDear = 0xFFE06048;
@@ -122,10 +127,11 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
 
 HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
 
-auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 22>
+auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 23>
 {
     return {{
         {&mAll, "grpHud"},
+        {&mSupplies, "grpSupplies"},
         {&mPoints, "grpPoints"},
         {&mSelection, "grpSelection"},
         {&mBuild, "grpBuild"},
@@ -158,6 +164,13 @@ void HudPanels::Open()
         mBuildButtons[size_t(i)].Bind(mHud, i + 1);
     mLeave.BindButtonClicked([this](UI::Button*) { mHud.Leave(); });
     mSaveReplay.BindButtonClicked([this](UI::Button*) { mHud.SaveReplay(); });
+    if (mHud.IsMission()) // which is not recorded
+    {
+        MathPrim::Rect2f both = mLeave.GetRect();
+        both.xmin = mSaveReplay.GetRect().xmin;
+        mLeave.SetRect(both);
+        mSaveReplay.SetVisible(false);
+    }
     mMenu.BindButtonClicked([this](UI::Button*) { mHud.ShowMenu(); });
     mMap.BindButtonClicked([this](UI::Button*) { mHud.ToggleLargeMap(); });
 }
@@ -202,7 +215,8 @@ void HudPanels::Update(const Player* player)
     ShowGoal();
     ShowResult();
     const Entity* producer = mHud.GetProducer();
-    mBuild.SetVisible(producer);
+    mSupplies.SetVisible(mHud.HasSupplies());
+    mBuild.SetVisible(producer && mHud.HasSupplies());
     const float supplies = player ? player->GetResource(Supplies) : 0;
     for (BuildButton& button : mBuildButtons)
         button.Show(producer ? producer->GetController()->Get<ProducerExt>() : nullptr, supplies);
@@ -305,6 +319,10 @@ void HudPanels::ShowResult()
         return;
     mGameOver.SetVisible(seconds > 0);
     mResult.SetText(LocString(mHud.GetResultText()));
-    mTimeToLeave.SetText(Localizer::FormatText(LeavingText, Localizer::Number(seconds)));
+    const auto [answer, countdown] = !mHud.IsMission() ? std::pair(LeaveText, LeavingText)
+                                     : mHud.HasWon()   ? std::pair(ContinueText, ContinuingText)
+                                                       : std::pair(RetryText, RetryingText);
+    mLeave.SetText(Localizer::GetString(answer));
+    mTimeToLeave.SetText(Localizer::FormatText(countdown, Localizer::Number(seconds)));
 }
 }

@@ -36,7 +36,7 @@ public:
 
 private:
     /// With their names on the screen; the build buttons bind their own.
-    std::array<std::pair<UI::WidgetProxy*, const char*>, 22> GetWidgets();
+    std::array<std::pair<UI::WidgetProxy*, const char*>, 23> GetWidgets();
 
     /// A squad that the headquarters can make.
     struct BuildButton
@@ -73,7 +73,7 @@ private:
     Summary Summarise(const std::vector<Entity*>& selected) const;
 
     Hud& mHud;
-    UI::GenericWidget mAll, mPoints, mSelection, mBuild, mGameOver, mGoal;
+    UI::GenericWidget mAll, mSupplies, mPoints, mSelection, mBuild, mGameOver, mGoal;
     UI::ArtLabel mSuppliesIcon, mPointsIcon, mSelectionIcon;
     UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult,
         mTimeToLeave, mGoalText;

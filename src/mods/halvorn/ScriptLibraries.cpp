@@ -29,6 +29,7 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
     bind("Player_CountSupplyPoints", [](Player* player) {
         return player && World::Current() ? CountSupplyPoints(*World::Current(), player->GetTeam()) : 0;
     });
+    bind("Player_HasHeadquarters", [](Player* player) { return player && HasHeadquarters(*player); });
     bind("Player_GetRace", [](Player* player) { return player ? player->GetRace() : 0; });
     bind("Player_IsHuman", [this](Player* player) {
         const ModSetup::Player* setup = player ? mSimulation.FindSetup(player->GetID()) : nullptr;
@@ -37,6 +38,7 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
     bind("Mission_SetGoal", [this](int text, float number) {
         mDirection.goal = {text, number > 0 ? int(std::ceil(std::min(number, 1e6f))) : 0};
     });
+    bind("Mission_HideSupplies", [this](bool on) { mDirection.hidesSupplies = on; });
     bind("Mission_RestComputer", [this](Player* player, bool on) {
         if (player && on)
             mDirection.restingComputers.insert(player->GetID());

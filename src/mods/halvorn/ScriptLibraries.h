@@ -23,6 +23,7 @@ struct Direction
     };
 
     Goal goal;
+    bool hidesSupplies = false;          // and what they buy
     std::set<uint32_t> restingComputers; // players
 };
 
@@ -32,6 +33,8 @@ struct Direction
 ///   Player_CountSupplyPoints(p)      of his side
 ///   Entity_GetOwner(e)               Player_GetRace(p), counted as in the module file from 0
 ///   Player_IsHuman(p)                as the match was set up, whoever has left since
+///   Player_HasHeadquarters(p)
+///   Mission_HideSupplies(on)         and the buttons that spend them
 ///   Mission_SetGoal(text, number)    stays on the screen
 ///   Mission_RestComputer(p, on)      his squads do what the script says and no more
 ///

@@ -51,13 +51,17 @@ void TakeVictoryPoints(World& world)
 }
 }
 
+bool HasHeadquarters(const Player& player)
+{
+    return std::ranges::any_of(player.GetEntities(), [](const Entity* entity) {
+        return entity->IsAlive() && entity->GetBlueprint()->FindBag<ProducerBag>();
+    });
+}
+
 float GetBaseIncome(const Player& player)
 {
     constexpr float income = 5; // half a supply point's
-    const auto isHeadquarters = [](const Entity* entity) {
-        return entity->IsAlive() && entity->GetBlueprint()->FindBag<ProducerBag>();
-    };
-    return std::ranges::any_of(player.GetEntities(), isHeadquarters) ? income : 0;
+    return HasHeadquarters(player) ? income : 0;
 }
 
 void PayBaseIncome(World& world)

@@ -10,6 +10,8 @@ namespace Halvorn
 /// Campaign missions end as their scripts say.
 void ApplyVictoryRules(World&, const ModSetup&);
 
+bool HasHeadquarters(const Player&);
+
 /// What a player's headquarters brings every five seconds, so that a side without supply points can come
 /// back.
 float GetBaseIncome(const Player&);

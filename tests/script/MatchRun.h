@@ -47,7 +47,7 @@ public:
     GameInfo& GetSetup() { return GameAppData::Get()->gameInfo; }
 
     /// A mission of the campaign, as if all before it had been won.
-    bool StartMission(const char* name)
+    bool StartMission(const char* name, int difficulty = 0)
     {
         const ScenarioDesc scenario = WorldManager::Get()->GetScenarioDesc(name, false, -1);
         if (!CampaignState::Get()->SetCampaignForScenario(scenario))
@@ -55,6 +55,7 @@ public:
             return false;
         }
         GetSetup().SetupFromScenario(scenario);
+        GetSetup().campaignDifficulty = difficulty;
         return StartMatch();
     }
 

@@ -11,6 +11,13 @@ namespace
 {
 constexpr int longestMission = 11 * 60 * World::FramesPerSecond;
 
+double GetNumber(MatchRun& run, const char* variable)
+{
+    double number = -1;
+    run.GetMissionScript().GetNumber(variable, number);
+    return number;
+}
+
 class Missions : public testing::TestWithParam<const char*>
 {
 protected:
@@ -52,13 +59,24 @@ TEST_P(Missions, AreLostByWhoeverDoesNothing)
     EXPECT_FALSE(run.GetMatch().GetEnd().won);
 }
 
+TEST_P(Missions, HaveMoreEnemiesForExperts)
+{
+    const auto countEnemies = [&](int difficulty) {
+        EXPECT_TRUE(run.StartMission(GetParam(), difficulty));
+        run.Run("Vesk_DoString([[if Wave then Wave() end]])");
+        return World::Current()->GetPlayerManager().GetPlayerAt(1)->GetSquads().size();
+    };
+    const std::size_t easy = countEnemies(0);
+    EXPECT_GT(countEnemies(3), easy);
+}
+
 TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
 {
     MatchRun run;
     const PropertyBagGroup* medal = PropertyBagGroupManager::Instance()->GetGroup("medalbps\\village");
     ASSERT_TRUE(run.StartMission("m1"));
     run.Run("Misc_AIControlLocalPlayer()");
-    run.Play(1000);
+    run.Play(400);
     const std::uint32_t frame = run.GetMatch().GetCurrentFrame();
     run.Run("saved = save('Half time')");
     run.Play(100);
@@ -79,11 +97,7 @@ TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartScenario("Tutorial"));
-    const auto getLesson = [&] {
-        double lesson = 0;
-        run.GetMissionScript().GetNumber("lesson", lesson);
-        return lesson;
-    };
+    const auto getLesson = [&] { return GetNumber(run, "lesson"); };
     const std::pair<const char*, int> steps[] = {
         {"Camera_FocusOnTargetPos(Mission_Place('village'))", 2},
         {"Cmd_Move(Player_GetSquads(me), Mission_Place('point_4'))", 10},
@@ -105,6 +119,20 @@ TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)
     ASSERT_TRUE(run.PlayToTheEnd(longestMission));
     EXPECT_TRUE(run.GetMatch().GetEnd().won);
     EXPECT_FALSE(run->log.Contains(".vesk:"));
+    run.GetMissionScript().RunString(
+        "done = PlayerProfile_GetVar('ArmourTutorial_Completed') == 'true' and 1", false);
+    EXPECT_EQ(GetNumber(run, "done"), 1) << "the campaign would offer it again";
+}
+
+TEST(Mission, TheVillageIsNotHeldFromAfar)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1"));
+    run.Play(50 * World::FramesPerSecond);
+    EXPECT_EQ(GetNumber(run, "held"), 0);
+    run.Run("Vesk_DoString([[Mission_Spawn('tank', me, 'village')]])");
+    run.Play(10 * World::FramesPerSecond);
+    EXPECT_NEAR(GetNumber(run, "held"), 10, 1);
 }
 
 TEST(Mission, ThePerformanceTestEndsByItself)
@@ -129,9 +157,7 @@ TEST(Mission, TheWavesOfTheOperationComeForTheHumansOnEitherBank)
     {
         MatchRun run;
         ASSERT_TRUE(run.StartSkirmish("4p_wall", human));
-        double bank = 0;
-        run.GetMissionScript().GetNumber("bank", bank);
-        EXPECT_EQ(bank, human + 1);
+        EXPECT_EQ(GetNumber(run, "bank"), human + 1);
         run.Play(100 * World::FramesPerSecond); // the first wave
         EXPECT_FALSE(run->log.Contains(".vesk:"));
     }

@@ -98,7 +98,7 @@ void AppData::LoadAppState(Chunky& in, GameObj& match)
     in.PopChunk();
 }
 
-AppData::LoadResult AppData::LoadScenarioRecord(const ScenarioDesc& save, GameInfo& out)
+AppData::LoadResult AppData::LoadScenarioRecord(const ScenarioDesc& save, GameInfo& out, Purpose purpose)
 {
     const auto readInfo = [&](Chunky& in) {
         ReadInfo(in, out);
@@ -112,7 +112,7 @@ AppData::LoadResult AppData::LoadScenarioRecord(const ScenarioDesc& save, GameIn
         }
     };
     const auto takeScenario = [&](const ScenarioDesc& scenario) { out.SetScenario(scenario); };
-    if (WorldManager::Get()->ReadScenarioHeader(save, readInfo, takeScenario))
+    if (WorldManager::Get()->ReadScenarioHeader(save, readInfo, takeScenario, purpose == Purpose::Starting))
     {
         return Loaded;
     }

@@ -24,6 +24,12 @@ public:
         Unreadable = 2
     };
 
+    enum class Purpose
+    {
+        Starting, // the whole file must be unaltered
+        Listing   // only its head is read
+    };
+
     static void SaveGameInfo(Chunky& out, const GameInfo& info);
 
     /// Into a setup that was made for this scenario: the kind of game and the players.
@@ -35,7 +41,8 @@ public:
     void LoadAppState(Chunky& in, GameObj& match);
 
     /// Reads the setup of a saved game. Nobody in it is connected, and everybody is ready.
-    static LoadResult LoadScenarioRecord(const ScenarioDesc& save, GameInfo& out);
+    static LoadResult LoadScenarioRecord(const ScenarioDesc& save, GameInfo& out,
+                                         Purpose purpose = Purpose::Starting);
 
     // Of a game that is being loaded; their readers take them. Null otherwise.
     std::unique_ptr<Chunky> interfaceState, cinematicsState, scriptState;

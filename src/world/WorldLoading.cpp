@@ -76,14 +76,14 @@ std::unique_ptr<ByteStream> WorldManager::OpenScenarioStream(const std::string& 
     return stream;
 }
 
-std::unique_ptr<Chunky> WorldManager::OpenReader(const ScenarioDesc& scenario) const
+std::unique_ptr<Chunky> WorldManager::OpenReader(const ScenarioDesc& scenario, bool checkSeal) const
 {
     std::unique_ptr<ByteStream> stream = OpenScenarioStream(GetScenarioFilePath(scenario), scenario);
     if (!stream)
     {
         throw std::runtime_error("WorldManager::OpenScenarioFile -- Unable to open file!");
     }
-    if (scenario.kind == ScenarioDesc::SavedGame && !SaveGameShell::IsWhole(*stream))
+    if (checkSeal && scenario.kind == ScenarioDesc::SavedGame && !SaveGameShell::IsWhole(*stream))
     {
         throw std::runtime_error("The saved game is damaged");
     }
@@ -96,7 +96,7 @@ Chunky& WorldManager::OpenScenarioFile(const ScenarioDesc& scenario)
     if (!mOpenFile.reader || mOpenFile.path != path)
     {
         mOpenFile = {}; // a load that was given up may have left another file
-        mOpenFile = {path, OpenReader(scenario)};
+        mOpenFile = {path, OpenReader(scenario, true)};
     }
     return *mOpenFile.reader;
 }
@@ -265,12 +265,13 @@ void WorldManager::ReadScenarioBlock(Chunky& in, GEWorld& world, bool savedGame,
 }
 
 bool WorldManager::ReadScenarioHeader(const ScenarioDesc& scenario, const Block& first,
-                                      const std::function<void(const ScenarioDesc&)>& second) const
+                                      const std::function<void(const ScenarioDesc&)>& second,
+                                      bool checkSeal) const
 {
     const std::string path = GetScenarioFilePath(scenario);
     try
     {
-        const std::unique_ptr<Chunky> in = OpenReader(scenario);
+        const std::unique_ptr<Chunky> in = OpenReader(scenario, checkSeal);
         ScenarioDesc stored;
         ReadScenarioDesc(*in, stored);
         stored.filePath = Fault::ToWide(path);

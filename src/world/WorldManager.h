@@ -99,9 +99,10 @@ public:
     std::unique_ptr<GEWorld> LoadWorld(const ScenarioDesc& scenario, const Block& first,
                                        const WorldBlock& second);
 
-    /// Gives the description and the scene's first block of a file without making a world.
+    /// Gives the description and the scene's first block of a file without making a world. Checking the seal
+    /// of a saved game reads all of its megabytes.
     bool ReadScenarioHeader(const ScenarioDesc& scenario, const Block& first,
-                            const std::function<void(const ScenarioDesc&)>& second) const;
+                            const std::function<void(const ScenarioDesc&)>& second, bool checkSeal) const;
 
     static void WriteScenarioBlock(Chunky& out, GEWorld& world, bool savedGame, const Block& first,
                                    const WorldBlock& second);
@@ -157,7 +158,7 @@ private:
 
     Archive* GetPack(const ScenarioDesc& scenario) const;
     bool TryComputeChecksum(ScenarioDesc& scenario) const;
-    std::unique_ptr<Chunky> OpenReader(const ScenarioDesc& scenario) const;
+    std::unique_ptr<Chunky> OpenReader(const ScenarioDesc& scenario, bool checkSeal) const;
     Chunky& OpenScenarioFile(const ScenarioDesc& scenario);
     void WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorld& world, const Block& first,
                      const WorldBlock& second) const;

@@ -65,6 +65,28 @@ TEST(GameObj, GoesOnFromASavedGame)
     EXPECT_EQ(demo.Play(300), checksums);
 }
 
+TEST(GameObj, AnAlteredSavedGameIsListedButNotStarted)
+{
+    ScenarioDesc save;
+    DemoMatch demo;
+    demo.Start();
+    demo.Load();
+    demo.Play(8);
+    ASSERT_TRUE(demo.Save(save));
+    std::string path = WorldManager::GetScenarioFilePath(save);
+    ASSERT_TRUE(FilePath::ConvertFromAlias(path));
+    const auto size = std::filesystem::file_size(path);
+    std::fstream(path).seekp(std::streamoff(size / 2)) << "altered";
+
+    const Fault::TestLog log;
+    GameInfo info;
+    EXPECT_EQ(AppData::LoadScenarioRecord(save, info, AppData::Purpose::Listing), AppData::Loaded);
+    EXPECT_EQ(AppData::LoadScenarioRecord(save, info), AppData::Unreadable);
+
+    std::filesystem::resize_file(path, size / 2);
+    EXPECT_EQ(AppData::LoadScenarioRecord(save, info, AppData::Purpose::Listing), AppData::Unreadable);
+}
+
 /// Changed bytes under a good seal, in what the program and the mod keep beside the world.
 TEST(GameObj, ForgedSavedGamesDoNoHarm)
 {

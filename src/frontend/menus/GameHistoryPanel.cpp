@@ -102,7 +102,7 @@ void GameHistoryPanel::ReadSkirmishSaves()
 {
     for (ScenarioDesc& save : ListNewestFirst("Save:Skirmish\\", true))
     {
-        if (IsValidSave(save))
+        if (IsValidSave(save, AppData::Purpose::Listing))
         {
             mRecords.push_back({.savedGame = std::move(save)});
         }
@@ -120,10 +120,10 @@ void GameHistoryPanel::ReadReplays()
     }
 }
 
-bool GameHistoryPanel::IsValidSave(const ScenarioDesc& save)
+bool GameHistoryPanel::IsValidSave(const ScenarioDesc& save, AppData::Purpose purpose)
 {
     GameInfo setup;
-    return !save.IsNull() && AppData::LoadScenarioRecord(save, setup) == AppData::Loaded;
+    return !save.IsNull() && AppData::LoadScenarioRecord(save, setup, purpose) == AppData::Loaded;
 }
 
 // The list --------------------------------------------------------------------------------------------------
@@ -216,7 +216,7 @@ void GameHistoryPanel::StartSavedGame(const GameHistoryRecord& record)
 {
     constexpr int savedGame = 6470, cannotBeLoaded = 6471;
     const ScenarioDesc& save = *record.savedGame;
-    if (!IsValidSave(save))
+    if (!IsValidSave(save, AppData::Purpose::Starting))
     {
         FEHelpers::ShowMessage(savedGame, cannotBeLoaded);
         return;

@@ -4,6 +4,7 @@
 
 #include "frontend/core/FrontEndPanel.h"
 #include "frontend/menus/GameHistoryFilters.h"
+#include "match/AppData.h"
 
 class GameHistoryPlayerPanel;
 class MapInfoPanel;
@@ -38,7 +39,7 @@ private:
     void ReadCampaignSaves();
     void ReadSkirmishSaves();
     void ReadReplays();
-    static bool IsValidSave(const ScenarioDesc& save);
+    static bool IsValidSave(const ScenarioDesc& save, AppData::Purpose purpose);
 
     void FillList();
     void AddRow(std::size_t index);

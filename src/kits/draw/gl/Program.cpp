@@ -173,7 +173,7 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
         }
         uniform.name = Dictionary::Instance().GetKey(name);
         uniform.variable = &state.GetVariable(uniform.name);
-        uniform.parameter = uniform.member = -1;
+        uniform.parameter = -1;
         for (size_t k = 0; k < source.parameters.size(); ++k)
         {
             if (source.parameters[k].name == uniform.name)
@@ -193,29 +193,31 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
     glUseProgram(GLuint(bound));
 }
 
-void Program::UseLayout(const ShaderSource& source, const RunTimeStruct::Buffer& buffer)
+const Program::Places& Program::FindPlaces(const ShaderSource& source, const RunTimeStruct::Buffer& buffer)
 {
     const uint32_t id = buffer.GetLayoutID();
-    if (id == mLayoutId)
+    if (const auto known = std::ranges::find(mPlaces, id, &Places::layoutId); known != mPlaces.end())
     {
-        return;
+        return *known;
     }
-    mLayoutId = id;
-    for (Uniform& uniform : mUniforms)
+    const auto findMember = [&](Dictionary::Key name) {
+        return buffer.GetLayout() ? buffer.GetLayout()->FindMember(name) : nullptr;
+    };
+    Places places{id, {}};
+    for (const Uniform& uniform : mUniforms)
     {
-        const RunTimeStruct::Layout* layout = buffer.GetLayout();
-        uniform.member = layout && uniform.parameter >= 0 ? layout->GetMemberIndex(uniform.name) : -1;
-        if (uniform.member < 0)
-        {
-            continue;
-        }
         // a member of another type is not this parameter
+        const RunTimeStruct::Layout::Member* member = findMember(uniform.name);
         const RunTimeStruct::Layout::Member* own = source.GetLayout(1).FindMember(uniform.name);
-        if (!own || own->type != layout->GetMember(uniform.member).type)
-        {
-            uniform.member = -1;
-        }
+        places.uniforms.push_back(member && own && own->type == member->type ? int(member->offset) : -1);
     }
+    const RunTimeStruct::Layout::Member* bones = findMember(KeyOf("blendMatrix"));
+    if (bones && bones->type == RunTimeStruct::GetTypeInfo_Math_Matrix43f())
+    {
+        places.bones = int(bones->offset);
+        places.boneCount = bones->count;
+    }
+    return mPlaces.emplace_back(std::move(places));
 }
 
 void Program::SetValue(Uniform& uniform, ParamType type, const void* data, int count)
@@ -231,6 +233,11 @@ void Program::SetValue(Uniform& uniform, ParamType type, const void* data, int c
     uniform.held.assign(bytes, bytes + size);
 
     const int wanted = GetComponentCount(uniform.type);
+    const bool areFloats = type != ParamInt && type != ParamBool && type != ParamColour;
+    if (areFloats && elementBytes == size_t(wanted) * sizeof(float))
+    {
+        return SetFloats(uniform, static_cast<const float*>(data), elements);
+    }
     std::vector<float> values(size_t(wanted * elements));
     for (int i = 0; i < elements; ++i)
     {

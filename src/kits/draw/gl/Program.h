@@ -35,10 +35,19 @@ public:
         Builtin builtin = NoBuiltin;
         Dictionary::Key name;
         int parameter = -1; // place in the shader's list; -1: only a global variable
-        int member = -1;    // place in the layout seen last
         PipelineState::Variable* variable;
-        int unit = -1; // of textures
+        uint32_t variableVersion = 0; // of the value that it holds; 0: not the variable's
+        int unit = -1;                // of textures
         std::vector<uint8_t> held;
+    };
+
+    /// Where the values lie in buffers of one layout: bytes from their start, or -1.
+    struct Places
+    {
+        uint32_t layoutId;
+        std::vector<int> uniforms;
+        int bones = -1;
+        int boneCount = 0;
     };
 
     /// Null when it does not compile or link: the log is traced with file and line.
@@ -47,8 +56,8 @@ public:
 
     GLuint GetName() const { return mGpu.Get(); }
     std::vector<Uniform>& GetUniforms() { return mUniforms; }
-    /// Finds each uniform's place in buffers of this layout.
-    void UseLayout(const ShaderSource&, const RunTimeStruct::Buffer&);
+    /// Good until the next call.
+    const Places& FindPlaces(const ShaderSource&, const RunTimeStruct::Buffer&);
 
     /// Converts the value to what the uniform holds. The program must be in use.
     static void SetValue(Uniform&, ParamType, const void* data, int count);
@@ -62,7 +71,7 @@ private:
 
     GpuName mGpu;
     std::vector<Uniform> mUniforms;
-    uint32_t mLayoutId = ~0u;
+    std::vector<Places> mPlaces; // a layout for each number of bones
 };
 
 }

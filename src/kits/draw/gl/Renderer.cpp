@@ -139,7 +139,8 @@ Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
     glGetIntegerv(GL_MAX_SAMPLES, &samples);
     glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &side);
     mLimits = {text(GL_RENDERER), text(GL_VERSION), samples, side};
-    mHasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug");
+    // Labels cost the driver time; a graphics debugger announces itself by the second extension.
+    mHasDebugGroups = epoxy_has_gl_extension("GL_KHR_debug") && epoxy_has_gl_extension("GL_EXT_debug_tool");
     // A processor would unpack a block again for each texel that it reads: better once, when it is sent.
     const bool isProcessor = text(GL_RENDERER).find("llvmpipe") != std::string::npos;
     mHasBlockFormats = epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc") && !isProcessor;
@@ -164,7 +165,7 @@ Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
 
     // the flat vertex: position, colour, texture coordinates
     mVertices.Append(nullptr, 0, 1);
-    glGenVertexArrays(1, &mSetArray);
+    glGenVertexArrays(1, &mEmptyArray);
     glGenVertexArrays(1, &mFlatArray);
     glBindVertexArray(mFlatArray);
     mBoundArray = mFlatArray;
@@ -196,6 +197,7 @@ void Renderer::BeginFrame()
         mDepthBuffers.clear(); // their sizes may be of the past
         ForgetBindings();
     }
+    mArrays.clear();
     BindTarget({});
 }
 
@@ -255,7 +257,14 @@ Renderer::ShaderEntry& Renderer::ChooseProgram(const ShaderSource& source)
     {
         return entry;
     }
-    entry.switchVersion = mState.GetSwitchVersion();
+    // Most objects push what the one before them has just popped.
+    const bool hasChosen = std::exchange(entry.switchVersion, mState.GetSwitchVersion()) != 0;
+    const auto isSame = [](const auto& a, const auto& b) { return a.name == b.name && a.value == b.value; };
+    if (hasChosen && std::ranges::equal(entry.switches, mState.GetSwitches(), isSame))
+    {
+        return entry;
+    }
+    entry.switches = mState.GetSwitches();
 
     static const Dictionary::Key on = Dictionary::Instance().GetKey("on");
     static const Dictionary::Key lit = Dictionary::Instance().GetKey("lit");
@@ -469,11 +478,14 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
         ofShadowVariable{.kind = ShaderSource::Shadow};
     const ShaderSource& source = call.shader;
     const RunTimeStruct::Buffer& parameters = call.parameters ? *call.parameters : source.defaultBuffer;
-    program.UseLayout(source, parameters);
+    const Program::Places& places = program.FindPlaces(source, parameters);
+    const auto* values = static_cast<const uint8_t*>(parameters.GetMemberPtr(0));
     ApplyTransforms(program);
+    const int* place = places.uniforms.data();
     for (Program::Uniform& uniform : program.GetUniforms())
     {
-        const void* value = uniform.member >= 0 ? parameters.GetMemberPtr(uniform.member) : nullptr;
+        const int offset = *place++;
+        const void* value = offset >= 0 ? values + offset : nullptr;
         const PipelineState::Variable& variable = *uniform.variable;
         if (uniform.unit >= 0)
         {
@@ -496,10 +508,14 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
         {
             const Shader::Param& parameter = source.parameters[size_t(uniform.parameter)];
             Program::SetValue(uniform, parameter.type, value, parameter.length);
+            uniform.variableVersion = 0;
         }
         else if (uniform.builtin == Program::NoBuiltin && variable.count > 0)
         {
-            Program::SetValue(uniform, variable.type, variable.bytes.data(), variable.count);
+            if (std::exchange(uniform.variableVersion, variable.version) != variable.version)
+            {
+                Program::SetValue(uniform, variable.type, variable.bytes.data(), variable.count);
+            }
         }
         else if (uniform.builtin == Program::FlatColour)
         {
@@ -519,7 +535,10 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
     }
     if (source.posed)
     {
-        ApplyBones(parameters);
+        const auto* bones = places.bones < 0
+                                ? &Math::Identity43
+                                : reinterpret_cast<const Math::Matrix43f*>(values + places.bones);
+        ApplyBones({bones, size_t(std::clamp(places.boneCount, 1, MaxBones))});
     }
 }
 
@@ -557,19 +576,16 @@ void Renderer::ApplyTexture(const Program::Uniform& uniform, const ShaderSource:
 }
 
 /// The matrices become columns: three vectors a bone.
-void Renderer::ApplyBones(const RunTimeStruct::Buffer& parameters)
+void Renderer::ApplyBones(std::span<const Math::Matrix43f> bones)
 {
-    static const Dictionary::Key blendMatrix = Dictionary::Instance().GetKey("blendMatrix");
-    const RunTimeStruct::Layout* layout = parameters.GetLayout();
-    const RunTimeStruct::Layout::Member* member = layout ? layout->FindMember(blendMatrix) : nullptr;
-    const RunTimeStruct::TypeInfo* type = RunTimeStruct::GetTypeInfo_Math_Matrix43f();
-    const int count = member && member->type == type ? std::min(member->count, MaxBones) : 0;
-    const void* data = count > 0 ? parameters.GetVoidPtr({blendMatrix, 1, type}) : nullptr;
-    const Math::Matrix43f* bones = data ? static_cast<const Math::Matrix43f*>(data) : &Math::Identity43;
+    if (bones.size() == 1 && mLoneBone && std::memcmp(&*mLoneBone, bones.data(), BoneBytes) == 0)
+    {
+        return; // rigid meshes all have the same
+    }
+    mLoneBone = bones.size() == 1 ? std::optional(bones[0]) : std::nullopt;
 
     Math::Vector4f columns[MaxBones * 3];
-    const int used = std::max(count, 1);
-    for (int i = 0; i < used; ++i)
+    for (size_t i = 0; i < bones.size(); ++i)
     {
         const Math::Vector3f(&row)[4] = bones[i].row;
         columns[i * 3 + 0] = {row[0].x, row[1].x, row[2].x, row[3].x};
@@ -577,7 +593,7 @@ void Renderer::ApplyBones(const RunTimeStruct::Buffer& parameters)
         columns[i * 3 + 2] = {row[0].z, row[1].z, row[2].z, row[3].z};
     }
     constexpr size_t blockBytes = BoneBytes * MaxBones;
-    const size_t size = BoneBytes * size_t(used);
+    const size_t size = BoneBytes * bones.size();
     const size_t start = mBones.Append(columns, size, 256, blockBytes - size);
     glBindBufferRange(GL_UNIFORM_BUFFER, 0, mBones.name.Get(), GLintptr(start), GLsizeiptr(blockBytes));
 }
@@ -663,12 +679,22 @@ void Renderer::UseBuffer(GLenum target, GpuName& name, int usage, const void* da
         glGenBuffers(1, &buffer);
         name.Set(GpuName::Buffer, buffer);
     }
-    glBindBuffer(target, name.Get());
-    const bool grown = isNew || part.gpuCapacity < part.capacity;
+    const bool grown = isNew || part.gpuCapacity < (usage == UsageStatic ? part.capacity : part.used);
     const bool changed = std::min(part.dirtyEnd, part.used) > part.dirtyFirst;
-    if (grown || (changed && usage != UsageStatic && part.dirtyFirst == 0))
+    if (grown || changed || target == GL_ELEMENT_ARRAY_BUFFER) // the vertex array knows the other buffers
     {
-        // new memory, so that nobody waits for the draws in progress; all of it has to be sent
+        glBindBuffer(target, name.Get());
+    }
+    if (changed && usage != UsageStatic && part.dirtyFirst == 0)
+    {
+        // New memory, so that nobody waits for the draws in progress. No more than is used: effects fill
+        // a few vertices of one large set a thousand times a frame.
+        glBufferData(target, GLsizeiptr(elementBytes) * part.used, data, GL_STREAM_DRAW);
+        part.gpuCapacity = part.dirtyFirst = part.used;
+        part.dirtyEnd = part.capacity;
+    }
+    else if (grown)
+    {
         glBufferData(target, GLsizeiptr(elementBytes) * part.capacity, nullptr,
                      usage == UsageStatic ? GL_STATIC_DRAW : GL_STREAM_DRAW);
         part.gpuCapacity = part.capacity;
@@ -701,30 +727,16 @@ void Renderer::UseIndices(IndexSet& set)
               {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, int(set.mIndices.size()), set.mCount});
 }
 
-void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* indices, VertexSet* second,
-                        VertexSet* instances)
+/// Gives a bit for each attribute that one of the sets has.
+uint32_t Renderer::BindAttributes(const ShaderSource& shader, VertexSet& vertices, VertexSet* second,
+                                  VertexSet* instances)
 {
-    if (!Prepare(call))
-    {
-        return;
-    }
-    BindArray(mSetArray);
-    UseVertices(vertices);
-    if (second)
-    {
-        UseVertices(*second);
-    }
-    if (instances)
-    {
-        UseVertices(*instances);
-    }
-
     uint32_t present = 0;
-    const std::vector<VertexComponent>& attributes = call.shader.attributes;
+    const std::vector<VertexComponent>& attributes = shader.attributes;
     for (size_t i = 0; i < 16; ++i)
     {
         const GLuint location = GLuint(i);
-        const bool wanted = i < attributes.size() && call.shader.components.IsUsed(attributes[i]);
+        const bool wanted = i < attributes.size() && shader.components.IsUsed(attributes[i]);
         VertexSet* from = !wanted                                               ? nullptr
                           : instances && instances->mList.IsUsed(attributes[i]) ? instances
                           : second && second->mList.IsUsed(attributes[i])       ? second
@@ -740,7 +752,47 @@ void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* ind
             glDisableVertexAttribArray(location);
         }
     }
-    SetMissingAttributes(call.shader, present);
+    return present;
+}
+
+/// An army is few meshes drawn many times: each is described to the card once a frame.
+void Renderer::BindSets(const ShaderSource& shader, VertexSet& vertices, VertexSet* second,
+                        VertexSet* instances)
+{
+    const auto use = [this](VertexSet* set) {
+        if (set)
+        {
+            UseVertices(*set);
+        }
+        return set ? set->mGpu.Get() : 0;
+    };
+    const auto [place, isNew] =
+        mArrays.try_emplace({shader.id, shader.version, use(&vertices), use(second), use(instances)});
+    VertexArray& array = place->second;
+    if (isNew)
+    {
+        if (mArrayPool.size() < mArrays.size())
+        {
+            glGenVertexArrays(1, &mArrayPool.emplace_back());
+        }
+        array.name = mArrayPool[mArrays.size() - 1];
+    }
+    BindArray(array.name);
+    if (isNew)
+    {
+        array.present = BindAttributes(shader, vertices, second, instances);
+    }
+    SetMissingAttributes(shader, array.present);
+}
+
+void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* indices, VertexSet* second,
+                        VertexSet* instances)
+{
+    if (!Prepare(call))
+    {
+        return;
+    }
+    BindSets(call.shader, vertices, second, instances);
 
     const GLsizei copies = instances ? instances->GetVertexCount() : 1;
     int first = 0, count = 0;

@@ -2,8 +2,11 @@
 
 #include <epoxy/gl.h>
 
+#include <array>
 #include <map>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -113,7 +116,8 @@ private:
     {
         uint32_t version = ~0u;                                             // of the source
         std::map<std::vector<uint32_t>, std::unique_ptr<Program>> programs; // by the values of its options
-        uint32_t switchVersion = 0;
+        uint32_t switchVersion = 0;                                         // 0: none has chosen yet
+        std::vector<PipelineState::Switch> switches;
         Program* program = nullptr;
         FixedState state;
     };
@@ -135,6 +139,14 @@ private:
     {
         int &gpuCapacity, &dirtyFirst, &dirtyEnd;
         int capacity, used;
+    };
+
+    /// What one vertex array feeds a shader with: its id and version, then the buffers of the three sets.
+    using ArrayKey = std::array<uint32_t, 5>;
+    struct VertexArray
+    {
+        GLuint name;
+        uint32_t present; // a bit for each attribute that the sets have
     };
 
     struct Framebuffer
@@ -159,10 +171,12 @@ private:
     void ApplyTransforms(Program&);
     void ApplyUniforms(Program&, const DrawCall&);
     void ApplyTexture(const Program::Uniform&, const ShaderSource::Sampler&, Texture*);
-    void ApplyBones(const RunTimeStruct::Buffer&);
+    void ApplyBones(std::span<const Math::Matrix43f>);
     void BindAttribute(GLuint location, VertexComponent, VertexSet&, bool perInstance);
     void SetMissingAttributes(const ShaderSource&, uint32_t present);
     void BindArray(GLuint);
+    void BindSets(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
+    uint32_t BindAttributes(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
     void UseVertices(VertexSet&);
     void UseIndices(IndexSet&);
     void UseBuffer(GLenum target, GpuName&, int usage, const void* data, size_t elementBytes,
@@ -214,7 +228,10 @@ private:
 
     Stream mVertices{GL_ARRAY_BUFFER, 4 << 20, {}, 0};
     Stream mBones{GL_UNIFORM_BUFFER, 1 << 20, {}, 0};
-    GLuint mFlatArray = 0, mSetArray = 0, mBoundArray = 0;
+    std::optional<Math::Matrix43f> mLoneBone; // what is bound, when that is a single matrix
+    GLuint mFlatArray = 0, mEmptyArray = 0, mBoundArray = 0;
+    std::map<ArrayKey, VertexArray> mArrays; // of this frame: in the next, buffers' names may mean others
+    std::vector<GLuint> mArrayPool;
     bool mSingleBone = false;
     uint32_t mUnitStencilMask = 0, mUnitStencilValue = 0;
     bool mQueryOpen = false;

@@ -328,11 +328,7 @@ void Renderer::Present(float gamma)
         BindForChange(GL_TEXTURE_2D, mResolveColour.Get());
         glBindSampler(UnitForChanges, GetSampler({.clamp = true}));
         SetViewport({area.x, area.y, area.width, area.height});
-        BindArray(mSetArray);
-        for (GLuint i = 0; i < 16; ++i)
-        {
-            glDisableVertexAttribArray(i);
-        }
+        BindArray(mEmptyArray);
         glDrawArrays(GL_TRIANGLES, 0, 3);
     }
     SDL_GL_SwapWindow(mWindow);

@@ -23,6 +23,26 @@ constexpr float TallestCaster = 25;
 constexpr float TallestShaded = 8; // of what should show shadows while its foot is out of sight
 constexpr float Margin = 1;        // around what is in sight, for soft edges
 
+/// While it lives no draw is given its lights, which depth alone has no use for.
+class LightsUnbound
+{
+public:
+    LightsUnbound() { SetBinding(false); }
+    ~LightsUnbound() { SetBinding(mWasBinding); }
+
+private:
+    void SetBinding(bool isOn)
+    {
+        if (mLights)
+        {
+            mLights->SetBindingEnabled(isOn);
+        }
+    }
+
+    LightManager* const mLights = LightManager::Instance();
+    const bool mWasBinding = mLights && mLights->IsBindingEnabled();
+};
+
 uint32_t GetTextureSide()
 {
     static constexpr uint32_t sides[] = {0, 1024, 2048, 4096};
@@ -201,6 +221,7 @@ bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName
         SetProjection(map.projection);
         Begin();
         const sp::TechniqueScope depthAlone(device, KeyOf("shadowcaster"));
+        const LightsUnbound unlit;
         const Viz::Manager* manager = Viz::Manager::Get();
         for (Viz::Object* object : map.view.GetVisibleObjects())
         {

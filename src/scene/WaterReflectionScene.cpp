@@ -53,6 +53,77 @@ Math::Matrix4f CutAtWater(const MathPrim::Camera& camera, float level)
     cut.row[3].z = plane.w / reach;
     return cut;
 }
+
+/// Tells which objects show in the water at all: most of an army on the bank is mirrored onto dry land.
+class MirrorTest
+{
+public:
+    MirrorTest(const SimTerrain& terrain, const Math::Vector4f& eye, float level)
+        : mTerrain(terrain), mEye(eye), mLevel(level), mColumns(int(terrain.GetWorldSizeX() / CellSize)),
+          mRows(int(terrain.GetWorldSizeZ() / CellSize)), mCells(size_t(mColumns * mRows), Unknown)
+    {}
+
+    bool Shows(const MathPrim::BoundingBox& box)
+    {
+        // The higher a point, the nearer to the eye its image lies on the surface.
+        const auto getShare = [this](float y) {
+            return (mEye.y - mLevel) / (mEye.y - mLevel + std::max(y - mLevel, 0.0f));
+        };
+        const float foot = getShare(box.min.y), top = getShare(box.max.y);
+        const auto getCells = [&](float eye, float min, float max, int count) {
+            const float from = eye + std::min((min - eye) * foot, (min - eye) * top) - Margin;
+            const float to = eye + std::max((max - eye) * foot, (max - eye) * top) + Margin;
+            return std::pair(from / CellSize + float(count) / 2, to / CellSize + float(count) / 2);
+        };
+        const auto [left, right] = getCells(mEye.x, box.min.x, box.max.x, mColumns);
+        const auto [first, last] = getCells(mEye.z, box.min.z, box.max.z, mRows);
+        if (!(0 <= left && left <= right && right < float(mColumns) && 0 <= first && first <= last &&
+              last < float(mRows)))
+        {
+            return true; // nothing is known beyond the ground
+        }
+        for (int row = int(first); row <= int(last); ++row)
+        {
+            for (int column = int(left); column <= int(right); ++column)
+            {
+                if (IsWet(column, row))
+                {
+                    return true;
+                }
+            }
+        }
+        return false;
+    }
+
+private:
+    static constexpr float CellSize = 2;
+    static constexpr float Margin = 2; // for shores between the cells' middles, and for what ripples shift
+
+    enum Cell : uint8_t
+    {
+        Unknown,
+        Dry,
+        Wet
+    };
+
+    bool IsWet(int column, int row)
+    {
+        Cell& cell = mCells[size_t(row * mColumns + column)];
+        if (cell == Unknown)
+        {
+            const float x = float(2 * column + 1 - mColumns) * CellSize / 2;
+            const float z = float(2 * row + 1 - mRows) * CellSize / 2;
+            cell = mTerrain.GetSurfaceHeight(x, z) > mTerrain.GetHeight(x, z) ? Wet : Dry;
+        }
+        return cell == Wet;
+    }
+
+    const SimTerrain& mTerrain;
+    const Math::Vector4f mEye;
+    const float mLevel;
+    const int mColumns, mRows;
+    std::vector<Cell> mCells;
+};
 }
 
 WaterReflectionScene::WaterReflectionScene(GameView& owner)
@@ -160,9 +231,10 @@ void WaterReflectionScene::DrawMirrored()
     device.PushTechnique(KeyOf("nospecular"));
     device.PushOption(KeyOf("FOW"), KeyOf("off")); // the water itself lies in the fog
     const Viz::Manager* manager = Viz::Manager::Get();
+    MirrorTest water(*mOwner.GetTerrain(), mCamera.transform.row[3], mLevel);
     for (Viz::Object* object : mView.GetVisibleObjects())
     {
-        if (!manager->GetRecord(object->index).removed)
+        if (!manager->GetRecord(object->index).removed && water.Shows(object->box))
         {
             object->RenderCaster(mView);
         }

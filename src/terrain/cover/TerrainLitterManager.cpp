@@ -431,29 +431,23 @@ void TerrainLitterManager::ResetVisibility()
 
 int TerrainLitterManager::FillStream(int model)
 {
-    std::vector<LitterVertex> vertices;
+    sp::VertexSet& stream = *mModels[size_t(model)].instances;
+    const auto first = sp::VertexComponent(14);
+    int stride = 0, count = 0;
+    auto* vertices = static_cast<LitterVertex*>(stream.LockArray(first, sp::LockWrite, stride, 0, MaxDrawn));
     for (const VisibleInstance& visible : mVisible)
     {
         const LitterInstance& instance = mInstances[visible.index];
-        if (instance.model == model && vertices.size() < MaxDrawn)
+        if (instance.model == model && count < int(MaxDrawn))
         {
             const auto& [x, y, z, at] = instance.transform.row;
-            vertices.push_back({{{x.x, y.x, z.x, at.x}, {x.y, y.y, z.y, at.y}, {x.z, y.z, z.z, at.z}},
-                                visible.textureTransform,
-                                visible.picture});
+            vertices[count++] = {{{x.x, y.x, z.x, at.x}, {x.y, y.y, z.y, at.y}, {x.z, y.z, z.z, at.z}},
+                                 visible.textureTransform,
+                                 visible.picture};
         }
     }
-    const int count = int(vertices.size());
-    if (count > 0)
-    {
-        sp::VertexSet& stream = *mModels[size_t(model)].instances;
-        const auto first = sp::VertexComponent(14);
-        int stride = 0;
-        stream.SetVertexCount(count);
-        std::ranges::copy(
-            vertices, static_cast<LitterVertex*>(stream.LockArray(first, sp::LockWrite, stride, 0, count)));
-        stream.UnlockArray(first);
-    }
+    stream.UnlockArray(first);
+    stream.SetVertexCount(count);
     return count;
 }
 

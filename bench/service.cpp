@@ -1,4 +1,5 @@
 // A thousand players who call the online service 5,000 times a second, while others log in beside them.
+// All stand on the leaderboards, and a hundred of them host games.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -16,6 +17,7 @@ using OnlineKit::Message;
 using Clock = std::chrono::steady_clock;
 
 constexpr int Players = 1000, CallsPerSecond = 5000, Seconds = 5;
+constexpr int Hosts = 100, Armies = 4, BoardRows = 50; // as many rows as the game asks for
 const String Digest = u"1234567890123456";
 
 struct Caller
@@ -40,9 +42,22 @@ struct Caller
                                      String(), String(), String(), false);
     }
 
+    void Offer(int map)
+    {
+        auto* offer = new Quazal::OstraMatchGame;
+        offer->MaxParticipants = offer->SlotCount = 8;
+        offer->Description = u"Four against four, all welcome";
+        offer->MapName = Fault::ToWide("map" + std::to_string(map));
+        offer->SlotsText = offer->MatchText = std::u16string(100, u'x');
+        Send<Methods::RegisterLocalURLs>(0u, std::vector{Quazal::StationURL(u"udp:/port=6112")});
+        Send<Methods::CreateMatch>(Quazal::GatheringHolder(offer), String(), Quazal::GatheringHolder(),
+                                   String());
+    }
+
     sock::Socket socket = sock::Create(true);
     OnlineKit::FrameReader received;
     std::deque<Clock::time_point> sentAt;
+    Message results; // of the last call
 };
 
 String NameOf(int player)
@@ -50,9 +65,35 @@ String NameOf(int player)
     return Fault::ToWide("player" + std::to_string(player));
 }
 
+/// Everybody has played one against one with every army.
+void FillBoards(const std::filesystem::path& folder)
+{
+    Service({folder, "127.0.0.1", 0}); // makes the tables
+    Database database(folder / "service.db", "");
+    std::mt19937 random;
+    for (Id player = 1; player <= Players; ++player)
+    {
+        for (Id army = 0; army < Armies; ++army)
+        {
+            database.Execute("INSERT INTO ratings (kind, id, type, race, wins, losses, games, rating)"
+                             " VALUES (?, ?, 1, ?, ?, ?, 100, ?)",
+                             Ratings::Player, player, army, Id(random() % 50), Id(random() % 50),
+                             Id(700 + random() % 600));
+        }
+    }
+    database.Commit();
+}
+
+/// Six kinds in equal parts, and one call in a hundred for a page of a board.
 void SendMixedCall(Caller& caller, std::mt19937& random)
 {
     const Id other = 1 + random() % Players;
+    if (random() % 100 == 0)
+    {
+        return caller.Send<Methods::GetLeaderboard>(other % (Players - BoardRows), Id(BoardRows),
+                                                    String(u"race"), String(u"0"), String(u"gametype"),
+                                                    String(u"1"), String(u"rank"), true);
+    }
     switch (random() % 6)
     {
     case 0:
@@ -78,8 +119,8 @@ void ThousandPlayers(benchmark::State& state)
     limit.rlim_cur = limit.rlim_max;
     setrlimit(RLIMIT_NOFILE, &limit);
     std::string folder = std::filesystem::temp_directory_path() / "service-XXXXXX";
-    Service service(
-        {mkdtemp(folder.data()), "127.0.0.1", 0, 10'000}); // fewer rounds, or setting up takes minutes
+    FillBoards(mkdtemp(folder.data()));
+    Service service({folder, "127.0.0.1", 0, 10'000}); // fewer rounds, or setting up takes minutes
     std::jthread serving([&](std::stop_token stop) {
         while (!stop.stop_requested())
             service.Run(10);
@@ -89,6 +130,7 @@ void ThousandPlayers(benchmark::State& state)
     std::vector<Caller> callers(Players + 1);
     Caller& newcomer = callers.back();
     std::vector<double> delays;
+    int refusals = 0;
     for (Caller& caller : callers)
     {
         sock::Connect(caller.socket, {0x0100007F, service.GetPort()});
@@ -105,6 +147,12 @@ void ThousandPlayers(benchmark::State& state)
                         std::chrono::duration<double, std::milli>(Clock::now() - caller.sentAt.front())
                             .count());
                 caller.sentAt.pop_front();
+                std::uint8_t protocol = 0;
+                std::uint32_t call = 0, method = 0;
+                OnlineKit::ResultCode code{};
+                ReadAll(frame, protocol, call, code, method);
+                refusals += code != Result::Success;
+                caller.results = frame;
             }
         });
         const String name = NameOf(int(&caller - callers.data()));
@@ -114,6 +162,30 @@ void ThousandPlayers(benchmark::State& state)
     }
     while (delays.size() < 3 * Players)
         poller.Wait(10);
+    for (int i = 0; i < Hosts; ++i)
+    {
+        const auto await = [&] {
+            while (!callers[i].sentAt.empty())
+                poller.Wait(10);
+        };
+        callers[i].Offer(i % 10);
+        await();
+        Id game = 0;
+        Read(callers[i].results, game);
+        callers[i].Send<Methods::UpdateSessionURL>(game);
+        await();
+    }
+    if (refusals > 0)
+        state.SkipWithError("The service refused an account or a game");
+
+    clockid_t serviceClock{};
+    pthread_getcpuclockid(serving.native_handle(), &serviceClock);
+    const auto getBusySeconds = [&] {
+        timespec time{};
+        clock_gettime(serviceClock, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+    };
+    const double busyBefore = getBusySeconds();
 
     std::mt19937 random;
     int accounts = 0;
@@ -137,6 +209,8 @@ void ThousandPlayers(benchmark::State& state)
     state.counters["median_ms"] = delays[delays.size() / 2];
     state.counters["p99_ms"] = delays[delays.size() * 99 / 100];
     state.counters["logins"] = accounts;
+    state.counters["refused"] = refusals;
+    state.counters["core_share"] = (getBusySeconds() - busyBefore) / Seconds;
     serving = {};
     std::filesystem::remove_all(folder);
 }

@@ -1,0 +1,212 @@
+// The largest battle of the demo in the whole program: over 500 units fight before the camera, with sound,
+// and with every setting of the picture at its richest. All figures are processor time. Mesa's driver takes
+// the calls and draws nothing, as a card would leave the processor alone. See docs/performance.md for the
+// variables GALLIUM_NOOP, HVN_SETTINGS and HVN_PICTURE.
+
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <numeric>
+
+#include "app/EmptyFrontEnd.h"
+#include "app/GameApp.h"
+#include "frontend/core/scripted/ScriptedFrontEnd2.h"
+#include "gameui/GameUI.h"
+#include "gamevis/MatchEffects.h"
+#include "gamevis/MatchPicture.h"
+#include "kits/calc/Camera.h"
+#include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/File.h"
+#include "kits/host/Input.h"
+#include "kits/host/Options.h"
+#include "kits/host/TestHost.h"
+#include "kits/host/Window.h"
+#include "kits/pack/HostInterfaces.h"
+#include "kits/pack/ModInterface.h"
+#include "kits/script/LuaConfig.h"
+#include "kits/world/Entity.h"
+#include "kits/world/Player.h"
+#include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
+#include "match/peers/GameObjChat.h"
+#include "mods/halvorn/Library.h"
+#include "renderanim/texture/Screenshot.h"
+#include "script/Libraries.h"
+#include "terrain/TerrainIO.h"
+#include "tests/support/Folders.h"
+
+namespace
+{
+constexpr int FramesPerSecond = 60;
+constexpr int SettlingFrames = 4;  // they compile shaders and paint the ground
+constexpr int OpeningSeconds = 10; // until the field is full of corpses, wrecks and smoke
+
+constexpr const char* RichestSettings = R"(
+    width = 1920 height = 1080 AntiAliasing = 0 ShaderQuality = 2 ModelQuality = 1 ModelDetail = 256
+    TextureDetail = 0 TreeDetail = 0 TerrainDetail = 0 Shadows = 3 Reflections = 1 PostProcessing = 1
+    ObjectScarring = 1 ribbons = 1 Physics = 3 EffectsFidelity = 3 EffectsDensity = 3 ScreenGamma = 3
+)";
+
+bool IsDrawnInSoftware()
+{
+    const char* isIdle = std::getenv("GALLIUM_NOOP");
+    return isIdle && isIdle == std::string_view("0");
+}
+
+double GetMilliseconds(clockid_t clock)
+{
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
+}
+
+std::string GetScriptPath(const char* name)
+{
+    return WrittenDataFolder() + "/../bench/battle/" + name;
+}
+
+void SetUpPlatform()
+{
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    setenv("ALSOFT_DRIVERS", "null", 0);
+    setenv("GALLIUM_NOOP", "1", 0);
+    setenv("GALLIUM_THREAD", "0", 0); // with its thread the idle driver crashes
+    Plat::ResetForTest();
+    std::filesystem::current_path(Plat::File::GetPathExe() + "..");
+    dbSetStderr(false);
+    for (const char* option : {"window", "forceactive", "multiple_instances", "pressanykey"})
+    {
+        Plat::Options::Set(option);
+    }
+    Plat::Options::Set("Init", GetScriptPath("setup.lua").c_str());
+    Plat::Options::Set("service", "127.0.0.1:1");
+
+    const std::string user = Fault::ToNarrow(Plat::File::GetPathUserStorage());
+    std::ofstream(user + "Local.ini") << "screendevice = OpenGL Rendering Device\n";
+    const char* changes = std::getenv("HVN_SETTINGS");
+    std::ofstream(user + "configuration.lua") << RichestSettings << (changes ? changes : "");
+    Plat::Window::Setup();
+    Plat::Input::Setup(false);
+}
+
+void RegisterGame()
+{
+    RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+    Dirt::TerrainIO::Register();
+    GameUI::Register();
+    MatchPicture::Register();
+    MatchEffects::Register();
+    GameObjChat::Register([](std::u16string_view) { return std::u16string(); });
+    GameLua::RegisterLibraries();
+}
+
+bool RunFrame(GameApp& app)
+{
+    Plat::Window::ProcessMessages();
+    Plat::Input::Poll();
+    return app.Update();
+}
+
+/// As if it were the map's own script.
+void CallArmies(World& world)
+{
+    std::ifstream file(GetScriptPath("armies.vesk"));
+    const std::string script = std::string(std::istreambuf_iterator<char>(file), {}) + "OnInit()";
+    world.GetSimManager().GetVesk()->GetState()->RunString(script.c_str(), false);
+}
+
+/// Living ones only.
+int CountUnitsInSight(GameObj& match)
+{
+    const MathPrim::Frustum& frustum = match.GetView().camera->GetWorldCamera()->frustum;
+    PlayerManager& players = match.GetWorld()->GetPlayerManager();
+    int count = 0;
+    for (std::uint32_t i = 0; i < players.GetPlayerCount(); ++i)
+    {
+        for (const Entity* entity : players.GetPlayerAt(i)->GetEntities())
+        {
+            count += entity->GetSquad() && frustum.ContainsPoint(entity->GetPosition());
+        }
+    }
+    return count;
+}
+
+/// The time is that of the main thread for a frame.
+void LargestBattle(benchmark::State& state)
+{
+    SetUpPlatform();
+    RegisterGame();
+    GameApp app;
+    app.SetFrontEnds(std::make_unique<EmptyFrontEndFactory>(), std::make_unique<ScriptedFrontEnd2Factory>());
+    GameAppData& data = *GameAppData::Get();
+    bool isRunning = app.Init() == 0 && app.StartRun() == 0;
+    const double loadStart = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    while (isRunning && (data.state != GameAppData::InMatch || data.gameObj->GetStatus() != GameObj::Playing))
+    {
+        isRunning = RunFrame(app);
+    }
+    if (!isRunning || !RunFrame(app))
+    {
+        state.SkipWithError("The match did not start");
+        return;
+    }
+    state.counters["load_ms"] = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - loadStart;
+
+    GameObj& match = *data.gameObj;
+    CallArmies(*match.GetWorld());
+    data.fixedFrameRate = 1 / World::FrameSeconds;
+    data.renderUi = false; // in software the opening would take minutes
+    for (int i = 0; float(i) * World::FrameSeconds < OpeningSeconds; ++i)
+    {
+        RunFrame(app);
+    }
+    data.renderUi = true;
+    data.fixedFrameRate = FramesPerSecond;
+    for (int i = 0; i < SettlingFrames; ++i)
+    {
+        RunFrame(app);
+    }
+
+    std::vector<double> frames;
+    int fewestUnits = INT_MAX;
+    const double start = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    for (auto _ : state)
+    {
+        const double frameStart = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID);
+        RunFrame(app);
+        frames.push_back(GetMilliseconds(CLOCK_THREAD_CPUTIME_ID) - frameStart);
+        state.SetIterationTime(frames.back() / 1e3);
+        fewestUnits = std::min(fewestUnits, CountUnitsInSight(match));
+    }
+    state.counters["all_threads_ms"] =
+        (GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start) / double(frames.size());
+    std::ranges::sort(frames);
+    state.counters["p99_ms"] = frames[frames.size() * 99 / 100];
+    state.counters["units"] = fewestUnits;
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["peak_MB"] = double(usage.ru_maxrss >> 10); // the driver's memory included
+    state.SetLabel(Fault::Format("checksum %08x", match.GetWorld()->ComputeChecksum()));
+
+    std::vector<sp::Device::DrawRecord> draws;
+    sp::Device::Instance()->SetRecorder(&draws);
+    RunFrame(app);
+    sp::Device::Instance()->SetRecorder(nullptr);
+    state.counters["draws"] = double(draws.size());
+    if (const char* file = std::getenv("HVN_PICTURE"))
+    {
+        ra::GrabScreenshot(file);
+    }
+    app.StopRun();
+    app.Shutdown();
+}
+BENCHMARK(LargestBattle)
+    ->UseManualTime()
+    ->Iterations(IsDrawnInSoftware() ? 15 : 5 * FramesPerSecond)
+    ->Unit(benchmark::kMillisecond);
+}

@@ -220,7 +220,10 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
         dbTracef("GAME -- (worldmanager) The mod has no simulation for '%s'", scenario.path);
         return nullptr;
     }
-    InitScenarioPack(scenario);
+    if (mMappedPack != scenario.packIndex) // the load screen has mapped it for its picture
+    {
+        InitScenarioPack(scenario);
+    }
     auto world = std::make_unique<GEWorld>(mod.GetWorld(), scenario.mapSize);
     try
     {

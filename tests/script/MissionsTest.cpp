@@ -188,5 +188,6 @@ TEST(Mission, EveryMapForSeveralPlayersIsPlayedToItsEnd)
         run.Run("Misc_AIControlLocalPlayer()");
         EXPECT_TRUE(run.PlayToTheEnd(3 * longestMission)) << map;
         EXPECT_FALSE(run->log.Contains(".vesk:")) << map;
+        EXPECT_FALSE(run->log.Contains("scenario pack")) << map;
     }
 }

@@ -61,6 +61,7 @@ void DynamicPopupMenuScreen::Open(const DynamicPopupMenu& menu, std::uint32_t va
     mList.ResizeListBox();
     PlaceAtPointer(std::max(titleWidth, mLeastWidth));
     mTitle.SetText(mMenu.title);
+    mTitle.SetVisible(!mMenu.title.empty());
     UI::ScreenManager::i()->ActivateScreen(Name, 1, true);
 }
 

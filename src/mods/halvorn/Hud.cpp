@@ -32,6 +32,20 @@ enum Text : int
     QueueFullText = 5315,
     WatchingText = 5334
 };
+
+/// The middle of the forces, or the nearest of them when they are so spread out that nobody stands there.
+Math::Vector3f FindFirstView(const std::vector<Entity*>& forces)
+{
+    constexpr float inView = 20;
+    Math::Vector3f middle{0, 0, 0};
+    for (const Entity* entity : forces)
+        middle += entity->GetPosition() / float(forces.size());
+    const auto getDistance = [&](const Entity* entity) {
+        return Math::Length(entity->GetPosition() - middle);
+    };
+    const Entity* nearest = std::ranges::min(forces, {}, getDistance);
+    return getDistance(nearest) < inView ? middle : nearest->GetPosition();
+}
 }
 
 Hud::Hud(Simulation& simulation, const Services& services)
@@ -100,12 +114,7 @@ void Hud::StartHUD()
     mPanels.Show(IsVisible());
     const Player* player = GetLocalPlayer();
     if (!mBattlefield.ReturnToLoadedView() && player && !player->GetEntities().empty())
-    {
-        Math::Vector3f middle{0, 0, 0};
-        for (const Entity* entity : player->GetEntities())
-            middle += entity->GetPosition() / float(player->GetEntities().size());
-        mBattlefield.LookAt(middle, true);
-    }
+        mBattlefield.LookAt(FindFirstView(player->GetEntities()), true);
     Update(0); // the first picture comes before the next frame
 }
 

@@ -44,7 +44,7 @@ void Sight::Start(const World& world, bool isLandKnown)
     const SimTerrain* terrain = world.GetTerrain();
     mWidth = CountCells(terrain ? float(terrain->GetMapSizeX()) : 512);
     mHeight = CountCells(terrain ? float(terrain->GetMapSizeZ()) : 512);
-    mCells.assign(size_t(mWidth) * size_t(mHeight), Anywhere | (isLandKnown ? uint32_t(Explored) : 0));
+    mCells.resize(size_t(mWidth) * size_t(mHeight), Anywhere | (isLandKnown ? uint32_t(Explored) : 0));
     mFrame = ~0u;
 }
 

@@ -21,7 +21,8 @@ public:
     };
     static constexpr float CellSize = 2; // units
 
-    /// Before everything else. isLandKnown: nothing need be explored.
+    /// Before everything else. isLandKnown: nothing need be explored. Called again when a counterattack goes
+    /// on in the same world: what was explored stays so.
     void Start(const World&, bool isLandKnown);
 
     /// Looks anew when the simulation went on. Nobody (in a replay, say) sees everything.

@@ -41,6 +41,10 @@ TEST(Sight, RemembersWhereItsSideWas)
     const FogGrid before = sight.GetCells(), after = loaded.GetCells();
     EXPECT_TRUE(std::equal(before.cells, before.cells + before.width * before.height, after.cells));
 
+    sight.Start(world, false); // a counterattack
+    sight.Update(world, me);
+    EXPECT_TRUE(std::equal(after.cells, after.cells + after.width * after.height, sight.GetCells().cells));
+
     sight.Update(world, nullptr);
     EXPECT_TRUE(sight.Sees(stranger));
 }

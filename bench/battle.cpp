@@ -11,7 +11,6 @@
 #include <fstream>
 #include <numeric>
 
-#include "app/EmptyFrontEnd.h"
 #include "app/GameApp.h"
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
 #include "gameui/GameUI.h"
@@ -38,6 +37,7 @@
 #include "renderanim/texture/Screenshot.h"
 #include "script/Libraries.h"
 #include "terrain/TerrainIO.h"
+#include "tests/support/EmptyFrontEnd.h"
 #include "tests/support/Folders.h"
 
 namespace

@@ -9,6 +9,7 @@
 #include "kits/host/Window.h"
 #include "kits/pack/ModInterface.h"
 #include "mods/halvorn/Library.h"
+#include "tests/support/EmptyFrontEnd.h"
 
 #include <benchmark/benchmark.h>
 
@@ -33,6 +34,7 @@ void IdleFrame(benchmark::State& state)
 {
     Prepare();
     GameApp app;
+    app.SetFrontEnds(std::make_unique<EmptyFrontEndFactory>(), nullptr);
     if (app.Init() || app.StartRun())
     {
         state.SkipWithError("The program did not start");
@@ -54,6 +56,7 @@ void StartAndStop(benchmark::State& state)
     for (auto _ : state)
     {
         GameApp app;
+        app.SetFrontEnds(std::make_unique<EmptyFrontEndFactory>(), nullptr);
         benchmark::DoNotOptimize(app.Init() || app.StartRun() || !app.Update());
         app.StopRun();
         app.Shutdown();

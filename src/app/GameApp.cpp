@@ -1,6 +1,5 @@
 #include "app/GameApp.h"
 
-#include "app/EmptyFrontEnd.h"
 #include "app/MatchSteps.h"
 #include "app/StartupSteps.h"
 #include "app/StatsReports.h"
@@ -8,6 +7,7 @@
 #include "app/config/BuildInfo.h"
 #include "kits/core/LogFile.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
@@ -27,7 +27,6 @@ GameApp::GameApp() : mData(std::make_unique<GameAppData>())
     mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
     mData->profileObserver.onActivated = [this] { return OnProfileSelected(); };
     mData->profileObserver.onReleased = [this] { OnProfileReleased(); };
-    SetFrontEnds(nullptr, nullptr);
     StartupSteps::Register(*this);
     MatchSteps::Register();
 }
@@ -39,7 +38,7 @@ GameApp::~GameApp()
 
 void GameApp::SetFrontEnds(std::unique_ptr<FrontEndFactory> menus, std::unique_ptr<FrontEndFactory> scripted)
 {
-    mMenus = menus ? std::move(menus) : std::make_unique<EmptyFrontEndFactory>();
+    mMenus = std::move(menus);
     mScriptedFrontEnd = std::move(scripted);
 }
 
@@ -133,11 +132,9 @@ void GameApp::StopDevices()
 bool GameApp::StartFrontEnd()
 {
     const bool isScripted = Plat::Options::Exist("Init") && !mIsScriptDone;
-    if (isScripted && !mScriptedFrontEnd)
-    {
-        dbTimeStampedTracefAux("APP -- this build runs no scripts in place of the menus");
-    }
-    mData->frontEnd = (isScripted && mScriptedFrontEnd ? *mScriptedFrontEnd : *mMenus).Create();
+    FrontEndFactory* factory = (isScripted ? mScriptedFrontEnd : mMenus).get();
+    Assert(factory);
+    mData->frontEnd = factory->Create();
     mData->gameObj = std::make_unique<GameObj>(mData->gameInfo, mData->gameEnd, mData->recorder.get());
     if (!mData->frontEndInit.LoadAll())
     {

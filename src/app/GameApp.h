@@ -42,8 +42,8 @@ public:
 
     static GameApp* Get(); // null when there is none
 
-    /// The menus; without them an empty front end stands in. The second one runs the script that the option
-    /// "Init" names. Before the first run.
+    /// Before the first run: the menus, and what runs the script that the option "Init" names in their
+    /// place.
     void SetFrontEnds(std::unique_ptr<FrontEndFactory> menus, std::unique_ptr<FrontEndFactory> scripted);
 
     // What the main loop calls.

@@ -14,13 +14,6 @@ FXBase* FXProperty::GetNode() const
     return nullptr;
 }
 
-bool FXProperty::AcceptsCategory(FXBase::Category category) const
-{
-    constexpr FXBase::Category accepted[] = {FXBase::NoCategory, FXBase::TypeCategory, FXBase::ShaderCategory,
-                                             FXBase::EnvironmentCategory, FXBase::ComponentCategory};
-    return GetNodeKind() != NoNode && accepted[GetNodeKind()] == category;
-}
-
 FXVariant FXNodeProperty::GetValue() const
 {
     const FXBase* node = GetNode();

@@ -34,7 +34,6 @@ public:
     virtual FXBase* GetNode() const;
     virtual NodeKind GetNodeKind() const { return NoNode; }
     virtual const char* GetNodeClass() const { return nullptr; } // null: several fit
-    bool AcceptsCategory(FXBase::Category category) const;
 
     virtual std::uint32_t GetMemorySize() const = 0;
 

@@ -297,11 +297,6 @@ void WidgetProxy::SetTextProperty(const char* property, const LocString& text)
         w->SetProperty(property, text);
 }
 
-LocString WidgetProxy::GetTextProperty(const char* property) const
-{
-    return Target() && property ? Target()->Property(property) : LocString();
-}
-
 void WidgetProxy::SetTooltipText(const char* tooltipWidget, const LocString& text)
 {
     if (Widget* w = Target())

@@ -137,12 +137,6 @@ std::unique_ptr<StreamBlueprint> StreamFactory::CreateBlueprint(const Stream& st
     return blueprint;
 }
 
-std::uint32_t PeekVersion(Chunky& in)
-{
-    Chunky::ChunkHeader next;
-    return in.PeekNextChunk(next) ? next.GetVersion() : 0;
-}
-
 void WriteStreamId(Chunky& out, const Stream& stream)
 {
     out.WriteDataChunk(DataChunkId, 1000);

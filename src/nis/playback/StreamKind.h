@@ -100,9 +100,6 @@ private:
     std::unique_ptr<StreamInfo> NewInfo() const override { return std::make_unique<Info>(); }
 };
 
-/// The stored version of the next chunk; 0 when there is none.
-std::uint32_t PeekVersion(Chunky& in);
-
 // The data chunk that most kinds begin with: the stream's id alone.
 void WriteStreamId(Chunky& out, const Stream& stream);
 std::uint32_t ReadStreamId(Chunky& in);

@@ -19,6 +19,7 @@ constexpr uint8_t ChasePeriod = 16;     // frames between two looks where the ta
 constexpr float ComfortRange = 0.9f;    // goes this near before it stops, so that a step back changes nothing
 constexpr float TurretTolerance = 0.1f; // radians beside the target at which it still fires
 constexpr float FarthestLanding = 1e5f; // from the middle: beyond any map
+constexpr uint8_t AimingBit = 1, LandingBit = 2; // in saved games
 
 /// Into -pi to pi, from at most a turn outside.
 float WrapHalfTurn(float angle)
@@ -254,9 +255,8 @@ void CombatExt::SaveState(ByteStreamAdapter& out) const
     out.WriteU32(mTarget);
     out.WriteU16(mReload);
     out.WriteU8(mFramesToChase);
-    out.WriteBool(mIsAiming);
+    out.WriteU8((mIsAiming ? AimingBit : 0) | (mLanding ? LandingBit : 0));
     out.WriteF32(mTurretAngle);
-    out.WriteBool(mLanding.has_value());
     if (mLanding)
     {
         out.WriteF32(mLanding->x);
@@ -269,12 +269,13 @@ void CombatExt::LoadState(ByteStreamAdapter& in)
     mTarget = in.ReadU32();
     mReload = in.ReadU16();
     mFramesToChase = in.ReadU8();
-    mIsAiming = in.ReadBool();
+    const uint8_t flags = in.ReadU8();
+    mIsAiming = flags & AimingBit;
     mTurretAngle = in.ReadF32();
     if (!(std::fabs(mTurretAngle) <= Math::TwoPi))
         throw Chunky::Exception("a turret that points nowhere", 7);
     mLanding.reset();
-    if (in.ReadBool())
+    if (flags & LandingBit)
     {
         mLanding = Math::Vector2f{in.ReadF32(), in.ReadF32()};
         if (!(Flat::Length(*mLanding) < FarthestLanding))

@@ -40,7 +40,8 @@ bool SliderWidget::OnInput(const Plat::InputEvent& event)
     {
         return false;
     }
-    if (event.key == Plat::Key_MouseLeft || event.key == Plat::Key_MouseRight)
+    const bool isButton = event.key == Plat::Key_MouseLeft || event.key == Plat::Key_MouseRight;
+    if (isButton)
     {
         if (event.type == Event::Press)
         {
@@ -51,8 +52,10 @@ bool SliderWidget::OnInput(const Plat::InputEvent& event)
             mBar.ReleaseMouseLock();
         }
     }
-    const bool isHeld =
-        Plat::Input::IsKeyPressed(Plat::Key_MouseLeft) || Plat::Input::IsKeyPressed(Plat::Key_MouseRight);
+    // A short click is over before its press gets here.
+    const bool isHeld = (isButton && event.type == Event::Press) ||
+                        Plat::Input::IsKeyPressed(Plat::Key_MouseLeft) ||
+                        Plat::Input::IsKeyPressed(Plat::Key_MouseRight);
     if (!isHeld || (event.type != Event::Move && event.type != Event::Press))
     {
         return false;

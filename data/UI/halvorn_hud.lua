@@ -34,7 +34,8 @@ screen {
 
         text("lblBanner", { 0.29, 0.08, 0.42, 0.2 }, { font = "UIHeading", align = "centre", valign = "top", wrap = true }),
 
-        text("chat_box", { 0.008, 0.38, 0.42, 0.27 }, { valign = "bottom", wrap = true }),
+        text("chat_box", { 0.008, 0.38, 0.42, 0.27 },
+            { font = "UIBold", textColour = 0xFFFFFFFF, valign = "bottom", wrap = true }),
         edit("chat_entry", { 0.008, 0.66, 0.36, 0.038 }, { visible = false }),
 
         custom("minimap", { 0.008, 0.715, 0.152, 0.27 }, { solid = true }),

@@ -12,8 +12,8 @@
 #include <vector>
 
 #ifdef __SANITIZE_ADDRESS__
-// fontconfig loses a few bytes while it reads its settings.
-extern "C" const char* __lsan_default_suppressions()
+// fontconfig loses a few bytes while it reads its settings. Weak: a test may have a list of its own.
+extern "C" [[gnu::weak]] const char* __lsan_default_suppressions()
 {
     return "leak:libfontconfig";
 }

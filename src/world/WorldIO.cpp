@@ -346,6 +346,10 @@ void LoadEntity(Chunky& in, const std::vector<BlueprintEntry>& blueprints)
     {
         ThrowBadData("There is no entity blueprint '" + entry.name + "'");
     }
+    if (!entry.group->IsUsable())
+    {
+        ThrowBadData("The entity blueprint '" + entry.name + "' is broken");
+    }
     if (id == Entity::Invalid_Entity || id >= IdLimit || factory.FindById(id))
     {
         ThrowBadData("Invalid entity id");

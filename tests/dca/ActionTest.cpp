@@ -6,6 +6,7 @@
 #include "kits/vault/Chunky.h"
 #include "kits/vault/FilePath.h"
 #include "tests/support/Folders.h"
+#include "tests/support/Mutator.h"
 
 #include <atomic>
 #include <filesystem>
@@ -290,7 +291,7 @@ TEST_F(DcaAction, SavesTheParametersThatACommandDeclares)
     EXPECT_EQ(messages.Count(art), 0);
 }
 
-TEST_F(DcaAction, DamagedChunksAreRefusedOrReadButNeverCrash)
+TEST_F(DcaAction, MutatedChunksAreReadOrRefused)
 {
     Fault::TestLog messages;
     std::vector<std::uint8_t> whole;
@@ -323,17 +324,16 @@ TEST_F(DcaAction, DamagedChunksAreRefusedOrReadButNeverCrash)
     for (std::size_t i = 0; i < whole.size(); ++i)
     {
         EXPECT_THROW(load({whole.begin(), whole.begin() + std::ptrdiff_t(i)}), std::exception) << i;
-        for (const int bits : {0x01, 0x80, 0xFF})
+    }
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
+    {
+        try
         {
-            std::vector<std::uint8_t> damaged = whole;
-            damaged[i] ^= std::uint8_t(bits);
-            try
-            {
-                load(damaged);
-            }
-            catch (const std::exception&)
-            {}
+            load(mutator.Mutate(whole));
         }
+        catch (const std::exception&)
+        {}
     }
 }
 

@@ -1,5 +1,3 @@
-#include <random>
-
 #include "fx/render/FXDisplacementPass.h"
 #include "fx/render/FXLensFlareRenderer.h"
 #include "fx/types/FXComboType.h"
@@ -7,6 +5,7 @@
 #include "kits/script/LuaRead.h"
 #include "tests/fx/EffectFixture.h"
 #include "tests/support/Folders.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -174,10 +173,10 @@ TEST_F(EffectFile, TextSaysWhereItIsWrong)
 }
 
 /// The demo's own effects, which hold every class, with bytes and numbers changed at random.
-TEST_F(EffectFile, NoDamagedFileHangsOrCrashes)
+TEST_F(EffectFile, NoMutatedFileHangsOrCrashes)
 {
     constexpr float odd[] = {0, -1, 1e-30f, 1e30f, -1e30f, 3e38f, 1e6f};
-    std::minstd_rand dice(1);
+    Mutator mutator;
     Manager().ApplyDensity(0);
     int files = 0;
     for (const auto& file : std::filesystem::directory_iterator(DemoDataFolder() + "/Art/FX"))
@@ -187,7 +186,7 @@ TEST_F(EffectFile, NoDamagedFileHangsOrCrashes)
         ++files;
         std::ifstream in(file.path(), std::ios::binary);
         const std::vector<uint8_t> good{std::istreambuf_iterator<char>(in), {}};
-        for (int round = 0; round < 40; ++round)
+        for (int round = 0; round < Mutator::Rounds(40); ++round)
         {
             std::vector<uint8_t> bytes = good;
             for (size_t i = 16; i + 4 <= bytes.size(); ++i)
@@ -195,11 +194,11 @@ TEST_F(EffectFile, NoDamagedFileHangsOrCrashes)
                 float number;
                 std::memcpy(&number, &bytes[i], 4);
                 const bool looksLikeNumber = std::abs(number) > 0.005f && std::abs(number) < 5000;
-                if (looksLikeNumber && dice() % 8 == 0)
-                    std::memcpy(&bytes[i], &odd[dice() % std::size(odd)], 4);
+                if (looksLikeNumber && mutator.Pick(8) == 0)
+                    std::memcpy(&bytes[i], &odd[mutator.Pick(std::size(odd))], 4);
             }
             if (round % 2)
-                bytes[dice() % bytes.size()] = uint8_t(dice());
+                bytes = mutator.Mutate(good);
             WriteBytes("damaged", bytes);
             const FXHandle effect = Manager().Spawn("damaged", Math::Identity43);
             effect.Start(Objects());

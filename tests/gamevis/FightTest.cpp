@@ -21,8 +21,10 @@
 #include "scene/weather/RainSplashes.h"
 #include "simvis/AnimatorVisual.h"
 #include "simvis/dispatch/AnimatorImp.h"
+#include "simvis/walls/WallSplineManager.h"
 #include "terrain/Terrain.h"
 #include "terrain/cover/GrassManager.h"
+#include "tests/support/Mutator.h"
 #include "viz/Manager.h"
 #include "world/GEWorld.h"
 
@@ -237,6 +239,41 @@ void ExpectWallsJoined(GEWorld& world)
     }
     EXPECT_GT(sections, 20);
 }
+}
+
+TEST(Walls, MutatedOnesAreRefusedOrJoined)
+{
+    TestGame::Get();
+    const FullScreen screen(320, 200);
+    const Fault::TestLog log;
+    SeenFight match;
+    match.info.scenario = WorldManager::Get()->GetScenarioDesc("2p_hamlet", true, -1);
+    match.Start();
+    match.Load();
+    std::vector<uint8_t> good;
+    {
+        RamStream stream(good);
+        Chunky out(stream);
+        dynamic_cast<WallSplineManager&>(*match.game.GetGameWorld()->GetWallSplines()).Save(out);
+    }
+    Mutator mutator;
+    int refused = 0;
+    for (int round = 0; round < Mutator::Rounds(500); ++round)
+    {
+        std::vector<uint8_t> bytes = mutator.Mutate(good);
+        RamStream stream(bytes);
+        Chunky in(stream);
+        try
+        {
+            WallSplineManager::Create(in, *match.game.GetWorld());
+        }
+        catch (const fs::StreamException&)
+        {
+            ++refused;
+        }
+    }
+    match.RunFrame();
+    EXPECT_TRUE(refused > 0 && refused < Mutator::Rounds(500));
 }
 
 TEST(Fight, HousesBreakWhereTheyAreHitAndStaySoAfterLoading)

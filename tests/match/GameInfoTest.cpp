@@ -3,6 +3,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
 #include "kits/vault/Chunky.h"
+#include "tests/support/Mutator.h"
 #include "tests/support/NullAppServices.h"
 
 #include <gtest/gtest.h>
@@ -291,7 +292,7 @@ TEST(GameInfo, ReadsOlderStreams)
     }
 }
 
-TEST(GameInfo, DamagedStreamLeavesAResetRecord)
+TEST(GameInfo, ACutOrMutatedStreamLeavesAResetRecord)
 {
     Fault::TestLog log;
     GameInfo info = Make({0, 1});
@@ -309,10 +310,10 @@ TEST(GameInfo, DamagedStreamLeavesAResetRecord)
         EXPECT_EQ(read.GetPlayerCount(), 0u);
         EXPECT_EQ(read.loadStatus, 1);
     }
-    for (std::size_t at = 0; at + 4 <= good.size(); ++at)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
     {
-        Bytes bytes = good;
-        std::fill_n(bytes.begin() + std::ptrdiff_t(at), 4, std::uint8_t(0xFF));
+        Bytes bytes = mutator.Mutate(good);
         try
         {
             Read(bytes);

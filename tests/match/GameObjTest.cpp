@@ -5,6 +5,7 @@
 #include "kits/vault/FilePath.h"
 #include "match/AppData.h"
 #include "match/replay/PlaybackSynchronization.h"
+#include "tests/support/Mutator.h"
 #include "world/SimInterfaceImp.h"
 
 #include <gtest/gtest.h>
@@ -88,7 +89,7 @@ TEST(GameObj, AnAlteredSavedGameIsListedButNotStarted)
 }
 
 /// Changed bytes under a good seal, in what the program and the mod keep beside the world.
-TEST(GameObj, ForgedSavedGamesDoNoHarm)
+TEST(GameObj, MutatedSavedGamesWithAFittingSealDoNoHarm)
 {
     constexpr std::size_t sealSize = 24;
     ScenarioDesc save;
@@ -110,17 +111,12 @@ TEST(GameObj, ForgedSavedGamesDoNoHarm)
     ASSERT_NE(begin, whole.end());
 
     const Fault::TestLog log;
-    std::uint32_t random = 1;
+    Mutator mutator;
     int loaded = 0;
-    for (int i = 0; i < 60; ++i)
+    for (int i = 0; i < Mutator::Rounds(60); ++i)
     {
-        std::vector<std::uint8_t> forged = whole;
-        for (int changes = 1 + i % 3; changes > 0; --changes)
-        {
-            random = random * 1664525 + 1013904223;
-            const std::size_t from = i % 4 ? std::size_t(begin - whole.begin()) : 8232;
-            forged[from + (random >> 4) % (end - from)] ^= i % 2 ? std::uint8_t(1 << random % 8) : 0xFF;
-        }
+        const std::size_t from = i % 4 ? std::size_t(begin - whole.begin()) : 8232;
+        std::vector<std::uint8_t> forged = mutator.Overwrite(whole, from, end);
         const std::uint32_t crc = Crc32Update(0, forged.data(), end);
         std::memcpy(&forged[whole.size() - sizeof crc], &crc, sizeof crc);
         FilePath::OpenStream(path, StreamWrite)->Write(forged.data(), forged.size());

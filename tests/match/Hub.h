@@ -89,6 +89,8 @@ public:
         {
             const Message message = std::move(mMessages.front());
             mMessages.pop_front();
+            if (overhears)
+                overhears(message.channel, message.payload);
             if (holds && holds(int(message.from), int(message.to)))
                 held.push_back(message);
             else if (IsThere(message.to) && !(loses && loses(int(message.from), int(message.to))))
@@ -98,6 +100,7 @@ public:
     }
 
     std::function<bool(int from, int to)> loses, holds;
+    std::function<void(std::uint32_t channel, const std::vector<std::uint8_t>& payload)> overhears;
 
 private:
     struct Message

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "Hub.h"
+#include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
 #include "match/peers/LoadArbitrator.h"
 #include "match/setup/GameInfo.h"
+#include "tests/support/Mutator.h"
 
-TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDone)
+TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDoneAndMutatedReportsDoNoHarm)
 {
     Plat::FakeClock clock;
     clock.now = 1'000'000'000;
@@ -22,6 +24,10 @@ TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDone)
         }
 
         Hub hub(2);
+        std::vector<std::pair<std::uint32_t, std::vector<std::uint8_t>>> reports;
+        hub.overhears = [&](std::uint32_t channel, const auto& payload) {
+            reports.emplace_back(channel, payload);
+        };
         LoadArbitrator early(hub[1], info);
         early.ReportLocalProgress(1);
         early.SetLocalLoadingDone(7);
@@ -36,6 +42,16 @@ TEST(LoadArbitrator, WhoBeginsLateHearsThatTheOthersAreDone)
 
         EXPECT_FALSE(early.IsAnyPeerLoading());
         EXPECT_FALSE(late.IsAnyPeerLoading());
+
+        hub.overhears = nullptr;
+        const Fault::TestLog log;
+        Mutator mutator;
+        for (int round = 0; round < Mutator::Rounds(3000); ++round)
+        {
+            const auto& [channel, payload] = reports[mutator.Pick(reports.size())];
+            hub[2].SendToAll(channel, mutator.Mutate(payload));
+            hub.Deliver();
+        }
     }
     Plat::Time::SetClock(nullptr);
 }

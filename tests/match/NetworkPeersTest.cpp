@@ -14,6 +14,7 @@
 #include "match/peers/GameObjChat.h"
 #include "net/features/ChatInterface.h"
 #include "tests/match/NullMatchUI.h"
+#include "tests/support/Mutator.h"
 #include "ui/LastWhisper.h"
 
 namespace
@@ -362,4 +363,38 @@ TEST(NetworkPeers, CarryTheMessagesOfTheMod)
     match.Step();
     EXPECT_EQ(match.Station(2).heard.size(), 1u);
     EXPECT_EQ(match.Station(3).heard.back(), (ByteVector{4, 0, 0, 0, 100, 0, 0, 0, 0, 0, 0, 0, 1}));
+}
+
+TEST(NetworkPeers, MutatedMessagesEndAMatchAtWorst)
+{
+    const Fault::TestLog log;
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(4); ++round)
+    {
+        PeerMatch match;
+        std::map<std::uint32_t, std::vector<ByteVector>> samples; // by channel
+        match.hub.overhears = [&](std::uint32_t channel, const ByteVector& payload) {
+            samples[channel].push_back(payload);
+        };
+        const std::uint32_t to[] = {5, 6};
+        match.game.GetChat()->SendLine(true, u"hi");
+        match.game.GetPeers()->GetMessages()->SendModMessage(9, to, 4, to, 2);
+        match.Station(3).Vote(StationId(4), false);
+        match.Step();
+        match.hub.overhears = nullptr;
+        ASSERT_EQ(samples.size(), 3u);
+
+        for (int frame = 0; frame < 100 && !match.game.IsMatchOver(); ++frame)
+        {
+            for (const auto& [channel, payloads] : samples)
+            {
+                const bool isPatient =
+                    channel == SyncMessage::Channel && frame < 50; // these get him sent away
+                for (int i = 0; i < 10 && !isPatient; ++i)
+                    match.hub[2].SendTo(StationId(1), channel,
+                                        mutator.Mutate(payloads[mutator.Pick(payloads.size())]));
+            }
+            match.Step();
+        }
+    }
 }

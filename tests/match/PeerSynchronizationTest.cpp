@@ -2,10 +2,9 @@
 #include "kits/fault/TestLog.h"
 #include "match/lockstep/P2PNetworkSynchronization.h"
 #include "match/lockstep/SyncMessages.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
-
-#include <random>
 
 namespace
 {
@@ -229,16 +228,25 @@ TEST(PeerSynchronization, ComplainsAboutOneWhoHoldsUpAll)
     EXPECT_EQ(heard.frames, (std::vector<std::uint32_t>{2, 4}));
 }
 
-TEST(PeerSynchronization, SurvivesWhateverAPeerSends)
+TEST(PeerSynchronization, SurvivesNoiseAndMutatedMessagesOfAPeer)
 {
     const Fault::TestLog log;
-    Lockstep match(3);
-    std::minstd_rand random(5);
-    for (int i = 0; i < 20000; ++i)
+    Mutator mutator;
+    Lockstep match(4);
+    std::vector<std::vector<std::uint8_t>> samples; // of play, and of the agreement on a station that is gone
+    match.hub.overhears = [&](std::uint32_t, const auto& payload) { samples.push_back(payload); };
+    for (int i = 1; i <= 4; ++i)
+        match.Send(i);
+    match.hub.Remove(StationId(4));
+    match.hub.Deliver();
+    match.hub.overhears = nullptr;
+    for (int i = 0; i < Mutator::Rounds(20000); ++i)
     {
-        std::vector<std::uint8_t> payload(random() % 40);
+        std::vector<std::uint8_t> payload(mutator.Pick(40));
         for (std::uint8_t& byte : payload)
-            byte = std::uint8_t(random() % 5 ? random() % 4 : random());
+            byte = std::uint8_t(mutator.Pick(mutator.Pick(5) ? 4 : 256));
+        if (i % 2)
+            payload = mutator.Mutate(samples[mutator.Pick(samples.size())]);
         match.hub[3].SendTo(StationId(1), SyncMessage::Channel, payload);
         match.hub.Deliver();
     }

@@ -2,6 +2,7 @@
 
 #include "kits/fault/TestLog.h"
 #include "kits/host/Options.h"
+#include "tests/support/Mutator.h"
 
 #include <csignal>
 #include <gtest/gtest.h>
@@ -114,7 +115,7 @@ TEST(Replay, AChangedOrderIsFoundInItsFrame)
     FilePath::RemoveFile("playback:changed.rec");
 }
 
-TEST(Replay, DamagedFilesAreRefusedOrEndEarly)
+TEST(Replay, CutOrMutatedFilesAreRefusedOrEndEarly)
 {
     Fault::TestLog log;
     Record(20);
@@ -137,13 +138,10 @@ TEST(Replay, DamagedFilesAreRefusedOrEndEarly)
     }
     EXPECT_EQ(longest, 19u);
 
-    std::uint32_t seed = 1;
-    for (int i = 0; i < 200; ++i)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(200); ++round)
     {
-        Bytes bytes = good;
-        seed = seed * 1664525 + 1013904223;
-        bytes[(seed >> 8) % bytes.size()] ^= std::uint8_t(1 << (seed >> 5) % 8);
-        WriteFile(Damaged, bytes);
+        WriteFile(Damaged, mutator.Overwrite(good));
         EXPECT_LE(Replay(Damaged).checksums.size(), 20u);
     }
 

@@ -98,6 +98,19 @@ public:
     std::optional<Ostra::Service> service; // reset it, and it is killed
     bool isServiceHanging = false;
 
+protected:
+    void RunOthers() override
+    {
+        if (service && !isServiceHanging)
+        {
+            service->Run(0);
+            while (service->IsHashing())
+            {
+                service->Run(1);
+            }
+        }
+    }
+
 private:
     /// The service has no port on the memory network: this tells a machine its address in its place.
     class RoutedWire : public Wire
@@ -147,18 +160,6 @@ private:
     std::unique_ptr<Wire> MakeWire() override
     {
         return std::make_unique<RoutedWire>(network.AddMachine(), *this);
-    }
-
-    void RunOthers() override
-    {
-        if (service && !isServiceHanging)
-        {
-            service->Run(0);
-            while (service->IsHashing())
-            {
-                service->Run(1);
-            }
-        }
     }
 
     std::uint16_t mPort = 0;

@@ -10,6 +10,7 @@
 #include "terrain/cover/GrassRenderer.h"
 #include "terrain/cover/ShellManager.h"
 #include "terrain/cover/TerrainLitterManager.h"
+#include "tests/support/Mutator.h"
 
 using Cover = CoverLand;
 
@@ -308,7 +309,7 @@ TEST_F(CoverFiles, LoseNothingWhateverTheSettings)
     dca::CommandBPDatabase::Setup("data:");
 }
 
-TEST_F(CoverFiles, DamagedOnesAreRefusedWithAReasonOrDoNoHarm)
+TEST_F(CoverFiles, MutatedOnesAreRefusedWithAReasonOrDoNoHarm)
 {
     const std::vector<uint8_t> file = MakeFile();
     const auto camera = [] {
@@ -319,13 +320,18 @@ TEST_F(CoverFiles, DamagedOnesAreRefusedWithAReasonOrDoNoHarm)
     std::set<std::string> reasons;
     SetDetail(2); // the smallest page of blades
     const std::string_view text(reinterpret_cast<const char*>(file.data()), file.size());
+    Mutator mutator;
     for (const char* id : {"SEED", "GMGR", "DECM", "TACT", "DMSK", "OFFS"})
     {
         ASSERT_NE(text.find(id), text.npos) << id;
-        for (size_t at = text.find(id), end = std::min(at + 200, file.size()); at < end; ++at)
+        const size_t first = text.find(id), count = std::min<size_t>(200, file.size() - first);
+        for (size_t round = 0; round < count + size_t(Mutator::Rounds(100)); ++round)
         {
-            std::vector<uint8_t> broken = file;
-            broken[at] = at % 3 ? 0xFF : uint8_t(broken[at] ^ 1 << at % 7);
+            std::vector<uint8_t> broken = round < count ? file : mutator.Overwrite(file, first, first + 400);
+            if (const size_t at = first + round; round < count) // each byte once, to meet every reason
+            {
+                broken[at] = at % 3 ? 0xFF : uint8_t(broken[at] ^ 1 << at % 7);
+            }
             try
             {
                 const auto terrain = LoadLand(broken);

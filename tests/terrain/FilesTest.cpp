@@ -6,6 +6,7 @@
 #include "terrain/TerrainIO.h"
 #include "terrain/WaterSurfaceSettings.h"
 #include "terrain/ground/HeightGridChunk.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -95,7 +96,7 @@ TEST(Files, WithoutGroundLeaveTheReaderWhereItStood)
 }
 
 /// Whatever a damaged file makes of the ground: an exception, or ground that answers.
-TEST(Files, DamagedOnesDoNoHarm)
+TEST(Files, CutAndMutatedOnesDoNoHarm)
 {
     const std::vector<uint8_t> bytes = Save(*TestLand::Make(33, 33, 2, 2));
     int refused = 0, damaged = 0;
@@ -119,11 +120,10 @@ TEST(Files, DamagedOnesDoNoHarm)
     {
         tryLoad({bytes.begin(), bytes.begin() + ptrdiff_t(length)});
     }
-    for (size_t i = 0; i < bytes.size() * 2; ++i)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
     {
-        std::vector<uint8_t> broken = bytes;
-        broken[i / 2] ^= uint8_t(i % 2 ? 0x80 : 1 << (i / 2 % 7));
-        tryLoad(broken);
+        tryLoad(mutator.Mutate(bytes));
     }
     EXPECT_GT(refused, damaged / 2);
 }

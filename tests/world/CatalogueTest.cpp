@@ -1,5 +1,6 @@
 #include "TestGame.h"
 #include "tests/kits/vault/Zip.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -197,4 +198,74 @@ TEST_F(Catalogue, NoticesThatAScenarioChanged)
     scenario.exists = true;
     EXPECT_FALSE(Load(scenario));
     EXPECT_TRUE(log.Contains("Unable to load scenario"));
+}
+
+TEST_F(Catalogue, MutatedDescriptionsHideNoOtherScenario)
+{
+    AddMap("MP/sound", two + "scenarioname = 'sound'");
+    AddMap("MP/2p_demo", two);
+    const Fault::TestLog log;
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(300); ++round)
+    {
+        for (const std::string name : {"2p_demo.info", "2p_demo.options", "4p_SmokeTest.scenref"})
+        {
+            const std::string path = "Scenarios/MP/" + name;
+            files.Write(path, mutator.MutateText(ReadSample(WrittenDataFolder() + "/" + path)));
+        }
+        WorldManager::Destroy();
+        EXPECT_FALSE(GetManager().FindScenarioDesc(-1, "sound").IsNull());
+    }
+}
+
+TEST_F(Catalogue, AMutatedScenarioIsRefusedOrPlayed)
+{
+    const ScenarioDesc scenario = WriteScenario();
+    const std::string good = files.Read("Scenarios/MP/field.sgb");
+    const Fault::TestLog log;
+    Mutator mutator;
+    int played = 0;
+    for (int round = 0; round < Mutator::Rounds(400); ++round)
+    {
+        files.Write("Scenarios/MP/field.sgb",
+                    round % 4 ? mutator.OverwriteChunk(good) : mutator.Mutate(good));
+        if (const std::unique_ptr<Match> match = Load(scenario))
+        {
+            match->Play(10);
+            ++played;
+        }
+    }
+    EXPECT_TRUE(played > 0 && played < Mutator::Rounds(400));
+}
+
+TEST_F(Catalogue, AMutatedBlueprintIsRefusedOrPlayedWith)
+{
+    WriteScenario();
+    std::vector<std::string> blueprints;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(files.path + "/Attrib"))
+    {
+        if (entry.is_regular_file())
+            blueprints.push_back(entry.path().lexically_relative(files.path));
+    }
+    std::ranges::sort(blueprints);
+    const Fault::TestLog log;
+    Mutator mutator;
+    int played = 0;
+    for (int round = 0; round < Mutator::Rounds(100); ++round)
+    {
+        const std::string& name = blueprints[mutator.Pick(blueprints.size())];
+        const std::string good = files.Read(name);
+        files.Write(name, mutator.MutateText(good));
+        SCOPED_TRACE(name + ":\n" + files.Read(name));
+        WorldManager::Destroy();
+        ModInterface::Release();
+        ModInterface::Create(u"english");
+        if (ModInterface::i()->Initialize(u"OstraHvn", {}, false))
+        {
+            if (const std::unique_ptr<Match> match = Load(GetManager().FindScenarioDesc(-1, "field")))
+                played += !match->Play(200).empty();
+        }
+        files.Write(name, good);
+    }
+    EXPECT_GT(played, 0);
 }

@@ -3,6 +3,7 @@
 #include "kits/calc/Hash.h"
 #include "kits/fault/Utf.h"
 #include "kits/image/Jpeg.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -107,23 +108,17 @@ TEST_F(SavedGames, AFileWithoutASealLoadsButOneOfAnUnknownKindDoesNot)
     EXPECT_TRUE(log.Contains("Neither a saved game nor a scenario"));
 }
 
-TEST_F(SavedGames, ForgedFilesDoNoHarm)
+TEST_F(SavedGames, MutatedFilesWithAFittingSealDoNoHarm)
 {
     PlayAndSave(300).reset();
     const std::string whole = files.Read(SavePath());
     const size_t sealAt = whole.size() - 4, contentAt = 8232;
     const Fault::TestLog log;
-    uint32_t random = 1;
+    Mutator mutator;
     std::vector<std::string> forged;
-    for (int i = 0; i < 400; ++i)
+    for (int i = 0; i < Mutator::Rounds(400); ++i)
     {
-        std::string file = whole;
-        for (int changes = 1 + i % 3; changes > 0; --changes)
-        {
-            random = random * 1664525 + 1013904223;
-            const size_t place = contentAt + (random >> 4) % (sealAt - 20 - contentAt);
-            file[place] = i % 2 ? char(file[place] ^ 1 << random % 8) : char(0xFF);
-        }
+        std::string file = mutator.Overwrite(whole, contentAt, sealAt - 20);
         const uint32_t crc = Crc32Update(0, file.data(), sealAt - 20);
         std::memcpy(file.data() + sealAt, &crc, sizeof crc);
         forged.push_back(std::move(file));

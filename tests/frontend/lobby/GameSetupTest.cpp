@@ -1,6 +1,7 @@
 #include "LobbyRun.h"
 
 #include "frontend/panels/OnlineChatHandler.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -299,6 +300,21 @@ TEST_F(GameSetup, WildNumbersFromTheHostAreShownHarmlesslyAndStartNothing)
         Click(Box, "btnAccept");
         Run(3);
         ASSERT_TRUE(IsShown(Browser));
+    }
+}
+
+TEST(MatchStartRecord, AMutatedOneHasNoMoreStationsThanBytes)
+{
+    MatchStartRecord good;
+    good.stations = {{StationId(1), {2, 3}}, {StationId(2), {}}};
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
+    {
+        const ByteVector bytes = mutator.Mutate(MakeStartMessage(good), 4);
+        ByteReader reader(bytes, 4);
+        MatchStartRecord record;
+        record.Read(reader);
+        EXPECT_LT(record.stations.size(), bytes.size());
     }
 }
 

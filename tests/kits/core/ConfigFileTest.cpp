@@ -2,6 +2,7 @@
 
 #include "TempFolder.h"
 #include "kits/fault/Utf.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -132,5 +133,29 @@ TEST_F(ConfigFileTest, IsWholeWheneverTheProgramIsKilled)
         ASSERT_EQ(first, last);
         close(saved[0]);
         close(saved[1]);
+    }
+}
+
+TEST_F(ConfigFileTest, AMutatedFileTakesNewValuesAndKeepsThem)
+{
+    const std::string good =
+        "\xEF\xBB\xBFuserdir = /home/a b \r\n; remark\n[global]\nkey=`\n  padded = \"  x  \"\n"
+        "[sound]\nvolume = 100\n";
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(300); ++round)
+    {
+        mFolder.Write("a.ini", round % 2 ? mutator.Mutate(good) : mutator.MutateText(good));
+        ConfigFile file, again;
+        file.Load(mFolder.Path("a.ini"));
+        char text[4];
+        file.SetSection("global");
+        file.GetString("padded", text, sizeof text);
+        file.SetSection("sound");
+        std::int32_t volume = 0;
+        file.GetInt("volume", volume);
+        file.SetInt("volume", 7);
+        ASSERT_TRUE(file.Save() && again.Load(mFolder.Path("a.ini")));
+        again.SetSection("sound");
+        EXPECT_TRUE(again.GetInt("volume", volume) && volume == 7) << mFolder.Read("a.ini");
     }
 }

@@ -5,10 +5,12 @@
 #include <thread>
 #include <vector>
 
+#include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
 #include "kits/fault/Rand.h"
 #include "kits/fault/TestLog.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -203,4 +205,19 @@ TEST(Rand, LockKeepsASequenceTogether)
     }
     isDone = true;
     other.join();
+}
+
+TEST(Mutator, DoesNotLetAFatalErrorPassForARefusal)
+{
+    const Fault::TestLog log;
+    const Mutator mutator;
+    const auto load = [] {
+        try
+        {
+            dbFatalfAux("no such bone");
+        }
+        catch (const std::exception&)
+        {}
+    };
+    EXPECT_NONFATAL_FAILURE(load(), "no such bone");
 }

@@ -1,5 +1,6 @@
 #include "kits/host/Options.h"
 #include "kits/host/TestHost.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -82,4 +83,21 @@ TEST_F(OptionsFile, LosesAgainstTheCommandLine)
     Read("-colour blue -other green");
     EXPECT_EQ(Options::Get("colour"), "red");
     EXPECT_EQ(Options::Get("other"), "green");
+}
+
+TEST_F(OptionsFile, AMutatedOneLeavesItsFirstOptionAlone)
+{
+    const std::string first = "-first 1\n",
+                      good = first + "-Init \"a b.lua\" -offset -5 --width=1024 fast # -hidden\n";
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(1000); ++round)
+    {
+        Options::Shutdown();
+        Read(mutator.Mutate(good, first.size()).c_str());
+        int number = 0;
+        char16_t text[4];
+        Options::Get("width", number);
+        Options::Get("init", text, std::size(text));
+        EXPECT_EQ(Options::Get("first"), "1");
+    }
 }

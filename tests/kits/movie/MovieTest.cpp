@@ -1,9 +1,9 @@
 #include "kits/movie/Movie.h"
 #include "kits/movie/MovieWriter.h"
+#include "tests/support/Mutator.h"
 
 #include <filesystem>
 #include <fstream>
-#include <random>
 
 #include <gtest/gtest.h>
 
@@ -130,21 +130,16 @@ TEST_F(Movies, WhatIsNoMovieIsRefused)
     CloseDivxFile(movie);
 }
 
-TEST_F(Movies, DamagedFilesNeverHarm)
+TEST_F(Movies, MutatedFilesNeverHarm)
 {
-    std::mt19937 random(3);
+    Mutator mutator;
     for (const char* name : {"clip.avi", "clip.mkv", "clip.mp4"})
     {
         std::ifstream file(Make(name, 12), std::ios::binary);
         const std::string good{std::istreambuf_iterator<char>(file), {}};
-        for (int i = 0; i < 60; ++i)
+        for (int i = 0; i < Mutator::Rounds(60); ++i)
         {
-            std::string bad = good;
-            for (int k = 0; k < 10; ++k)
-                bad[random() % (i % 2 ? std::min<std::size_t>(bad.size(), 600) : bad.size())] =
-                    char(random());
-            if (i % 3 == 0)
-                bad.resize(random() % bad.size());
+            const std::string bad = mutator.Mutate(mutator.Overwrite(good, 0, i % 2 ? 600 : Mutator::End));
             const std::string path = mFolder + "/bad" + name;
             std::ofstream(path, std::ios::binary) << bad;
             void* movie = OpenDivxFile(path.c_str());

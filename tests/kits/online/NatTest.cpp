@@ -1,6 +1,7 @@
 #include "kits/online/Nat.h"
 
 #include "ScriptedService.h"
+#include "tests/support/Mutator.h"
 
 using namespace OnlineKit;
 using namespace Quazal;
@@ -122,5 +123,28 @@ TEST_F(Probes, UnbindingCancels)
     client.Unbind();
     EXPECT_EQ(call.GetState(), call.CallCancelled);
     EXPECT_FALSE(client.GetConnectivityManager());
+}
+
+TEST_F(Probes, MutatedOnesNeverKeepACallFromEnding)
+{
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(100); ++round)
+    {
+        URLProbeList list(
+            {StationURL(mutator.Pick(2) ? u"udp:/port=1;PID=1" : u"udp:/address=1.2.3.4;port=2;PID=2")});
+        ASSERT_TRUE(call.MakeAvailable());
+        ASSERT_TRUE(round % 2 ? manager->FetchPublicURL(&call) : manager->ProbeStations(&call, list, 3000));
+        Pass(0);
+        Bytes answer = sent.back().second + Hex("c0000201 17e0");
+        for (int i = 0; i < 30; ++i)
+        {
+            answer[4] = std::uint8_t(1 + mutator.Pick(4));
+            const Bytes bad = mutator.Mutate(answer);
+            manager->ReceiveProbe(bad.data(), bad.size(), u"udp:/address=9.9.9.9;port=9");
+        }
+        Pass(0);
+        Pass(5000);
+        ASSERT_NE(call.GetState(), call.CallInProgress);
+    }
 }
 }

@@ -6,7 +6,9 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/ModSetup.h"
 #include "kits/vault/FilePath.h"
+#include "tests/kits/vault/TempFolder.h"
 #include "tests/support/Folders.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -219,4 +221,29 @@ TEST_F(Mod, AModThatCantBeUsedLeavesNothingBehind)
         EXPECT_FALSE(mod->SetupBegin(true));
     }
     Open();
+}
+
+TEST_F(Mod, AMutatedModuleFileIsRefusedOrSetsUpAMatch)
+{
+    const std::string good = ReadSample(WrittenDataFolder() + "/Mods/OstraHvn.module");
+    const TempFolder folder;
+    const TempAlias overlay("data", "test", folder.path);
+    const Fault::TestLog log;
+    Mutator mutator;
+    int opened = 0;
+    for (int round = 0; round < Mutator::Rounds(200); ++round)
+    {
+        folder.Write("Mods/OstraHvn.module", mutator.MutateText(good));
+        ModInterface::Release();
+        ModInterface::Create(u"english");
+        mod = ModInterface::i();
+        if (mod->Initialize(u"OstraHvn", {}, false))
+        {
+            ++opened;
+            mod->SetupBegin(true);
+            FillSkirmish(*mod->SetupGet());
+            mod->SetupEnd();
+        }
+    }
+    EXPECT_TRUE(opened > 0 && opened < Mutator::Rounds(200));
 }

@@ -1,5 +1,7 @@
 #include "PanelFixture.h"
 #include "kits/tone/Tone.h"
+#include "tests/support/Folders.h"
+#include "tests/support/Mutator.h"
 
 namespace UI
 {
@@ -258,5 +260,34 @@ TEST_F(ScreensTest, ClicksAreHeard)
     FilePath::RemoveListener("paneltest");
     tonekit::shutdown();
     EXPECT_TRUE(files.asked);
+}
+
+TEST_F(ScreensTest, AMutatedFileIsRefusedOrCanBeUsed)
+{
+    const std::string written = WrittenDataFolder() + "/UI/";
+    std::filesystem::copy(written, folder / "UI", std::filesystem::copy_options::recursive);
+    Mutator mutator;
+    int used = 0;
+    for (const std::string name :
+         {"OptionsMenu", "OnlineGameSetup", "GameHistory", "halvorn_hud", "FE_mm_01"})
+    {
+        const std::string good = ReadSample(written + name + ".lua");
+        for (int round = 0; round < Mutator::Rounds(60); ++round)
+        {
+            used += Load("bad", mutator.MutateText(good)) != nullptr;
+            for (int click = 0; click < 8; ++click)
+            {
+                const float x = float(mutator.Pick(100)) / 100, y = float(mutator.Pick(100)) / 100;
+                Click({x, x, y, y});
+                Type(U"a");
+                Key(Plat::Key_Tab);
+                manager.Update(0.2f);
+            }
+            manager.Draw(0.1f);
+            manager.UnloadAllScreens();
+            manager.Flush();
+        }
+    }
+    EXPECT_GT(used, 50);
 }
 }

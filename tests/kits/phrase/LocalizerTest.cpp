@@ -9,7 +9,9 @@
 
 #include "kits/fault/TestLog.h"
 #include "kits/host/Time.h"
+#include "kits/phrase/TextFile.h"
 #include "kits/vault/FilePath.h"
+#include "tests/support/Mutator.h"
 
 namespace disk = std::filesystem;
 
@@ -193,4 +195,26 @@ TEST(LocString, ComparesAndConverts)
     EXPECT_EQ(Fault::Format("%s", text), "text");
     EXPECT_EQ(LocString::EmptyString.GetKey(), 0);
     EXPECT_EQ(LocString(static_cast<const char16_t*>(nullptr)).c_str()[0], 0);
+}
+
+TEST(TextFile, MutatedTextsAreReadAndFormattedAsFarAsTheyGo)
+{
+    const std::string good =
+        "\xEF\xBB\xBF# remark\n300 Gr\xC3\xBC\xC3\x9F \xF0\x9F\x98\x80\r\n"
+        "301 Line\\nbreak \\\\ %1NAME% has %2COUNT% of 100%%\ndecimal ,\ndate %d.%m.%y\n";
+    const Fault::TestLog log;
+    Mutator mutator;
+    std::size_t texts = 0;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
+    {
+        TextFile file;
+        file.Read(round % 2 ? mutator.Mutate(good) : mutator.MutateText(good), "a.txt");
+        texts += file.texts.size();
+        for (const auto& [id, text] : file.texts)
+        {
+            char16_t line[24];
+            Localizer::FormatText(line, std::size(line), std::u16string_view(text), u"Anna", u"7");
+        }
+    }
+    EXPECT_GT(texts, 3000u);
 }

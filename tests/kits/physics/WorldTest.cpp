@@ -5,6 +5,7 @@
 #include "kits/calc/Hash.h"
 #include "kits/calc/Vector.h"
 #include "kits/physics/Packfile.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -365,7 +366,7 @@ TEST_F(KitWorld, APhantomFindsTheNearestPointOfEachBodyInIt)
     }
 }
 
-TEST(Packfile, GivesBackWhatWasStoredAndRefusesAnyDamage)
+TEST(Packfile, GivesBackWhatWasStoredAndRefusesWhatIsMutated)
 {
     const Ref<CompoundShape> all = Make<CompoundShape>();
     for (const Ref<Shape>& child : {MakeDumbbell(), MakePyramid(), MakeShape<hkSphereShape>(2.0f),
@@ -409,8 +410,13 @@ TEST(Packfile, GivesBackWhatWasStoredAndRefusesAnyDamage)
             damaged[i] ^= 0x7F;
             EXPECT_FALSE(load(damaged, className)) << i;
             EXPECT_FALSE(load({bytes.begin(), bytes.begin() + long(i)}, className)) << i;
+        }
 
-            // With a checksum that fits, it may pass, but must do no harm.
+        // With a checksum that fits, it may pass, but must do no harm.
+        Mutator mutator;
+        for (int round = 0; round < Mutator::Rounds(2000); ++round)
+        {
+            std::vector<char> damaged = mutator.Overwrite(bytes);
             const std::uint32_t checksum = Crc32Update(0, &damaged[20], damaged.size() - 20);
             std::memcpy(&damaged[16], &checksum, sizeof checksum);
             load(damaged, className);

@@ -1,6 +1,5 @@
-#include <random>
-
 #include "SoundTest.h"
+#include "tests/support/Mutator.h"
 
 using namespace tonekit;
 
@@ -79,25 +78,23 @@ TEST_F(SoundFiles, WhatIsMissingOrBrokenCostsOneWarning)
     EXPECT_EQ(GetWarnings(), 1);
 }
 
-TEST_F(SoundFiles, DamagedFilesNeverHarm)
+TEST_F(SoundFiles, MutatedFilesNeverHarm)
 {
     WriteTone("good.wav", 0.2);
     WriteTone("good.ogg", 0.2);
     Write("good.bsc", "files = {'good.wav'} pitch = {0.9, 1.1} near = 5 far = 50 "
                       "channels = { {'Velocity', 'pitch', {0,0.8, 20,1.3}} }");
     Start(Output::Memory);
-    std::mt19937 random(7);
+    Mutator mutator;
     for (const char* extension : {".wav", ".ogg", ".bsc"})
     {
         std::ifstream file(mFolder + "/sound/good" + extension, std::ios::binary);
         const std::string good{std::istreambuf_iterator<char>(file), {}};
-        for (int i = 0; i < 100; ++i)
+        for (int i = 0; i < Mutator::Rounds(100); ++i)
         {
-            std::string bad = good;
-            for (int k = 0; k < 4; ++k)
-                bad[random() % std::min<std::size_t>(bad.size(), 200)] = char(random());
-            if (i % 3 == 0)
-                bad.resize(random() % bad.size());
+            const std::string bad = extension == std::string(".bsc")
+                                        ? mutator.MutateText(good)
+                                        : mutator.Mutate(good, 0, i % 2 ? 200 : Mutator::End);
             const std::string name = "bad" + std::to_string(i);
             Write(name + extension, bad);
             play(name.c_str());
@@ -105,7 +102,7 @@ TEST_F(SoundFiles, DamagedFilesNeverHarm)
                 Listen(0.1);
         }
         shutdown();
-        for (int i = 0; i < 100; ++i)
+        for (int i = 0; i < Mutator::Rounds(100); ++i)
             std::filesystem::remove(mFolder + "/sound/bad" + std::to_string(i) + extension);
         Start(Output::Memory);
     }

@@ -5,6 +5,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/fault/Utf.h"
 #include "kits/vault/Services.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -71,25 +72,23 @@ TEST(Archive, LiesOverFoldersWhileItIsMapped)
     EXPECT_EQ(ArchiveManager::GetArchive(id), nullptr);
 }
 
-TEST(Archive, SurvivesDamage)
+TEST(Archive, AMutatedOneGivesTheTrueFileOrNone)
 {
     TempFolder folder;
     Fault::TestLog log;
     const std::string good = Zip(files, "");
     int opened = 0;
-    for (std::size_t at = 0; at < good.size(); ++at)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
     {
-        std::string bad = good;
-        std::uint32_t claim = 0xFFFFFFF0;
-        std::memcpy(&bad[at], &claim, std::min<std::size_t>(4, bad.size() - at));
-        folder.Write("bad.zip", bad);
+        folder.Write("bad.zip", mutator.Mutate(good));
         ArchiveID id = ArchiveManager::LoadArchive(Fault::ToWide(folder.path + "/bad.zip"), "bad");
         Archive* archive = ArchiveManager::GetArchive(id);
         if (!archive)
             continue;
         Archive::TOC toc = archive->FindTOCForAlias("data");
         std::string text = ReadAll(archive->FileOpen(toc, "scenarios/mp/river.sgb"));
-        EXPECT_TRUE(text == "(none)" || text == longText) << at;
+        EXPECT_TRUE(text == "(none)" || text == longText) << round;
         opened += text == longText;
         ArchiveManager::UnLoadArchive(id);
     }

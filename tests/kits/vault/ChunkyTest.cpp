@@ -1,6 +1,7 @@
 #include "kits/vault/Chunky.h"
 
 #include "kits/fault/Fault.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -108,30 +109,26 @@ TEST(Chunky, GivesBackWhatWasWritten)
     EXPECT_EQ(model.last, 7);
 }
 
-TEST(Chunky, SurvivesEveryTruncationAndMutation)
+TEST(Chunky, CutOrMutatedFilesAreReadOrRefused)
 {
     const Bytes good = MakeModel();
     for (std::size_t length = 0; length < good.size(); ++length)
         EXPECT_THROW(LoadModel(Bytes(good.begin(), good.begin() + long(length))), fs::StreamException)
             << length;
 
-    // Any four bytes may claim any size; what comes out doesn't matter as long as it is a model or an
-    // exception.
+    Mutator mutator;
     int refused = 0;
-    for (std::size_t at = 0; at < good.size(); ++at)
-        for (std::uint32_t claim : {0xFFFFFFFFu, 0x7FFFFFFFu, 0x80000000u, 0u, 0x01000000u})
+    for (int round = 0; round < Mutator::Rounds(5000); ++round)
+    {
+        try
         {
-            Bytes bad = good;
-            std::memcpy(&bad[at], &claim, std::min<std::size_t>(4, bad.size() - at));
-            try
-            {
-                LoadModel(bad);
-            }
-            catch (const fs::StreamException&)
-            {
-                ++refused;
-            }
+            LoadModel(mutator.Mutate(good));
         }
+        catch (const fs::StreamException&)
+        {
+            ++refused;
+        }
+    }
     EXPECT_GT(refused, int(good.size()));
 }
 

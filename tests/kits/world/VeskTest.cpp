@@ -4,6 +4,7 @@
 #include "kits/fault/TestLog.h"
 #include "kits/fault/Utf.h"
 #include "kits/world/vesk/LuaTraits.h"
+#include "tests/support/Mutator.h"
 
 using namespace TestMatch;
 
@@ -302,7 +303,7 @@ TEST(MissionScript, ConstantsOfLibrariesDontTravelInSavedGames)
     LuaLibMan::RemLibrary("limits", &library);
 }
 
-TEST(MissionScript, ADamagedStateIsRefused)
+TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
 {
     const char* const script = "t = { 1, { 2, 'three' }, n = { a = true } } x = t function F() return t end";
     Mission original(script);
@@ -314,25 +315,22 @@ TEST(MissionScript, ADamagedStateIsRefused)
     }
     Fault::TestLog log;
     int refused = 0;
-    for (size_t i = 20; i < bytes.size(); ++i)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(1500); ++round)
     {
-        for (const uint8_t value : {0, 1, 5, 6, 9, 127, 255})
+        std::vector<uint8_t> damaged = mutator.Mutate(bytes, 20);
+        Mission victim(script);
+        RamStream stream(damaged);
+        Chunky in(stream);
+        try
         {
-            std::vector<uint8_t> damaged = bytes;
-            damaged[i] = value;
-            Mission victim(script);
-            RamStream stream(damaged);
-            Chunky in(stream);
-            try
-            {
-                victim.vesk->Load(in);
-            }
-            catch (const fs::StreamException&)
-            {
-                ++refused;
-            }
-            victim.Run(1);
+            victim.vesk->Load(in);
         }
+        catch (const fs::StreamException&)
+        {
+            ++refused;
+        }
+        victim.Run(1);
     }
     EXPECT_GT(refused, 20);
 }

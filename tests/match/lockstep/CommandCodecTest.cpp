@@ -1,6 +1,7 @@
 #include "match/lockstep/CommandCodec.h"
 
 #include "tests/kits/world/TestMatch.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -91,7 +92,7 @@ TEST(CommandCodec, ComesBackAsItWas)
     EXPECT_EQ(read->GetReceiverCount(), 1u);
 }
 
-TEST(CommandCodec, DamagedBytesAreHarmless)
+TEST(CommandCodec, MutatedBytesAreHarmless)
 {
     TestMatch::Match match;
     Squad* squad = match.AddSquad("sbps\\rifles", 0, 0, 0);
@@ -109,11 +110,10 @@ TEST(CommandCodec, DamagedBytesAreHarmless)
             EXPECT_FALSE(DeserializeWorldCommand(*match.world, cut)) << length;
         }
     }
-    for (std::size_t bit = 0; bit < good.size() * 8; ++bit)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
     {
-        Bytes flipped = good;
-        flipped[bit / 8] ^= std::uint8_t(1 << bit % 8);
-        if (const auto read = DeserializeWorldCommand(*match.world, flipped))
+        if (const auto read = DeserializeWorldCommand(*match.world, mutator.Mutate(good)))
             match.world->ExecuteCommand(*read);
     }
     // A count that is larger than any command.

@@ -1,4 +1,5 @@
 #include "match/setup/MatchSettings.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -48,4 +49,18 @@ TEST(MatchSettings, ChangesOnlyOptionsThatItHas)
     EXPECT_FALSE(settings.SetOption(8, 4));
     EXPECT_EQ(settings.GetOption(7), 4);
     EXPECT_EQ(settings.GetOption(8), 0);
+}
+
+TEST(MatchSettings, AMutatedTextIsTakenWholeOrNotAtAll)
+{
+    MatchSettings good;
+    good.SetOption(MatchSettings::Resources, 1);
+    good.fixedSlots = {1, 2};
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
+    {
+        MatchSettings settings;
+        const std::string text = mutator.MutateText(good.ToString());
+        EXPECT_TRUE(settings.FromString(text) || settings == MatchSettings()) << text;
+    }
 }

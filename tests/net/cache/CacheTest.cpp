@@ -7,6 +7,7 @@
 #include "net/cache/UserCaches.h"
 #include "net/features/LeaderboardInterface.h"
 #include "tests/net/Lan.h"
+#include "tests/support/Mutator.h"
 
 namespace Net
 {
@@ -323,6 +324,33 @@ TEST_F(Caches, AccountsAreStoredWithoutTheirPasswords)
     std::vector<AccountUsers> all;
     EXPECT_TRUE(store.LoadAllAccounts(all) && all.size() == 1);
     EXPECT_TRUE(store.IsOfflineAccount(u"ann") && !store.IsOfflineAccount(u"Cut"));
+}
+
+TEST_F(Caches, MutatedBlocksDoNoHarm)
+{
+    {
+        NewsCache news(Store(), fetch);
+        news.SetNews(news.Lookup(), {{u"Patch", u"Soon", u"May", false}});
+        TipsCache(Store(), fetch).Lookup().tips = {u"Take cover", u"Dig in"};
+        PingCache(Store(), fetch).StorePing(UserId(1), 80);
+    }
+    Mutator mutator;
+    for (const auto store : {Datastore::Store::Global, Datastore::Store::Pings})
+    {
+        const auto blocks = Store().GetBlocks(store);
+        ASSERT_FALSE(blocks.empty());
+        for (int round = 0; round < Mutator::Rounds(1000); ++round)
+        {
+            for (Datastore::Block block : blocks)
+            {
+                block.bytes = mutator.Mutate(block.bytes);
+                Store().PutBlock(store, block);
+            }
+            NewsCache(Store(), fetch).Lookup();
+            TipsCache(Store(), fetch).Lookup();
+            PingCache(Store(), fetch).Lookup(UserId(1));
+        }
+    }
 }
 
 }

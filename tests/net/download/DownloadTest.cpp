@@ -1,4 +1,5 @@
 #include "DownloadFixture.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -220,4 +221,39 @@ TEST_F(Download, DoesNotBeginWhatTheDiskHasNoRoomFor)
                                           std::make_unique<NetFileAccessor>("patch"));
     EXPECT_EQ(Finish(), Result::DiskFull);
     EXPECT_TRUE(server.requests.empty());
+}
+
+TEST_F(Download, MutatedHeadsOfAnswersNeverGiveAWrongFile)
+{
+    Mutator mutator;
+    server.bytesPerUpdate = 60'000;
+    server.answer = [&](const std::string& request) {
+        const std::string good = ScriptedServer::Serve(patch.bytes, request);
+        const std::size_t body = good.find("\r\n\r\n") + 4;
+        return mutator.MutateText(good.substr(0, body)) + good.substr(body);
+    };
+    for (int round = 0; round < Mutator::Rounds(100); ++round)
+    {
+        folder.Write("patch/p.bin", patch.bytes.substr(0, round % 2 * 150'000));
+        Start();
+        const std::optional<Result> result = Finish();
+        ASSERT_TRUE(result) << round;
+        EXPECT_TRUE(result != Result::Complete || folder.Read("patch/p.bin") == patch.bytes);
+    }
+}
+
+TEST_F(Download, AMutatedResumeRecordCostsTimeAtWorst)
+{
+    const ByteVector good =
+        Net::ResumeRecord{SamplePatch::Size, SamplePatch::Checksum, 100'000, 1, GetUrl()}.ToBytes();
+    Mutator mutator;
+    server.bytesPerUpdate = 60'000;
+    for (int round = 0; round < Mutator::Rounds(60); ++round)
+    {
+        const ByteVector record = mutator.Mutate(good, 0, 64);
+        folder.Write("patch/p.bin", patch.bytes.substr(0, 150'000));
+        folder.Write("patch/p.bin.resume", std::string(record.begin(), record.end()));
+        Start();
+        ExpectSuccess();
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "kits/fault/Utf.h"
 #include "kits/host/Process.h"
+#include "tests/support/Mutator.h"
 #include "tools/downloader/Downloader.h"
 
 namespace
@@ -241,4 +242,56 @@ TEST_F(TorrentTransfer, ItRestsDuringAMatchAndEndsAMinuteAfterTheGame)
     EXPECT_TRUE(isDownloaderRunning);
     Run(2);
     EXPECT_FALSE(isDownloaderRunning);
+}
+
+TEST_F(TorrentMessages, MutatedOnesEndADownloadAtWorst)
+{
+    const std::string samples[] = {std::string("ack ") + AddCommand,
+                                   "all status other x error 0 0 x x x \"a b.torrent\" x paused 10 40 x x x",
+                                   "torrent \"a b.torrent\" x downloading 30 40 x x x",
+                                   "dlmanager version x uploadlimit 0 seedratio 2 peertraffic 1"};
+    Mutator mutator;
+    int progressed = 0;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
+    {
+        if (round % 20 == 0)
+            Downloads().AddTorrentDownload("http://h/t", u"/my dir/a b.torrent", "a b.torrent");
+        const std::string& sample = samples[mutator.Pick(std::size(samples))];
+        Say(round % 4 ? mutator.MutateText(sample) : sample);
+        Heard();
+        progressed += std::exchange(received, 0) > 0;
+    }
+    EXPECT_GT(progressed, 100);
+}
+
+TEST_F(TorrentTransfer, MutatedCommandsAndTorrentFilesLeaveTheProgramServing)
+{
+    folder.Write("source.bin", patch.bytes);
+    const std::string torrent =
+        Fault::Format("%s/source.bin\n%d\n%u\n", folder.path, SamplePatch::Size, SamplePatch::Checksum);
+    const std::string samples[] = {"game Halvorn started 7 600 allowtraffic",
+                                   "game Halvorn set peertraffic 1", "game Halvorn softthrottle",
+                                   "all getstatus", "torrent a.torrent resume"};
+    Mutator mutator;
+    Plat::MessagePipe pipe;
+    ASSERT_TRUE(pipe.Connect(Net::RemoteDLManager::PipeName));
+    int answers = 0;
+    for (int round = 0; round < Mutator::Rounds(300); ++round)
+    {
+        const std::string name = std::to_string(round) + ".torrent";
+        folder.Write("junk/" + name, mutator.MutateText(torrent));
+        pipe.Send(Fault::ToWide(
+            Fault::Format("torrent %s add %s Halvorn patch %s/junk/", name, name, folder.path)));
+        pipe.Send(Fault::ToWide(mutator.MutateText(samples[mutator.Pick(std::size(samples))])));
+        clock.now += 100'000;
+        UpdateOthers();
+        for (std::u16string text; pipe.Receive(text) == Plat::MessagePipe::Got;)
+            answers += text.starts_with(u"ack torrent");
+    }
+    EXPECT_GT(answers, 0);
+
+    pipe.Close();
+    Run(60);
+    StartTorrent(GetUrl());
+    EXPECT_EQ(Finish(), Result::Complete);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "net/features/UserStats.h"
+#include "tests/support/Mutator.h"
 
 using namespace Net;
 
@@ -115,7 +116,7 @@ TEST(MatchRecords, TellTheServiceOfTheirSeatsInOneLine)
     EXPECT_EQ(WriteSlotText(std::vector<SlotInfo>(200)), "");
 }
 
-TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsDamaged)
+TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsCutOrMutated)
 {
     const ByteVector good = Bytes(MakeMatch());
     MatchInfo match;
@@ -126,11 +127,10 @@ TEST(MatchRecords, StayAsTheyAreWhenADescriptionIsDamaged)
         ByteReader reader({good.data(), size});
         ASSERT_FALSE(match.Read(reader)) << size;
     }
-    // every byte wrong once: whatever comes out, nothing breaks
-    for (std::size_t i = 0; i < good.size(); ++i)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
     {
-        ByteVector bad = good;
-        bad[i] = 0xFF;
+        const ByteVector bad = mutator.Mutate(good);
         ByteReader reader(bad);
         MatchInfo().Read(reader);
     }
@@ -182,4 +182,20 @@ TEST(Slots, TheWorstPingOfTheirUsersCounts)
     EXPECT_TRUE(GetHighestSlotPing(slots, isEstimated) == 80 && isEstimated);
     slots[1].ping = SlotInfo::Unreachable;
     EXPECT_TRUE(GetHighestSlotPing(slots, isEstimated) == SlotInfo::Unreachable && !isEstimated);
+}
+
+TEST(MatchRecords, MutatedTextsFromTheServiceAreTakenWholeOrNotAtAll)
+{
+    const std::string seats = WriteSlotText(MakeMatch().slots);
+    std::string numbers;
+    ASSERT_TRUE(
+        (UserStats{UserId(1), u"A", StatsKind::Full, {{2, 3, 4, 5, 6, 7, 8, 9, 10, 11}}}.ToString(numbers)));
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(3000); ++round)
+    {
+        std::vector<SlotInfo> slots;
+        UserStats stats;
+        EXPECT_TRUE(ReadSlotText(mutator.Mutate(seats), slots) || slots.empty());
+        EXPECT_TRUE(stats.FromString(mutator.Mutate(numbers)) || stats.entries.empty());
+    }
 }

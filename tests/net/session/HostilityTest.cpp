@@ -2,10 +2,9 @@
 
 #include <malloc.h>
 
-#include <random>
-
 #include "LanParty.h"
 #include "kits/fault/TestLog.h"
+#include "tests/support/Mutator.h"
 
 using namespace Net;
 
@@ -21,7 +20,7 @@ struct HostilityTest : testing::Test
     Fault::TestLog log;
     LanParty party{3};
     std::unique_ptr<Wire> stranger = party.network.AddMachine();
-    std::minstd_rand random;
+    Mutator mutator;
 
     std::size_t memoryBefore;
 
@@ -32,7 +31,7 @@ struct HostilityTest : testing::Test
         memoryBefore = GetMemoryInUse();
     }
 
-    void Attack(const ByteVector& datagram) { stranger->Send(party.GetAddress(random() % 3), datagram); }
+    void Attack(const ByteVector& datagram) { stranger->Send(party.GetAddress(mutator.Pick(3)), datagram); }
 
     void ExpectAllIsWell()
     {
@@ -51,7 +50,7 @@ struct HostilityTest : testing::Test
     }
 };
 
-TEST_F(HostilityTest, DamagedCopiesOfRealTraffic)
+TEST_F(HostilityTest, MutatedCopiesOfRealTraffic)
 {
     std::vector<ByteVector> overheard;
     for (int i = 0; i < 3; ++i)
@@ -70,18 +69,10 @@ TEST_F(HostilityTest, DamagedCopiesOfRealTraffic)
     }
     party.At(0).banned = {3}; // what the stranger will join with
 
-    for (int round = 0; round < 20'000; ++round)
+    for (int round = 0; round < Mutator::Rounds(20'000); ++round)
     {
-        ByteVector datagram = overheard[random() % overheard.size()];
-        for (int changes = random() % 4; changes > 0; --changes)
-        {
-            datagram[4 + random() % (datagram.size() - 4)] = static_cast<std::uint8_t>(random());
-        }
-        if (random() % 4 == 0)
-        {
-            datagram.resize(random() % datagram.size());
-        }
-        Attack(datagram);
+        const ByteVector& datagram = overheard[mutator.Pick(overheard.size())];
+        Attack(round % 4 ? mutator.Mutate(datagram, 4) : datagram);
         if (round % 50 == 0)
         {
             party.Run(10);
@@ -90,9 +81,9 @@ TEST_F(HostilityTest, DamagedCopiesOfRealTraffic)
     ExpectAllIsWell();
 }
 
-TEST_F(HostilityTest, RandomMessages)
+TEST_F(HostilityTest, MutatedMessagesInGoodDatagrams)
 {
-    for (int round = 0; round < 20'000; ++round)
+    for (int round = 0; round < Mutator::Rounds(20'000); ++round)
     {
         ByteVector datagram = {'Z',
                                'u',
@@ -100,15 +91,15 @@ TEST_F(HostilityTest, RandomMessages)
                                'T',
                                8,
                                0,
-                               static_cast<std::uint8_t>(random() % 5),
-                               static_cast<std::uint8_t>(random() % 5)};
-        const std::size_t size = random() % 100;
+                               static_cast<std::uint8_t>(mutator.Pick(5)),
+                               static_cast<std::uint8_t>(mutator.Pick(5))};
+        const std::size_t size = mutator.Pick(100);
         datagram.push_back(static_cast<std::uint8_t>(size));
         datagram.push_back(0);
-        datagram.push_back(static_cast<std::uint8_t>(random() % 18));
+        datagram.push_back(static_cast<std::uint8_t>(mutator.Pick(18)));
         while (datagram.size() < 10 + size)
         {
-            datagram.push_back(random() % 2 ? 0 : static_cast<std::uint8_t>(random()));
+            datagram.push_back(mutator.Pick(2) ? 0 : static_cast<std::uint8_t>(mutator.Pick(256)));
         }
         Attack(datagram);
         if (round % 50 == 0)

@@ -2,6 +2,7 @@
 #include "nis/clips/NISClip.h"
 #include "nis/clips/NISRecorder.h"
 #include "tests/simvis/VisualTest.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -163,5 +164,26 @@ TEST_F(ClipTest, EveryCommandComesBackFromItsFile)
     clip.framesPerSecond = 0;
     getBytes(clip);
     EXPECT_FALSE(ClipFile::Load("log:all.clip"));
+}
+
+TEST_F(ClipTest, AMutatedFileIsRefusedOrPlays)
+{
+    RecordWalk();
+    const std::string good = logs.Read("autosave.clip");
+    Mutator mutator;
+    NISClip clip(*AnimatorDispatch::Get());
+    int played = 0;
+    for (int round = 0; round < Mutator::Rounds(600); ++round)
+    {
+        logs.Write("bad.clip", mutator.Mutate(good));
+        played += clip.Bind("log:bad.clip");
+        clip.Play();
+        for (int frame = 0; frame < 6; ++frame)
+        {
+            clip.Update(Frame);
+            Show();
+        }
+    }
+    EXPECT_TRUE(played > 0 && played < Mutator::Rounds(600));
 }
 }

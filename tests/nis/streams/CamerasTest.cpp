@@ -1,7 +1,5 @@
 // Cinematics of cameras, cuts and fades: played, and as files.
 
-#include <random>
-
 #include "kits/fault/TestLog.h"
 #include "nis/curves/PlacementControllers.h"
 #include "nis/playback/Player.h"
@@ -12,6 +10,7 @@
 #include "scene/ScreenFade.h"
 #include "scene/ShadowScene.h"
 #include "tests/nis/curves/Keys.h"
+#include "tests/support/Mutator.h"
 
 using namespace NIS;
 
@@ -271,15 +270,14 @@ TEST_F(Cameras, FilesThatCannotBePlayedAreRefused)
     EXPECT_THROW(Read(Write(*cinematic)), Chunky::Exception);
 }
 
-TEST_F(Cameras, DamagedFilesAreRefusedOrPlayToTheirEnd)
+TEST_F(Cameras, MutatedFilesAreRefusedOrPlayToTheirEnd)
 {
     const Bytes whole = Write(*cinematic);
-    std::mt19937 random(1);
+    Mutator mutator;
     int refused = 0;
-    for (int i = 0; i < 3000; ++i)
+    for (int i = 0; i < Mutator::Rounds(3000); ++i)
     {
-        Bytes damaged = whole;
-        damaged[random() % damaged.size()] = std::uint8_t(random());
+        const Bytes damaged = mutator.Mutate(whole);
         try
         {
             player.SetCinematic(Read(damaged));
@@ -293,5 +291,5 @@ TEST_F(Cameras, DamagedFilesAreRefusedOrPlayToTheirEnd)
         }
     }
     EXPECT_GT(refused, 500);
-    EXPECT_LT(refused, 2900);
+    EXPECT_LT(refused, Mutator::Rounds(2900));
 }

@@ -10,6 +10,7 @@
 #include "nis/streams/SimTriggerStream.h"
 #include "nis/streams/SoundStream.h"
 #include "tests/nis/streams/Stage.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -108,7 +109,7 @@ TEST(StreamFiles, OlderLayoutsAreRead)
     LoadOld<SimTriggerStreamInfo>("SIMT", 1000, 1000, Values(5), "?", 0);
 }
 
-TEST(StreamFiles, ADamagedFileIsReadOrRefused)
+TEST(StreamFiles, AMutatedFileIsReadOrRefused)
 {
     const Fault::TestLog log;
     Stage stage;
@@ -126,10 +127,10 @@ TEST(StreamFiles, ADamagedFileIsReadOrRefused)
     ASSERT_EQ(stage.Decode(whole)->GetKindGroups().size(), 10u);
 
     int refused = 0;
-    for (std::size_t at = 0; at < whole.size(); at += 3)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
     {
-        std::vector<std::uint8_t> bytes = whole;
-        bytes[at] = at % 2 ? 0xFF : 0;
+        const std::vector<std::uint8_t> bytes = mutator.Mutate(whole);
         try
         {
             stage.Decode(bytes);

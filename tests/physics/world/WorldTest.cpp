@@ -15,6 +15,7 @@
 #include "terrain/ground/HeightManager.h"
 #include "tests/kits/core/TempFolder.h"
 #include "tests/physics/world/TestBluePrints.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -300,7 +301,7 @@ TEST_F(PhyWorld, WorkersChangeNothingAndContactsAreToldOnTheCallersThread)
     EXPECT_EQ(ends, std::vector(4, ends[0]));
 }
 
-TEST_F(PhyWorld, ABlueprintComesBackFromItsFileAndNoDamageToThatDoesHarm)
+TEST_F(PhyWorld, ABlueprintComesBackFromItsFileAndNoMutatedOneDoesHarm)
 {
     RamStream stream;
     Chunky out(stream);
@@ -343,7 +344,11 @@ TEST_F(PhyWorld, ABlueprintComesBackFromItsFileAndNoDamageToThatDoesHarm)
     for (std::size_t i = 0; i < bytes.size(); ++i)
     {
         EXPECT_FALSE(load(bytes.substr(0, i))) << i;
-        load(changed(i, "\xFF"));
+    }
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
+    {
+        load(mutator.Mutate(bytes));
     }
 }
 

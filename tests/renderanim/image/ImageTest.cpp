@@ -3,6 +3,7 @@
 #include "kits/image/Jpeg.h"
 #include "kits/vault/Chunky.h"
 #include "renderanim/image/ImageFiles.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -36,9 +37,9 @@ TEST_F(ImageTest, ComesBackFromEveryFileFormat)
     EXPECT_FALSE(Image::Load("data:missing", 0));
 }
 
-TEST_F(ImageTest, SurvivesDamagedFiles)
+TEST_F(ImageTest, SurvivesCutAndMutatedFiles)
 {
-    std::mt19937 random(7);
+    Mutator mutator;
     for (const FileCase& file : FileCases)
     {
         ASSERT_TRUE(Image::Save(file.path, *Image::Convert(*MakePicture(37, 22), file.type)));
@@ -51,14 +52,9 @@ TEST_F(ImageTest, SurvivesDamagedFiles)
             EXPECT_TRUE(!file.read(cut) || file.read == ImageFiles::ReadJpeg)
                 << file.path << " cut at " << size;
         }
-        for (int i = 0; i < 2000; ++i)
+        for (int i = 0; i < Mutator::Rounds(2000); ++i)
         {
-            std::vector<uint8_t> bent = whole;
-            for (int k = 0; k < 3; ++k)
-            {
-                bent[random() % std::min<size_t>(bent.size(), 128)] = uint8_t(random());
-            }
-            file.read(bent);
+            file.read(mutator.Mutate(whole, 0, i % 4 ? 128 : Mutator::End));
         }
     }
 }

@@ -1,10 +1,9 @@
 #include "TestMeshes.h"
 
-#include <random>
-
 #include "renderanim/mesh/AutoLod.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
 #include "renderanim/mesh/VertexView.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -189,17 +188,12 @@ TEST_F(MeshChunkTest, MutatedFilesAreRefusedOrHarmless)
     small.morphDeltas.assign(9, raw.morphDeltas.back());
     const Bytes sound = SaveMesh(AddGroup("root", false, {built.get(), &small}));
 
-    std::mt19937 random(7);
+    Mutator mutator;
     int refused = 0;
-    constexpr int rounds = 4000;
+    const int rounds = Mutator::Rounds(4000);
     for (int round = 0; round < rounds; ++round)
     {
-        Bytes bytes = sound;
-        for (int i = 0; i <= round % 3; ++i)
-        {
-            bytes[random() % bytes.size()] = uint8_t(round % 2 ? random() : round % 4 ? 0xFF : 0x7F);
-        }
-        ra::Mesh* mesh = Load(bytes);
+        ra::Mesh* mesh = Load(mutator.Mutate(sound));
         refused += !mesh;
         if (!mesh || !mesh->Prepare())
         {

@@ -1,4 +1,3 @@
-#include <random>
 #include <thread>
 
 #include "ModelTest.h"
@@ -7,6 +6,7 @@
 #include "renderanim/model/XRefAnim.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "renderanim/texture/TextureSet.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -217,21 +217,16 @@ TEST_F(ModelFiles, AMutatedFileIsRefusedWithItsNameOrCanBeUsed)
     const std::string good = services.folder.Read("good.mdq");
     // Most bytes are keys and vertices; half of the changes go into what follows them.
     const std::size_t tail = good.find("MTRX");
-    const std::uint32_t words[] = {0, 1, 0xFFFFFFFF, 0x7FFFFFFF, 0x7FC00000, 0x7F7FFFFF, 0x10000};
-    std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed() * GTEST_FLAG_GET(shuffle)));
+    Mutator mutator;
     int refused = 0, used = 0;
-    for (int round = 0; round < 1500; ++round)
+    for (int round = 0; round < Mutator::Rounds(1500); ++round)
     {
-        std::string bytes = good;
-        const std::size_t first = round % 2 ? tail : 0, at = first + random() % (good.size() - 4 - first);
-        const std::uint32_t word = round % 3 ? words[random() % std::size(words)] : std::uint32_t(random());
-        std::memcpy(&bytes[at], &word, round % 5 ? 4 : 1);
-        services.folder.Write("bad.mdq", round % 50 ? bytes : bytes.substr(0, at));
+        services.folder.Write("bad.mdq", mutator.Mutate(good, round % 2 ? tail : 0));
         log.Clear();
         std::unique_ptr<RenderModel> model = RMLoad("bad");
         if (!model)
         {
-            ASSERT_TRUE(log.Contains("RENDER ANIM -- bad: ")) << at;
+            ASSERT_TRUE(log.Contains("RENDER ANIM -- bad: ")) << round;
             ++refused;
             continue;
         }

@@ -1,10 +1,9 @@
-#include <random>
-
 #include "TestStructures.h"
 #include "renderanim/mesh/MeshLoadUtil.h"
 #include "renderanim/mesh/VertexView.h"
 #include "renderanim/structures/ChunkLists.h"
 #include "renderanim/structures/RibbonMesh.h"
+#include "tests/support/Mutator.h"
 
 using namespace ra;
 
@@ -229,21 +228,16 @@ TEST_F(Building, AMutatedFileIsRefusedWithItsNameOrCanBeUsed)
     SaveModel("good", *source);
     const std::string good = services.folder.Read("good.mdq");
     const size_t first = good.find("DBM "), end = good.rfind("NODE");
-    const uint32_t words[] = {0, 1, 3, 0xFFFFFFFF, 0x7FFFFFFF, 0x7FC00000, 0x7F7FFFFF, 0x10000};
-    std::mt19937 random(unsigned(testing::UnitTest::GetInstance()->random_seed() * GTEST_FLAG_GET(shuffle)));
+    Mutator mutator;
     int refused = 0, used = 0;
-    for (int round = 0; round < 2000; ++round)
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
     {
-        std::string bytes = good;
-        const size_t at = first + random() % (end - first);
-        const uint32_t word = round % 3 ? words[random() % std::size(words)] : uint32_t(random());
-        std::memcpy(&bytes[at], &word, round % 2 ? 4 : 1);
-        services.folder.Write("bad.mdq", bytes);
+        services.folder.Write("bad.mdq", mutator.Overwrite(good, first, end));
         log.Clear();
         std::unique_ptr<RenderModel> model = RMLoad("bad");
         if (!model)
         {
-            ASSERT_TRUE(log.Contains("RENDER ANIM -- bad: ")) << at;
+            ASSERT_TRUE(log.Contains("RENDER ANIM -- bad: ")) << round;
             ++refused;
             continue;
         }

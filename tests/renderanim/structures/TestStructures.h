@@ -115,15 +115,6 @@ inline std::unique_ptr<ra::RenderModel> MakeMerged(int count)
 class StructureTest : public testing::Test
 {
 protected:
-    /// A load would catch the log's exception, and a fatal error would pass for a refusal.
-    StructureTest()
-    {
-        dbSetFatalHandler([](const dbFatalError& error) {
-            ADD_FAILURE() << error.what();
-            throw error;
-        });
-    }
-
     static std::unique_ptr<ra::RenderModelInstance> Spawn(const Inv::ResourceRef& model)
     {
         auto instance = std::make_unique<ra::RenderModelInstance>(model);

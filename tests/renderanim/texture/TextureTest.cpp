@@ -5,6 +5,7 @@
 #include "renderanim/texture/Screenshot.h"
 #include "renderanim/texture/TextureConfig.h"
 #include "renderanim/texture/TextureSet.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -92,7 +93,7 @@ TEST_F(ImageTest, ConfigurationDropsLevels)
     SystemConfig::Shutdown();
 }
 
-TEST_F(ImageTest, DamagedTextureFilesThrow)
+TEST_F(ImageTest, CutTextureFilesThrowAndMutatedOnesDoNoHarm)
 {
     SaveTexture("data:t.txq", *MakePicture(16, 16), 15, true);
     const std::string whole = folder.Read("t.txq");
@@ -101,12 +102,10 @@ TEST_F(ImageTest, DamagedTextureFilesThrow)
         folder.Write("t.txq", whole.substr(0, size));
         EXPECT_THROW(Load("t"), std::runtime_error) << size;
     }
-    std::mt19937 random(3);
-    for (int i = 0; i < 500; ++i)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(1000); ++round)
     {
-        std::string bent = whole;
-        bent[random() % bent.size()] = char(random());
-        folder.Write("t.txq", bent);
+        folder.Write("t.txq", mutator.Mutate(whole));
         try
         {
             Load("t");

@@ -7,10 +7,11 @@
 #include "kits/vault/Chunky.h"
 #include "renderanim/light/LightManager.h"
 #include "tests/kits/vault/TempFolder.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
-TEST(Atmosphere, SurvivesAFile)
+TEST(Atmosphere, SurvivesAFileAndAMutatedOneDoesNoHarm)
 {
     ra::Atmosphere weather;
     weather.SetFirstFogGradient({{0, 0x10203040}, {1, 0xFFAABBCC}});
@@ -36,10 +37,10 @@ TEST(Atmosphere, SurvivesAFile)
     EXPECT_EQ(read->StateB(), 3);
 
     // whatever a damaged file promises, it ends with an exception or an atmosphere
-    for (size_t i = 40; i < bytes.size(); i += 3)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(2000); ++round)
     {
-        std::vector<uint8_t> damaged = bytes;
-        damaged[i] = 0xFF;
+        std::vector<uint8_t> damaged = mutator.Mutate(bytes);
         RamStream stream(damaged);
         Chunky damagedIn(stream);
         try

@@ -1,5 +1,6 @@
 #include "PaintedGround.h"
 #include "kits/core/SystemConfig.h"
+#include "tests/support/Mutator.h"
 
 using TerrainTextureTest = PaintedGround;
 
@@ -198,17 +199,18 @@ TEST_F(TerrainTextureTest, TheOldestFilesHaveSplatsWithoutIdsAndNoStrips)
     EXPECT_EQ(loaded.strips.FindStrip(0), strip);
 }
 
-TEST_F(TerrainTextureTest, DamagedFilesAreRefusedOrCanBePainted)
+TEST_F(TerrainTextureTest, MutatedFilesAreRefusedOrCanBePainted)
 {
     Decorate(*ground);
     const std::vector<uint8_t> good = ground->Save();
     const std::string_view text(reinterpret_cast<const char*>(good.data()), good.size());
     const size_t tiles = text.find("RCTI"), splats = text.find("RCSP");
     int refused = 0, tried = 0;
-    for (size_t at = 0; at<good.size(); at = at + 3> tiles && at < splats ? splats : at + 3)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(400); ++round)
     {
-        std::vector<uint8_t> bytes = good;
-        bytes[at] ^= at % 2 ? 0xFF : 0x3C;
+        std::vector<uint8_t> bytes =
+            round % 3 ? mutator.Mutate(good, splats) : mutator.Mutate(good, 0, tiles + 200);
         ++tried;
         try
         {

@@ -2,12 +2,12 @@
 #include <sys/resource.h>
 #include <sys/socket.h>
 
-#include <random>
-
 #include "kits/host/System.h"
 
 #include "../../kits/online/ScriptedService.h"
 #include "ServiceTest.h"
+#include "kits/fault/TestLog.h"
+#include "tests/support/Mutator.h"
 
 namespace
 {
@@ -209,7 +209,7 @@ TEST(Sessions, EveryPartHearsOfALogoutThoughTheDatabaseFails)
     EXPECT_TRUE(hasHeard);
 }
 
-TEST_F(Server, RandomCallsOfSeveralPlayersHarmNobody)
+TEST_F(Server, RandomAndMutatedCallsOfSeveralPlayersHarmNobody)
 {
     const char16_t* const names[] = {u"anna", u"bert", u"carl"};
     std::vector<std::unique_ptr<RawCaller>> callers;
@@ -219,27 +219,27 @@ TEST_F(Server, RandomCallsOfSeveralPlayersHarmNobody)
         callers.push_back(std::make_unique<RawCaller>(*service, service->GetPort()));
         callers.back()->LogIn(name, Digest);
     }
-    std::mt19937 random(5);
+    Mutator mutator;
     Id gathering = 3;
-    for (int i = 0; i < 20'000; ++i)
+    for (int i = 0; i < Mutator::Rounds(20'000); ++i)
     {
         // Parameters of the right types in a random order: enough of them fit.
         constexpr std::uint8_t protocols[] = {2, 2, 3, 4, 5, 107, 107, 107, 107, 111, 115};
-        const std::uint8_t protocol = protocols[random() % std::size(protocols)];
-        const std::uint32_t method = 1 + random() % (protocol == 107 ? 21 : 7);
+        const std::uint8_t protocol = protocols[mutator.Pick(std::size(protocols))];
+        const std::uint32_t method = 1 + mutator.Pick(protocol == 107 ? 21 : 7);
         Bytes frame = BytesOf(std::uint8_t(protocol | 0x80), 1u, method);
         gathering += i % 100 == 0;
-        const Bytes pieces[] = {BytesOf(Id(random() % 4)),
-                                BytesOf(Id(gathering - random() % 4)),
-                                BytesOf(String(names[random() % 3])),
-                                BytesOf(Game(4, random() % 3)),
+        const Bytes pieces[] = {BytesOf(Id(mutator.Pick(4))),
+                                BytesOf(Id(gathering - mutator.Pick(4))),
+                                BytesOf(String(names[mutator.Pick(3)])),
+                                BytesOf(Game(4, mutator.Pick(3))),
                                 BytesOf(Game(4, 1), String(), GatheringHolder()),
                                 BytesOf(std::vector{StationURL(u"udp:/port=1")}),
-                                BytesOf(Id(random()))};
+                                BytesOf(Id(mutator.Pick(1u << 31)))};
         for (int piece = 0; piece < 5; ++piece)
-            frame = frame + pieces[random() % std::size(pieces)];
-        const std::size_t who = random() % 3;
-        callers[who]->SendFrame(frame);
+            frame = frame + pieces[mutator.Pick(std::size(pieces))];
+        const std::size_t who = mutator.Pick(3);
+        callers[who]->SendFrame(i % 3 ? frame : mutator.Mutate(frame, 9));
         Pass(i % 50 == 0);
         std::uint8_t answers[65536];
         sock::Receive(callers[who]->socket, answers, sizeof answers);
@@ -293,5 +293,47 @@ TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
 
     std::ofstream(folder / "settings.txt") << "major\tsix\n";
     EXPECT_THROW(Restart(), std::runtime_error);
+}
+
+TEST_F(Server, MutatedRequestsGetAPatchOrNothing)
+{
+    create_directory(folder / "patches");
+    std::ofstream(folder / "patches/p.bin") << "0123456789";
+    const std::string good = "GET http://host/patches/p.bin HTTP/1.0\r\nHost: a\r\nRange: bytes=3-\r\n";
+    Mutator mutator;
+    RawCaller game(*service, service->GetPort(), false);
+    int served = 0;
+    for (int round = 0; round < Mutator::Rounds(300); ++round)
+    {
+        game.Send(mutator.Mutate(Hex("514e41 01 78 484e5431 03000000 2a000000 00000000")));
+        const std::string answer = Fetch(mutator.MutateText(good) + "\r\n\r\n");
+        const std::string body = answer.substr(std::min(answer.find("\r\n\r\n") + 4, answer.size()));
+        EXPECT_TRUE(std::string("0123456789").ends_with(body)) << answer;
+        served += !body.empty();
+    }
+    EXPECT_GT(served, 0);
+}
+
+TEST_F(Server, MutatedFilesOfTheOwnerAreReadOrRefusedByName)
+{
+    const Fault::TestLog log;
+    Mutator mutator;
+    for (const std::string name : {"maps.txt", "news.txt", "settings.txt", "terms.txt", "channels.txt"})
+    {
+        const std::string good = ReadSample(folder / name);
+        for (int round = 0; round < Mutator::Rounds(200); ++round)
+        {
+            std::ofstream(folder / name) << mutator.MutateText(good);
+            try
+            {
+                const Ostra::Content content(folder);
+            }
+            catch (const std::runtime_error& error)
+            {
+                EXPECT_NE(std::string(error.what()).find(name), std::string::npos) << error.what();
+            }
+        }
+        std::ofstream(folder / name) << good;
+    }
 }
 }

@@ -1,4 +1,5 @@
 #include "frontend/online/automatch/AutomatchMessage.h"
+#include "tests/support/Mutator.h"
 
 #include <gtest/gtest.h>
 
@@ -66,4 +67,17 @@ TEST(AutomatchMessage, ListThatOutgrowsItsCountIsNotSent)
     EXPECT_TRUE(WriteAutomatchMessage(info));
     info.vetoedMaps.resize(256);
     EXPECT_FALSE(WriteAutomatchMessage(info));
+}
+
+TEST(AutomatchMessage, AMutatedOneIsRefusedOrCanBePassedOn)
+{
+    Mutator mutator;
+    for (const auto& [message, bytes] : Examples)
+    {
+        for (int round = 0; round < Mutator::Rounds(2000); ++round)
+        {
+            const std::optional<AutomatchMessage> read = ReadAutomatchMessage(mutator.Mutate(bytes));
+            EXPECT_TRUE(!read || WriteAutomatchMessage(*read));
+        }
+    }
 }

@@ -1,12 +1,12 @@
 // The features as they answer without an online service.
 
 #include <fstream>
-#include <random>
 
 #include "net/features/LeaderboardInterface.h"
 #include "net/features/NewsInterface.h"
 #include "net/features/Queries.h"
 #include "tests/net/Lan.h"
+#include "tests/support/Mutator.h"
 
 namespace Net
 {
@@ -117,20 +117,16 @@ TEST_F(Offline, EveryRequestToTheServiceEndsInOneFailure)
     EXPECT_TRUE(network.GetRunningJobNames().empty());
 }
 
-TEST_F(Offline, DamagedFilesCostAtMostWhatTheyHeld)
+TEST_F(Offline, MutatedFilesCostAtMostWhatTheyHeld)
 {
     lan.StartPlayers(1);
     lan.Stop(0);
-    std::minstd_rand random;
-    for (int round = 0; round < 60; ++round)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(60); ++round)
     {
         for (const char* name : {"0_login_cache.bin", "0_global_cache.bin", "0_ping_cache.bin"})
         {
-            std::ifstream in(lan.folder + name, std::ios::binary);
-            std::string bytes(std::istreambuf_iterator<char>(in), {});
-            ASSERT_FALSE(bytes.empty());
-            bytes[random() % bytes.size()] = char(random());
-            bytes.resize(round % 5 ? bytes.size() : random() % bytes.size());
+            const std::string bytes = mutator.Mutate(ReadSample(lan.folder + name));
             std::ofstream(lan.folder + name, std::ios::binary) << bytes;
         }
         lan.Start(0);

@@ -1,7 +1,5 @@
 // Whatever strangers and other stations send, the lobby goes on.
 
-#include <random>
-
 #include "kits/fault/Utf.h"
 #include "net/core/Text.h"
 #include "net/features/MessageInterface.h"
@@ -10,6 +8,7 @@
 #include "net/session/Session.h"
 #include "net/session/SessionManager.h"
 #include "tests/net/Lan.h"
+#include "tests/support/Mutator.h"
 
 namespace Net
 {
@@ -33,24 +32,9 @@ protected:
         lan.At(from).GetMessageInterface()->SendToAll(Channel, message);
     }
 
-    /// Cut short, or with a few bytes changed.
-    ByteVector Damage(ByteVector bytes)
-    {
-        if (random() % 3 == 0)
-        {
-            bytes.resize(random() % bytes.size());
-            return bytes;
-        }
-        for (unsigned count = 1 + random() % 4; count > 0; --count)
-        {
-            bytes[random() % bytes.size()] = std::uint8_t(random() % 2 ? 255 : random());
-        }
-        return bytes;
-    }
-
     Fault::TestLog log;
     Lan lan;
-    std::minstd_rand random;
+    Mutator mutator;
 };
 
 TEST_F(HostileLobby, AStationSpeaksOnlyForItself)
@@ -79,7 +63,7 @@ TEST_F(HostileLobby, AStationSpeaksOnlyForItself)
     EXPECT_TRUE(log.Contains("type 0 from bogus host") && log.Contains("type 2 to host"));
 }
 
-TEST_F(HostileLobby, DamagedMessagesDoNoHarm)
+TEST_F(HostileLobby, MutatedMessagesDoNoHarm)
 {
     lan.Meet(3, 4);
     const UserId user = lan.User(1);
@@ -97,12 +81,12 @@ TEST_F(HostileLobby, DamagedMessagesDoNoHarm)
         Make(Kind::SwapReplyToHost, SwapReplyToHost{1, SwapReply::Accept, wish}),
         Make(Kind::SwapReplyToPlayer, SwapReplyToPlayer{1, SwapReply::Accept, swap, wish}),
         Make(Kind::StationValue, StationValue{1})};
-    for (int round = 0; round < 150; ++round)
+    for (int round = 0; round < Mutator::Rounds(150); ++round)
     {
         for (const ByteVector& sample : samples)
         {
-            Send(0, Damage(sample)); // the host is no better
-            Send(1, Damage(sample));
+            Send(0, mutator.Mutate(sample)); // the host is no better
+            Send(1, mutator.Mutate(sample));
         }
         lan.Run(0.05f);
     }
@@ -186,7 +170,7 @@ TEST_F(HostileLobby, BadJoinDataIsRefused)
     EXPECT_NE(name, u"Renamed");
 }
 
-TEST_F(HostileLobby, OnlyWhatIsAGameGetsListed)
+TEST_F(HostileLobby, OnlyWhatIsAGameGetsListedAndMutatedOnesDoNoHarm)
 {
     lan.StartPlayers(1);
     const auto lists = lan.Listen<GetAdvertisementsEvent>(0);
@@ -222,9 +206,9 @@ TEST_F(HostileLobby, OnlyWhatIsAGameGetsListed)
     EXPECT_TRUE(listed.matchId == 9 && listed.service == AdvertisementInfo::Service::LocalNetwork);
     EXPECT_EQ(listed.url, manager.GetTransport().GetLocalAddress().ToString());
 
-    for (int i = 0; i < 200; ++i)
+    for (int i = 0; i < Mutator::Rounds(200); ++i)
     {
-        show(Damage(BytesOf(game)));
+        show(mutator.Mutate(BytesOf(game)));
     }
     lan.Run(12);
     EXPECT_TRUE(lan.Listed(0).empty() && lists->back().advertisements.empty());

@@ -1,11 +1,10 @@
 // Players who are logged in at a real service. That one knows no such parties, so the test accepts them.
 
-#include <random>
-
 #include "kits/fault/Utf.h"
 #include "net/features/MessageInternal.h"
 #include "net/features/party/PartyInternal.h"
 #include "tests/net/Online.h"
+#include "tests/support/Mutator.h"
 
 namespace Net
 {
@@ -396,7 +395,35 @@ TEST_F(Party, AMemberSpeaksOnlyForHimselfAndOnlyToHisParty)
     EXPECT_TRUE(heard->empty());
 }
 
-TEST_F(Party, AMemberSurvivesWhateverHisHostDescribes)
+TEST_F(Party, MutatedMessagesOfEveryKindDoNoHarm)
+{
+    Meet(3, 4);
+    const UserId bert = online.User(1);
+    const PartySwapRequest swap{1, 1, bert, u"bert", 2, online.User(2), u"carl"};
+    const SwapReplyToHost reply{1, SwapReply::Accept};
+    const ByteVector samples[] = {
+        Make(PMT_PartyChatText, Key, NamedUserID{bert, u"text"}),
+        Make(PMT_PartyChatData, Key, ChatData{bert, {1, 2}}),
+        Make(PMT_PartyInfoAck, Key, PartyInfoAck{StationId(2), 5}),
+        Make(PMT_HostNotice, Key, PartyInfoAck{StationId(2), 5}),
+        Make(PMT_PartySlotRequestInfo, Key, PartySlotRequestInfo{bert, {}, 3, 0, {1}}),
+        Make(PMT_PlayerSlotRequest, Key, swap),
+        Make(PMT_PlayerSwapSlotReply_To_Host, Key, reply),
+        Make(PMT_PlayerSwapSlotReply_To_Player, Key, SwapReplyToPlayer{reply, swap})};
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(150); ++round)
+    {
+        for (const ByteVector& sample : samples)
+        {
+            Send(round % 2, mutator.Mutate(sample, 12));
+        }
+        online.Run(0.05f);
+    }
+    online.Run(1);
+    EXPECT_EQ(Seats(2), Seats(0));
+}
+
+TEST_F(Party, AMemberSurvivesMutatedDescriptionsFromHisHost)
 {
     Meet(3, 4);
     const ByteVector good = Make(PMT_PartyInfo, Key, Info(0));
@@ -405,12 +432,10 @@ TEST_F(Party, AMemberSurvivesWhateverHisHostDescribes)
     EXPECT_TRUE(log.Contains("corrupt partyInfo rejected"));
     EXPECT_EQ(Seats(1), "abc.");
 
-    std::minstd_rand random;
-    for (int round = 0; round < 300; ++round)
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(300); ++round)
     {
-        ByteVector damaged = good;
-        damaged[12 + random() % (good.size() - 12)] = std::uint8_t(random() % 2 ? 255 : random() % 4);
-        Send(0, damaged);
+        Send(0, mutator.Mutate(good, 12));
         online.Run(0.05f);
         std::vector<PartyPlayer> players;
         EXPECT_TRUE(At(1).GetPlayers(Key, players));

@@ -41,8 +41,10 @@ protected:
     CommandsTest()
     {
         SystemConfig::Initialize();
+        soldier.reset();      // no model may outlive the light manager
         ra::Init::Shutdown(); // scars ask for their setting when they start
         EXPECT_TRUE(ra::Init::Setup("Data:"));
+        soldier = MakeSoldier();
     }
     ~CommandsTest() override { SystemConfig::Shutdown(); }
 

@@ -39,9 +39,23 @@ std::size_t CallServer::Connection::CountHeldBytes() const
 
 CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls,
                        const std::string& address, std::uint16_t port)
-    : mPoller(poller), mDatabase(database), mSessions(sessions), mCalls(calls), mPort(port),
-      mListener(OpenPort(address, mPort, true)), mProbes(OpenPort(address, mPort, false))
+    : mPoller(poller), mDatabase(database), mSessions(sessions), mCalls(calls), mPort(port)
 {
+    // The port that the system picks for TCP may be taken for UDP.
+    for (int triesLeft = port == 0 ? 20 : 1; !mProbes;)
+    {
+        mPort = port;
+        mListener = OpenPort(address, mPort, true);
+        try
+        {
+            mProbes = OpenPort(address, mPort, false);
+        }
+        catch (const std::system_error&)
+        {
+            if (--triesLeft == 0)
+                throw;
+        }
+    }
     mPoller.Add(mListener.Get(), [this] { Accept(); });
     mPoller.Add(mProbes.Get(), [this] { AnswerProbes(); });
 }

@@ -145,6 +145,7 @@ void LargestBattle(benchmark::State& state)
     app.SetFrontEnds(std::make_unique<EmptyFrontEndFactory>(), std::make_unique<ScriptedFrontEnd2Factory>());
     GameAppData& data = *GameAppData::Get();
     bool isRunning = app.Init() == 0 && app.StartRun() == 0;
+    data.fixedFrameRate = FramesPerSecond; // or a slow first frame would put the match a frame ahead
     const double loadStart = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
     while (isRunning && (data.state != GameAppData::InMatch || data.gameObj->GetStatus() != GameObj::Playing))
     {
@@ -191,7 +192,7 @@ void LargestBattle(benchmark::State& state)
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     state.counters["peak_MB"] = double(usage.ru_maxrss >> 10); // the driver's memory included
-    state.SetLabel(Fault::Format("checksum %08x", match.GetWorld()->ComputeChecksum()));
+    state.SetLabel(Fault::Format("frame %u, checksum %08x", match.GetWorld()->GetCurrentFrame(), match.GetWorld()->ComputeChecksum()));
 
     std::vector<sp::Device::DrawRecord> draws;
     sp::Device::Instance()->SetRecorder(&draws);

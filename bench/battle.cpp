@@ -192,7 +192,8 @@ void LargestBattle(benchmark::State& state)
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     state.counters["peak_MB"] = double(usage.ru_maxrss >> 10); // the driver's memory included
-    state.SetLabel(Fault::Format("frame %u, checksum %08x", match.GetWorld()->GetCurrentFrame(), match.GetWorld()->ComputeChecksum()));
+    state.SetLabel(Fault::Format("frame %u, checksum %08x", match.GetWorld()->GetCurrentFrame(),
+                                 match.GetWorld()->ComputeChecksum()));
 
     std::vector<sp::Device::DrawRecord> draws;
     sp::Device::Instance()->SetRecorder(&draws);

@@ -70,13 +70,14 @@ protected:
                         "-gameendexec", "demo_end.lua"});
         const int code = program->End(WaitForEnd() ? 0 : SIGKILL);
         const std::string output = program->GetOutput();
-        bool isHarmed = code < 0;
+        std::size_t harm = output.npos;
         for (const char* sign : {"FATAL", "CRASH", "Sanitizer", "runtime error:"})
         {
-            isHarmed = isHarmed || output.find(sign) != output.npos;
+            harm = std::min(harm, output.find(sign));
         }
-        EXPECT_FALSE(isHarmed) << what << ", exit code " << code << ":\n"
-                               << output.substr(output.size() - std::min<std::size_t>(output.size(), 6000));
+        const std::size_t shown = std::max<std::size_t>(std::min(harm, output.size()), 2000) - 2000;
+        EXPECT_TRUE(code >= 0 && harm == output.npos) << what << ", exit code " << code << ":\n"
+                               << output.substr(shown, 6000);
         return output.find("Starting mission...") != output.npos;
     }
 

@@ -77,7 +77,7 @@ protected:
         }
         const std::size_t shown = std::max<std::size_t>(std::min(harm, output.size()), 2000) - 2000;
         EXPECT_TRUE(code >= 0 && harm == output.npos) << what << ", exit code " << code << ":\n"
-                               << output.substr(shown, 6000);
+                                                      << output.substr(shown, 6000);
         return output.find("Starting mission...") != output.npos;
     }
 

@@ -32,6 +32,7 @@ public:
             std::filesystem::create_symlink(entry.path(),
                                             mFolder + "/Data/" + entry.path().filename().string());
         }
+        std::filesystem::create_symlink(GetProgramFolder() + "OstraDownloader", mFolder + "/OstraDownloader");
         for (const char* file :
              {"OstraHVN.ini", "Locale.ini", "demo_skirmish.lua", "demo_start.lua", "demo_end.lua"})
         {

@@ -27,13 +27,13 @@ public:
 
     ~Online() override { Plat::Options::Remove("service"); }
 
-    /// On the same folder and port as before. Its text files are read anew.
+    /// On the same folder as before, and on any port: the last one may have been taken since. Its text files
+    /// are read anew.
     void StartService()
     {
         service.reset();
-        service.emplace(Ostra::Service::Settings{GetServiceFolder(), "127.0.0.1", mPort, 10});
-        mPort = service->GetPort();
-        Plat::Options::Set("service", ("127.0.0.1:" + std::to_string(mPort)).c_str());
+        service.emplace(Ostra::Service::Settings{GetServiceFolder(), "127.0.0.1", 0, 10});
+        Plat::Options::Set("service", ("127.0.0.1:" + std::to_string(service->GetPort())).c_str());
     }
 
     std::string GetServiceFolder() const { return folder + "service/"; }
@@ -161,8 +161,6 @@ private:
     {
         return std::make_unique<RoutedWire>(network.AddMachine(), *this);
     }
-
-    std::uint16_t mPort = 0;
 };
 
 }

@@ -20,7 +20,6 @@ protected:
         service.reset();
         SampleRanks::AddTo(GetServiceFolder());
         StartService();
-        Plat::Options::Set("service", ("127.0.0.1:" + std::to_string(mPort)).c_str());
         ASSERT_TRUE(run->Start());
         ASSERT_TRUE(
             RunUntil([] { return MenusRun::IsShown("OstraOnlineLogin") && FEOnline::IsConnected(); }));
@@ -28,12 +27,12 @@ protected:
 
     void TearDown() override { service.reset(); }
 
-    /// On the same folder and port as before.
+    /// On the same folder as before, and on any port: the last one may have been taken since.
     void StartService()
     {
         service.reset();
-        service.emplace(Ostra::Service::Settings{GetServiceFolder(), "127.0.0.1", mPort, 10});
-        mPort = service->GetPort();
+        service.emplace(Ostra::Service::Settings{GetServiceFolder(), "127.0.0.1", 0, 10});
+        Plat::Options::Set("service", ("127.0.0.1:" + std::to_string(service->GetPort())).c_str());
     }
 
     std::string GetServiceFolder() const { return run.files.path + "/service"; }
@@ -73,7 +72,4 @@ protected:
 
     MenusRun run;
     std::optional<Ostra::Service> service; // reset it, and it is killed
-
-private:
-    std::uint16_t mPort = 0;
 };

@@ -124,7 +124,7 @@ private:
     void ApplyScenarioSlots(const ScenarioDesc& scenario);
     void ApplyCategorySlots() const;
     static void ApplyClassicSlots();
-    static void ApplySkirmishSlots();
+    void ApplySkirmishSlots() const;
     static bool EnforceTeamSides(); // these two: true when all was right
     bool CheckLocalArmy();
     void AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, std::uint8_t army);

@@ -1,7 +1,7 @@
 // The rules that the lobby keeps for seats, sides and armies.
 
 #include "app/config/PlayerProfileMan.h"
-#include "frontend/core/FEHelpers.h"
+#include "frontend/core/UIFrontEnd.h"
 #include "frontend/lobby/GameSetupForm.h"
 #include "frontend/setup/Lobby.h"
 #include "kits/pack/SetupInterface.h"
@@ -151,13 +151,15 @@ void GameSetupForm::ApplyClassicSlots()
     }
 }
 
-/// The other team is the computer's.
-void GameSetupForm::ApplySkirmishSlots()
+/// The other team is the computer's. Who comes from the main menu waits for nobody: so that he doesn't stand
+/// alone against a whole team, the free seats beside him are too, until he opens them.
+void GameSetupForm::ApplySkirmishSlots() const
 {
-    const std::uint8_t ownTeam = Lobby::GetLocalPlayer().slot.team;
+    const Net::SlotInfo own = Lobby::GetLocalPlayer().slot;
+    const bool isAlone = GetFrontEnd()->GetRoute() == UIFrontEnd::ToSkirmish;
     for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
     {
-        if (slot.type == SeatType::Human && slot.team != ownTeam)
+        if (slot.type == SeatType::Human && (slot.team != own.team || (isAlone && Lobby::IsOpen(slot))))
         {
             Lobby::SetSlotType(slot, SeatType::Computer, NormalComputer);
         }

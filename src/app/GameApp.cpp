@@ -277,6 +277,11 @@ void GameApp::SaveProfile()
     }
 }
 
+void GameApp::SaveSettings()
+{
+    StartupSteps::SaveSettings();
+}
+
 void GameApp::ReportStats()
 {
     StatsReports::ReportMatch(*mData);

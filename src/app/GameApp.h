@@ -140,6 +140,7 @@ public:
     }
     LuaConfig* GetProfileConfig() override;
     void SaveProfile() override;
+    void SaveSettings() override;
     const KeyCombinations* FindKeyBindings(int command) const override;
 
 private:

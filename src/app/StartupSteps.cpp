@@ -178,6 +178,12 @@ bool StartupSteps::Check(bool succeeded, const char* what)
     return succeeded;
 }
 
+void StartupSteps::SaveSettings()
+{
+    Check(SystemConfig::Save(settingsFile), "SystemConfig::Save");
+    Check(AppConfigFiles::Get()->user.Save(), "ConfigFile::Save");
+}
+
 void StartupSteps::Register(GameApp& app)
 {
     RegisterGlobal(app);
@@ -239,10 +245,7 @@ void StartupSteps::RegisterGlobal(GameApp& app)
             GraphicsSetup::SetHasSavedSettings(isLoaded &&
                                                SystemConfig::GetSetting(quality) != SystemConfig::NoValue);
         }),
-        [] {
-            Check(SystemConfig::Save(settingsFile), "SystemConfig::Save");
-            Check(AppConfigFiles::Get()->user.Save(), "ConfigFile::Save");
-        });
+        SaveSettings);
 }
 
 void StartupSteps::RegisterModLoad(GameApp& app)

@@ -18,6 +18,9 @@ public:
     /// Fills the application's five lists.
     static void Register(GameApp& app);
 
+    /// The player's settings and Local.ini; also the last thing that a run does with them.
+    static void SaveSettings();
+
 private:
     static void RegisterGlobal(GameApp& app);
     static void RegisterDevices(GameApp& app);

@@ -144,6 +144,7 @@ bool OptionsPopup::Confirm()
         values.emplace_back(KeyOf(Sliders[i].setting), std::uint32_t(value));
     }
     SystemConfig::SetSetting(values);
+    AppServices::Get().SaveSettings();
     mUI.ApplyTeamColours();
     Close();
     return true;

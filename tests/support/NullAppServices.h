@@ -31,6 +31,7 @@ public:
     void SetScenarioRecord(const ScenarioDesc&) override {}
     bool SaveReplay(std::string&, const std::u16string&) override { return false; }
     void SaveProfile() override {}
+    void SaveSettings() override {}
 
     std::unique_ptr<AppTimer> frameTimeSource;
 };

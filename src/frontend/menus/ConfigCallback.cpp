@@ -43,7 +43,7 @@ void ConfigCallback::Unregister()
 
 void ConfigCallback::BeginChange()
 {
-    mIsRestartPending = false;
+    mIsRestartPending = mIsDisplayOnTrial = false;
     mPreviousWidth = SystemConfig::GetSetting("width");
     mPreviousHeight = SystemConfig::GetSetting("height");
     mPreviousModelQuality = SystemConfig::GetSetting("ModelQuality");
@@ -63,6 +63,7 @@ void ConfigCallback::OnSettingChanged(Dictionary::Key key, std::uint32_t oldValu
         return;
     }
     mIsRestartPending = true;
+    mIsDisplayOnTrial = changesDevice;
     if (changesDevice)
     {
         StorePreviousSettings();

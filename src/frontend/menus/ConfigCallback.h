@@ -16,6 +16,9 @@ public:
     void BeginChange();
     bool IsRestartPending() const { return mIsRestartPending; }
 
+    /// After the restart the player is asked whether to keep the new display.
+    bool IsDisplayOnTrial() const { return mIsDisplayOnTrial; }
+
     /// One sample a pixel is no antialiasing either.
     static std::uint32_t GetAntiAliasingId(std::uint32_t samples) { return samples == 1 ? 0 : samples; }
 
@@ -27,5 +30,5 @@ private:
     std::uint32_t mPreviousWidth = SystemConfig::NoValue, mPreviousHeight = SystemConfig::NoValue;
     std::uint32_t mPreviousModelQuality = SystemConfig::NoValue;
     int mHandle = -1;
-    bool mIsRestartPending = false;
+    bool mIsRestartPending = false, mIsDisplayOnTrial = false;
 };

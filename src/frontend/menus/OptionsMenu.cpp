@@ -381,6 +381,10 @@ void OptionsMenu::OnAcceptReconfirmed()
     SelectGraphicsSettings(settings);
     GraphicsSetup::SetHasSavedSettings(true); // or the restart would choose for the player again
     ApplySettings();
+    if (!mRestart.IsDisplayOnTrial()) // with one that shows nothing, the next start would fail as well
+    {
+        GameApp::Get()->SaveSettings();
+    }
     if (!mRestart.IsRestartPending())
     {
         GetFrontEnd()->ShowForm("FE_mm_01");

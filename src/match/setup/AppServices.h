@@ -124,4 +124,7 @@ public:
 
     /// The settings of the current player profile, if there is one.
     virtual void SaveProfile() = 0;
+
+    /// What the player chose in the options, at once: the program may never come to its orderly end.
+    virtual void SaveSettings() = 0;
 };

@@ -1,6 +1,7 @@
 #include "tests/frontend/core/MenusRun.h"
 
 #include "kits/core/SystemConfig.h"
+#include "kits/script/LuaConfig.h"
 
 namespace
 {
@@ -21,6 +22,18 @@ protected:
     {
         UI::TextComboBox combo(Screen, list);
         return combo->GetItemData(combo->GetSelectedIndex());
+    }
+
+    /// What the next start finds when this program is killed.
+    static std::uint32_t GetSaved(const char* setting)
+    {
+        LuaConfig file;
+        std::uint32_t value = SystemConfig::NoValue;
+        if (LuaConfigSave::LoadLua(file, "userdata:configuration.lua"))
+        {
+            LCGetULong(file, setting, value);
+        }
+        return value;
     }
 
     /// The first item that is not the selected one.
@@ -53,6 +66,8 @@ TEST_P(OptionsChange, IsStoredAndRestartsWhatItMust)
     Change(list);
     run.Click(Screen, "bttn_accept");
     EXPECT_NE(SystemConfig::GetSetting(setting), before);
+    EXPECT_EQ(GetSaved(setting) == SystemConfig::GetSetting(setting), restartMode != 1)
+        << "a display that shows nothing must not come back";
     ASSERT_EQ(run->app->IsRestartRequested(), restartMode != 0);
     if (restartMode == 0)
     {

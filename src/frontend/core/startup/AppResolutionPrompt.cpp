@@ -47,6 +47,7 @@ void AppResolutionPrompt::Answer(bool isKept)
     GetFrontEnd()->GetPromptDialog().Close();
     if (isKept)
     {
+        GameApp::Get()->SaveSettings();
         GetFrontEnd()->SetRequest(UIFrontEnd::LoadApplication);
         UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
         return;

@@ -391,7 +391,7 @@ void Appearance::ShowCorpse(const World& world)
         return;
     }
     const uint32_t end = mEntity.GetRemoveFrame(), now = world.GetCurrentFrame();
-    if (!world.IsHalted() && end >= now && end - now < SinkingFrames)
+    if (!world.IsHalted() && !mAnimator.orphanOnDeath && end >= now && end - now < SinkingFrames)
         Sink(end - now);
 }
 

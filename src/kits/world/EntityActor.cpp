@@ -1,6 +1,8 @@
 #include "kits/world/Appearance.h"
 #include "kits/world/World.h"
 
+#include <utility>
+
 #include "kits/calc/Text.h"
 
 namespace
@@ -40,6 +42,13 @@ EntityActor::EntityActor(Entity* entity, int actorFlag) : mEntity(entity), mFlag
 
 EntityActor::~EntityActor()
 {
+    // What an action has marked outlives the entity: the view keeps it to the end of the match.
+    if (AnimatorFactoryInterface* factory = GetAnimatorFactory();
+        factory && mAnimator && mAnimator->orphanOnDeath && !mEntity->IsAlive())
+    {
+        mAppearance.reset();
+        factory->ReleaseAnimator(std::exchange(mAnimator, nullptr));
+    }
     DropAnimator();
 }
 

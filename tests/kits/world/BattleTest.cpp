@@ -34,7 +34,7 @@ struct Picture : EntityAnimator
 
 struct Pictures : AnimatorFactoryInterface
 {
-    int alive = 0;
+    int alive = 0, released = 0;
     std::vector<std::string> names;
     EntityAnimator* CreateAnimator(const char* name, const Math::Matrix43f&, int) override
     {
@@ -54,7 +54,11 @@ struct Pictures : AnimatorFactoryInterface
         --alive;
         delete animator;
     }
-    void ReleaseAnimator(EntityAnimator* animator) override { DestroyAnimator(animator); }
+    void ReleaseAnimator(EntityAnimator* animator) override
+    {
+        ++released;
+        DestroyAnimator(animator);
+    }
 };
 
 Flat::Vec PlaceOf(const Squad* squad)
@@ -357,6 +361,23 @@ TEST(Combat, ArmourRangeAndDeath)
     EXPECT_EQ(pointer.Get(), nullptr);
     EXPECT_EQ(match.world->FindEntity(id), nullptr);
     EXPECT_EQ(observer.deaths, 1);
+}
+
+TEST(Combat, APictureThatIsToStayOutlivesTheDead)
+{
+    Pictures pictures;
+    Match match(nullptr, 7, &pictures);
+    const std::vector<Entity*> men = match.AddSquad("sbps\\rifles", 1, 200, 0)->GetEntities();
+    const auto* staying = static_cast<Picture*>(men[0]->GetAnimator());
+    const auto* going = static_cast<Picture*>(men[1]->GetAnimator());
+    men[0]->GetAnimator()->orphanOnDeath = true;
+    men[0]->Kill();
+    men[1]->Kill();
+    match.Run(20);
+    EXPECT_LT(staying->moves, going->moves) << "it sinks into the ground";
+    match.Run(4);
+    EXPECT_EQ(pictures.released, 1);
+    EXPECT_EQ(pictures.alive, 2);
 }
 
 TEST(Combat, ASquadThatIsHitFromAfarAnswers)

@@ -51,19 +51,20 @@ void TerrainVisual::Init()
 void TerrainVisual::UpdateMarkers()
 {
     const float seconds = std::exchange(mStep, 0.0f);
-    if (TerrainAnimatorImp* animator = mKind == Ground ? TerrainAnimatorImp::Get() : nullptr)
+    if (mKind != Ground)
     {
-        if (MaterialManager* materials = MaterialManager::Get(); materials && seconds > 0)
-        {
-            materials->UpdateWeatherEffects(*animator);
-        }
+        return;
+    }
+    MaterialManager* materials = MaterialManager::Get();
+    if (TerrainAnimatorImp* animator = TerrainAnimatorImp::Get())
+    {
         animator->GetContext().Update(seconds);
+        if (materials && seconds > 0)
+        {
+            materials->UpdateWeatherEffects(*animator); // last: what it starts begins with this frame
+        }
     }
-    if (mKind == Ground)
-    {
-        const MaterialManager* materials = MaterialManager::Get();
-        mTerrain.GetTerrainActionManager()->Update(seconds, materials ? materials->weather : nullptr);
-    }
+    mTerrain.GetTerrainActionManager()->Update(seconds, materials ? materials->weather : nullptr);
 }
 
 void TerrainVisual::Render(const Viz::View& view)

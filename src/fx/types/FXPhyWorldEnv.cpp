@@ -12,20 +12,30 @@ void FXPhyWorldEnv::Describe(Members& members)
     members.Add("InitSpinEpsilonX", &FXPhyWorldEnv::spinEpsilonX);
     members.Add("InitSpinEpsilonY", &FXPhyWorldEnv::spinEpsilonY);
     members.Add("InitSpinEpsilonZ", &FXPhyWorldEnv::spinEpsilonZ);
-    members.Add("Fallback_Environment", &FXPhyWorldEnv::fallback);
+    members.Add("FXEnvironment", &FXPhyWorldEnv::fallback);
 }
 
 void FXPhyWorldEnv::ListProperties()
 {
     Map(FXBoolMetaProperty("InitSpinRandom", "Enable random spin"), isSpinRandom);
-    Map(FXFloatMetaProperty("InitSpinX", 0, FastestSpin, "Spin rate in degrees per second"), spinX);
-    Map(FXFloatMetaProperty("InitSpinY", 0, FastestSpin, "Spin rate in degrees per second"), spinY);
-    Map(FXFloatMetaProperty("InitSpinZ", 0, FastestSpin, "Spin rate in degrees per second"), spinZ);
-    Map(FXFloatMetaProperty("InitSpinEpsilonX", 0, 1, "Spin rate random modifier"), spinEpsilonX);
-    Map(FXFloatMetaProperty("InitSpinEpsilonY", 0, 1, "Spin rate random modifier"), spinEpsilonY);
-    Map(FXFloatMetaProperty("InitSpinEpsilonZ", 0, 1, "Spin rate random modifier"), spinEpsilonZ);
-    AddProperty(new FXEnvironmentProperty(FXNodeMetaProperty("Fallback_Environment", "Fx Environment"),
-                                          fallback, FXSimpleEnvironment::ClassName));
+    Map(FXFloatMetaProperty("InitSpinEpsilonX", 0, 1, "Spin rate random modifier in X (percent)"),
+        spinEpsilonX);
+    Map(FXFloatMetaProperty("InitSpinEpsilonY", 0, 1, "Spin rate random modifier in Y (percent)"),
+        spinEpsilonY);
+    Map(FXFloatMetaProperty("InitSpinEpsilonZ", 0, 1, "Spin rate random modifier in Z (percent)"),
+        spinEpsilonZ);
+    Map(FXFloatMetaProperty("InitSpinX", 0, FastestSpin,
+                            "Initial spin rate around X axis in degrees per second"),
+        spinX);
+    Map(FXFloatMetaProperty("InitSpinY", 0, FastestSpin,
+                            "Initial spin rate around Y axis in degrees per second"),
+        spinY);
+    Map(FXFloatMetaProperty("InitSpinZ", 0, FastestSpin,
+                            "Initial spin rate around Z axis in degrees per second"),
+        spinZ);
+    AddProperty(
+        new FXEnvironmentProperty(FXNodeMetaProperty("Fallback_Environment", "Fallback FX Environment"),
+                                  fallback, FXSimpleEnvironment::ClassName));
 }
 
 void FXPhyWorldEnv::ClearSpin()

@@ -26,7 +26,7 @@ struct BlockPool
 {
     MemoryPoolObj memory{"FXObject"};
     Block* firstFree = nullptr;
-    std::uint32_t blocks = 0, live = 0, ceiling = ~0u;
+    std::uint32_t live = 0, ceiling = ~0u;
 };
 
 std::mutex poolMutex;
@@ -56,7 +56,7 @@ void FXMemory::Create(std::uint32_t capacity)
     Assert(!blockPool);
     blockPool = std::make_unique<BlockPool>();
     auto* blocks = static_cast<Block*>(blockPool->memory.Allocate(capacity * sizeof(Block)));
-    for (std::uint32_t i = blocks ? capacity : 0; i-- > 0; ++blockPool->blocks)
+    for (std::uint32_t i = blocks ? capacity : 0; i-- > 0;)
     {
         blocks[i].guard = FreeGuard;
         blocks[i].serial = 0;
@@ -94,7 +94,6 @@ void* FXMemory::Alloc()
         if (!block)
             return nullptr;
         block->serial = 0;
-        ++blockPool->blocks;
     }
     ++block->serial;
     block->guard = LiveGuard;
@@ -128,12 +127,6 @@ bool FXMemory::IsHandleValid(const FXHandle& handle)
     const std::lock_guard lock(poolMutex);
     const auto* block = reinterpret_cast<const Block*>(handle.object);
     return blockPool && block->guard == LiveGuard && block->serial == handle.serial;
-}
-
-std::uint32_t FXMemory::GetBlockCount()
-{
-    const std::lock_guard lock(poolMutex);
-    return blockPool ? blockPool->blocks : 0;
 }
 
 std::uint32_t FXMemory::GetLiveCount()

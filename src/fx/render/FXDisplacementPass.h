@@ -58,8 +58,6 @@ public:
     /// All that was queued, with the shader of the first.
     void Render(const MathPrim::Camera& camera);
 
-    int GetFrameNumber() const { return mFrameNumber; }
-
 private:
     FXDisplacementPass();
     ~FXDisplacementPass();

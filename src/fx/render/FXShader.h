@@ -43,7 +43,6 @@ public:
 
     /// Below the effects' folder unless it has an alias; "" is "BADFX". A missing file is warned about.
     void FetchTexture(const std::string& path);
-    int GetTextureHandle() const { return mTexture; } // in the pack; -1 for none
     const std::string& GetTexturePath() const { return mTexturePath; }
 
     const FXFragment& GetFragment()

@@ -39,7 +39,6 @@ public:
     RibbonMeshGroupInstance(RibbonMeshGroup& group, uint32_t partIndex,
                             const RibbonMeshGroupInstance* source);
 
-    std::span<const State> GetStates() const { return mStates; }
     void GetMemoryStats(MemoryStats& stats) const override;
 
 private:

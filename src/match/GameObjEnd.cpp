@@ -127,6 +127,10 @@ void GameObj::GameOver()
     match.ui->EnableInput(false); // gives it back
     CampaignServices::Get().SetGameOutcome(hasWon, match.end);
     match.isMatchOver = true;
+    if (match.peers && !GetWorld()->IsHalted())
+    {
+        match.controller->Stop(); // the others play on, and would wait for this machine's orders
+    }
     if (match.recorder && match.recorder->IsRecording())
     {
         match.recorder->WriteRecordingFile();

@@ -314,8 +314,10 @@ void SimulationController::Pause(bool isPaused)
 
 void SimulationController::Stop()
 {
-    mIsStopped = true;
-    mSynchronization->Stop();
+    if (!std::exchange(mIsStopped, true))
+    {
+        mSynchronization->Stop();
+    }
 }
 
 void SimulationController::SetSimRate(float rate)

@@ -47,7 +47,10 @@ public:
         command.frame = mNext;
         mNext += mLockstep.SendSyncCommand(command);
         if (mLockstep.GetSyncCommand(command) == SynchronizationInterface::Ready)
+        {
             mLockstep.SubmitChecksum(0);
+            ++frames;
+        }
     }
 
     /// Plays no longer, but watches.
@@ -74,6 +77,7 @@ public:
 
     std::vector<ByteVector> heard; // chat and messages of the mod
     int dropRequests = 0;
+    int frames = 0; // that all were ready for
 
 private:
     void OnPeerMessage(std::uint32_t channel, StationId, PeerLink::Payload payload) override
@@ -265,6 +269,22 @@ TEST(NetworkPeers, ForcesOfWhoSurrendersGoToOneWhoStillPlays)
     EXPECT_TRUE(match.hub.IsThere(StationId(1)));
     EXPECT_EQ(match.info.GetPlayer(0).stationId, StationId(2));
     EXPECT_EQ(match.info.GetPlayer(0).type, GameInfo::LocalComputer);
+}
+
+TEST(NetworkPeers, WhoIsDefeatedHoldsUpNobody)
+{
+    PeerMatch match;
+    for (int i = 0; i < 20; ++i)
+        match.Step();
+    match.game.GetLocalPlayer()->Kill(std::uint32_t(PlayerResult::Killed));
+    match.Step();
+    EXPECT_TRUE(match.game.IsMatchOver());
+
+    const int frames = match.Station(2).frames;
+    for (int i = 0; i < 40; ++i)
+        match.Step();
+    EXPECT_GT(match.Station(2).frames, frames + 30);
+    EXPECT_TRUE(match.hub.IsThere(StationId(1))); // he may still talk to them
 }
 
 TEST(NetworkPeers, PlayersTalk)

@@ -92,19 +92,6 @@ public:
     ~MessageThread() { dbEnableQueuedMessages(false); }
 };
 
-/// Drivers can change the floating-point state, and peers would then compute different numbers.
-void RestoreFloatState()
-{
-    constexpr unsigned precision24 = 0x20000, precisionMask = 0x30000;
-    Crt::ClearFp();
-    if (!(Crt::ControlFp(0, 0) & precision24))
-    {
-        dbTimeStampedTracefAux("APP -- Resetting fp control word.");
-    }
-    Crt::ControlFp(precision24, precisionMask);
-    Crt::SetSSE2Enable(false);
-}
-
 void PollInput(Plat::App::Application& application)
 {
     constexpr unsigned idleTime = 50; // ms
@@ -148,7 +135,10 @@ int RunApplication()
         }
         do
         {
-            RestoreFloatState();
+            if (!Crt::RestoreFloatState())
+            {
+                dbTimeStampedTracefAux("APP -- Resetting fp control word.");
+            }
             PollInput(application);
         } while (application.Update());
         application.StopRun();

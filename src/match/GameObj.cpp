@@ -1,5 +1,6 @@
 #include "match/GameObj.h"
 
+#include "kits/calc/FloatState.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
@@ -377,6 +378,10 @@ void GameObj::UpdateSoundAndPause(bool isWindowActive)
 int GameObj::Simulate(float seconds)
 {
     Data& match = *mData;
+    if (!Crt::RestoreFloatState()) // the menus, scripts and drivers of this frame have run before
+    {
+        dbTimeStampedTracefAux("GAME -- Resetting fp control word.");
+    }
     if (IsMultiplayer() && match.peers && !match.peers->IsConnected())
     {
         dbTimeStampedTracefAux("Network is disconnected, turf the local player to force cleanup");

@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <malloc.h>
+#include <xmmintrin.h>
 
 namespace
 {
@@ -242,6 +243,23 @@ TEST(GameObj, UnreadableMapEndsTheLoad)
 }
 
 // Time ----------------------------------------------------------------------------------------------------
+
+TEST(GameObj, ADriverThatRoundsOtherwiseChangesNoWorld)
+{
+    const auto play = [](unsigned rounding) {
+        DemoMatch demo;
+        demo.Start();
+        demo.Load();
+        std::vector<std::uint32_t> checksums;
+        for (int i = 0; i < 80; ++i)
+        {
+            _MM_SET_ROUNDING_MODE(rounding); // between two frames
+            checksums.push_back(demo.Play(1).at(0));
+        }
+        return checksums;
+    };
+    EXPECT_EQ(play(_MM_ROUND_UP), play(_MM_ROUND_NEAREST));
+}
 
 TEST(GameObj, PausedMatchStandsStill)
 {

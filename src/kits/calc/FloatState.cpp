@@ -30,4 +30,14 @@ unsigned ControlFp(unsigned value, unsigned mask)
 }
 
 void SetSSE2Enable(bool) {}
+
+bool RestoreFloatState()
+{
+    constexpr unsigned precision24 = 0x20000;
+    ClearFp();
+    const bool wasIntact = ControlFp(0, 0) & precision24;
+    ControlFp(precision24, PrecisionBits);
+    SetSSE2Enable(false);
+    return wasIntact;
+}
 }

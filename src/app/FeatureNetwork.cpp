@@ -201,7 +201,7 @@ void FeatureNetwork::LeaveMatch()
     }
     if (lobby.IsDisconnecting())
     {
-        TheNetwork().Update(); // the others hear it before this machine unloads the match
+        TheNetwork().Update(); // the others hear it now
     }
 }
 

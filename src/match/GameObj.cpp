@@ -18,6 +18,7 @@
 #include "match/campaign/CampaignServices.h"
 #include "match/replay/GameRecorder.h"
 #include "match/setup/AppServices.h"
+#include "net/core/NetworkManager.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -436,13 +437,18 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     dbTimeStampedTracefAux("GameObj::ShutdownGameObj");
     match.performance.EndRecording();
     GameObjSteps::RunEndScripts();
-    if (match.peers && match.peers->IsConnected())
+    const bool isConnected = match.peers && match.peers->IsConnected();
+    if (isConnected)
     {
         dbTimeStampedTracefAux("Calling disconnect...");
         match.peers->SendDepartureNotice(Departure::Left);
         match.peers->Disconnect();
     }
     match.peers.reset();
+    if (Net::NetworkManager* network = Net::NetworkManager::Get(); network && isConnected)
+    {
+        network->Update(); // else the others would wait until the world is unloaded
+    }
     StopMusic();
 
     const bool isLoaded = match.loadList.GetState() == InitList::Manager::Loaded;

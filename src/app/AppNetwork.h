@@ -53,7 +53,7 @@ public:
 
     /// Without a synchronisation there is no such match.
     virtual Match JoinMatch(GameObj& match) = 0;
-    /// After the end of every match, networked or not.
+    /// After the end of every match, networked or not, and when it can't start.
     virtual void LeaveMatch() = 0;
 
     virtual bool IsMatchHost() const = 0;

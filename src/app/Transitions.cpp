@@ -3,7 +3,6 @@
 #include "app/AppNetwork.h"
 #include "app/GameApp.h"
 #include "app/StatsReports.h"
-#include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
@@ -331,6 +330,7 @@ void GameApp::LeaveForMenus(int startType, const void* data)
 void GameApp::FailStart(std::int32_t reason)
 {
     LeaveForMenus(FrontEnd::BackFromMatch, nullptr);
+    AppNetwork::Get().LeaveMatch(); // the other players would wait for this machine
     mData->frontEnd->ShowStartFailure(reason);
 }
 

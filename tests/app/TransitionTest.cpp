@@ -29,6 +29,16 @@ protected:
     RunningApp run;
 };
 
+/// Counts how often the lobby is left.
+class NotedNetwork final : public FeatureNetwork
+{
+public:
+    NotedNetwork() { Register(this); }
+    ~NotedNetwork() override { Register(nullptr); }
+    void LeaveMatch() override { ++leaves; }
+    int leaves = 0;
+};
+
 TEST_F(MenusAndMatches, TheLastRequestOfAFrameCounts)
 {
     run.app->RequestTransition(GameApp::RestartFrontEnd);
@@ -46,7 +56,9 @@ TEST_F(MenusAndMatches, TheLastRequestOfAFrameCounts)
 
 TEST_F(MenusAndMatches, AMatchThatCanNotStartLeadsBackToTheMenus)
 {
+    NotedNetwork network;
     const auto fail = [&](int transition, std::vector<int> reasons) {
+        network.leaves = 0;
         run.frontEnd.failures.clear();
         run.frontEnd.ends = 0;
         run.app->RequestTransition(transition);
@@ -54,6 +66,7 @@ TEST_F(MenusAndMatches, AMatchThatCanNotStartLeadsBackToTheMenus)
         EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::BackFromMatch}) << transition;
         EXPECT_EQ(run.frontEnd.ends, 1) << transition;
         EXPECT_EQ(run.frontEnd.failures, reasons) << transition;
+        EXPECT_EQ(network.leaves, reasons.empty() ? 0 : 1) << transition; // or the others wait
         EXPECT_EQ(Data().state, GameAppData::InFrontEnd) << transition;
         EXPECT_TRUE(run.RunFrame());
     };

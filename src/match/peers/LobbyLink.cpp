@@ -115,7 +115,12 @@ void LobbyLink::Remove(StationId station, Cause cause)
 
 void LobbyLink::OnMatchEvent(const Net::MatchEvent& event)
 {
-    if (const auto* migration = event.As<Net::HostMigrationEvent>())
+    dbTimeStampedTracefAux("GameObjController - OnMatchEvent: event type %d", event.GetType());
+    if (event.As<Net::AddPlayerEvent>())
+    {
+        dbTimeStampedTracefAux("P2PNetworkSynchronization::OnMatchEvent() - ERROR ignoring new player");
+    }
+    else if (const auto* migration = event.As<Net::HostMigrationEvent>())
     {
         dbTimeStampedTracefAux("NET -- station %d is the host now, after %d", migration->newHost,
                                migration->oldHost);

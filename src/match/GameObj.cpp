@@ -23,7 +23,6 @@
 
 namespace
 {
-constexpr const char* NoSession = "00000000-0000-0000-0000-000000000000";
 constexpr int DeviceLoadingDone = 50; // event of the render device
 
 GameObj* current = nullptr;
@@ -32,7 +31,6 @@ GameObj* current = nullptr;
 GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder)
     : mData(std::make_unique<Data>(info, end, recorder))
 {
-    mData->sessionGuid = NoSession;
     GameObjLoader::RegisterSteps(*this, mData->loadList, mData->counterattackList);
     current = this;
 }
@@ -89,9 +87,8 @@ void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchroniza
     match.peers = std::move(peers);
     if (IsMultiplayer())
     {
-        match.sessionGuid = match.info.sessionGuid;
         dbTimeStampedTracefAux("GameObj::StartGameObj - info, network session GUID set to [%s].",
-                               match.sessionGuid);
+                               match.info.sessionGuid);
     }
     match.end.reason = MatchEnd::InProgress;
     CampaignServices::Get().SetGameOutcome(false, match.end);
@@ -495,11 +492,10 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     match.controller.reset();
 
     // The next match finds everything as the first one did.
-    match.sessionGuid = NoSession;
     match.appData = AppData();
     match.counterattack.clear();
     match.status = Playing;
-    match.localPlayer = match.previousPlayer = match.pendingLocalPlayer = 0;
+    match.localPlayer = match.pendingLocalPlayer = 0;
     match.isLocalPlayerAlive = false;
     match.droppedStations.clear();
     match.announcedReasons.clear();
@@ -684,11 +680,6 @@ GameInfo& GameObj::GetInfo() const
 MatchEnd& GameObj::GetEnd() const
 {
     return mData->end;
-}
-
-const std::string& GameObj::GetSessionGuid() const
-{
-    return mData->sessionGuid;
 }
 
 GEWorld* GameObj::GetGameWorld() const

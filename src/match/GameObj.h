@@ -131,8 +131,7 @@ public:
 
     /// Null for empty slots. An index past the end is a fatal error.
     Player* GetSimPlayer(std::uint32_t slot) const;
-    Player* GetLocalPlayer() const;    // null: none, as in replays
-    Player* GetPreviousPlayer() const; // who was local when he was defeated
+    Player* GetLocalPlayer() const; // null: none, as in replays
     void KillSimPlayer(int reason, std::uint32_t simPlayerId);
 
     /// Takes effect with the next Update. Of a replay: whose eyes it is seen with.
@@ -200,7 +199,6 @@ public:
 
     GameInfo& GetInfo() const;
     MatchEnd& GetEnd() const;
-    const std::string& GetSessionGuid() const; // zeros outside a networked match
 
     // Null outside a match, or until the load has come to them.
     GEWorld* GetGameWorld() const;

@@ -56,10 +56,9 @@ struct GameObj::Data
     AppData appData;
     AmbientAudio ambientAudio;
     PerformanceRecorder performance;
-    std::string sessionGuid;
 
     // Players by their simulation ids; 0 for none.
-    std::uint32_t localPlayer = 0, previousPlayer = 0, pendingLocalPlayer = 0;
+    std::uint32_t localPlayer = 0, pendingLocalPlayer = 0;
     bool isLocalPlayerAlive = false;
 
     // Stations that are gone, and why.

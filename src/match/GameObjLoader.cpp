@@ -104,10 +104,6 @@ private:
         {
             mWork.push_back(entry.get());
         }
-        if (mWork.empty())
-        {
-            dbTimeStampedTracefAux("GAME -- load step '%s': this build has nothing to load", mName);
-        }
     }
 
     /// Damaged data end the load, not the program.

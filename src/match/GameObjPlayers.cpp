@@ -99,13 +99,6 @@ Player* GameObj::GetLocalPlayer() const
                                        : nullptr;
 }
 
-Player* GameObj::GetPreviousPlayer() const
-{
-    World* world = GetWorld();
-    return world && mData->previousPlayer ? world->GetPlayerManager().GetPlayerFromID(mData->previousPlayer)
-                                          : nullptr;
-}
-
 std::uint32_t GameObj::GetLocalPlayerId() const
 {
     return mData->localPlayer;
@@ -135,7 +128,6 @@ void GameObj::OnLocalPlayerDefeated()
         mData->ui->ShowHudMessage(Localizer::GetString(1751).c_str());
     }
     mData->isLocalPlayerAlive = false;
-    mData->previousPlayer = mData->localPlayer;
 }
 
 // Computer players ----------------------------------------------------------------------------------------

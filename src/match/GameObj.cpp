@@ -272,6 +272,10 @@ void GameObj::BeginMission()
         AnnounceDroppedStation(station, reason);
     }
     dbTimeStampedTracefAux("GAME -- Starting mission...");
+    if (match.isMatchOver) // the connection was lost during the load
+    {
+        GoOnAfterEnd();
+    }
 }
 
 // Frames --------------------------------------------------------------------------------------------------

@@ -235,12 +235,15 @@ private:
 
     std::unique_ptr<GameAI> CreateComputer();
     void OnLocalPlayerDefeated();
+    bool TellOfKick();
     void KillAllDropped();
     void RemoveDropped(std::uint32_t simPlayerId, int reason, StationId target);
     void RemoveHuman(std::uint32_t slot, int reason, StationId target);
     void AnnounceDroppedStation(StationId station, int reason);
 
     void GameOver();
+    void GoOnAfterEnd();
+    void DoGameOverPopup();
     void EndForLocalPlayer(int killReason, std::uint32_t endReason);
     void LeaveSession(Departure reason);
     void PauseAfterError(bool& isShown, int notice);

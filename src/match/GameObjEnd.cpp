@@ -47,7 +47,7 @@ void GameObj::LeaveGame(LeaveKind kind)
             match.end.reason = MatchEnd::Aborted;
             if (kind == StopGame)
             {
-                ModInterface::i()->GuiInterface()->ShowGameOverPopup();
+                DoGameOverPopup();
             }
         }
         if (!match.isMatchOver)
@@ -147,19 +147,33 @@ void GameObj::GameOver()
     {
         OnPlaybackOver();
     }
-    else if (match.isRestartRequested)
+    else
+    {
+        GoOnAfterEnd();
+    }
+}
+
+/// Does what the local player had in mind when he left; else he is asked.
+void GameObj::GoOnAfterEnd()
+{
+    if (mData->isRestartRequested)
     {
         RestartMatch();
     }
-    else if (match.isQuitRequested)
+    else if (mData->isQuitRequested)
     {
         AppServices::Get().Quit(0);
     }
     else
     {
-        dbTimeStampedTracefAux("GameObj::DoGameOverPopup");
-        ModInterface::i()->GuiInterface()->ShowGameOverPopup();
+        DoGameOverPopup();
     }
+}
+
+void GameObj::DoGameOverPopup()
+{
+    dbTimeStampedTracefAux("GameObj::DoGameOverPopup");
+    ModInterface::i()->GuiInterface()->ShowGameOverPopup();
 }
 
 void GameObj::OnPlaybackOver()

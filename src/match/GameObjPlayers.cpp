@@ -469,6 +469,13 @@ void GameObj::RemoveHuman(std::uint32_t slot, int reason, StationId target)
 
 // The local station ---------------------------------------------------------------------------------------
 
+/// False without a box that could tell it.
+bool GameObj::TellOfKick()
+{
+    return mData->ui && mData->ui->ShowMessageBox(Localizer::GetString(559082), Localizer::GetString(559083),
+                                                  MatchUI::AcceptButton, [this] { LeaveGame(StopGame); });
+}
+
 void GameObj::OnKickedOut(bool withMessage)
 {
     Data& match = *mData;
@@ -478,8 +485,7 @@ void GameObj::OnKickedOut(bool withMessage)
     }
     if (withMessage)
     {
-        match.ui->ShowMessageBox(Localizer::GetString(559082), Localizer::GetString(559083),
-                                 MatchUI::AcceptButton, [this] { LeaveGame(StopGame); });
+        TellOfKick();
     }
     EndForLocalPlayer(KickedOut, MatchEnd::KickedOut);
     LeaveSession(Departure::KickedOut);
@@ -508,6 +514,10 @@ void GameObj::DropLocalPlayer(int reason)
         end = MatchEnd::KickedOut;
     }
     EndForLocalPlayer(reason, end);
+    if (!IsLoading() && !(reason == KickedOut && TellOfKick()))
+    {
+        GoOnAfterEnd();
+    }
 }
 
 void GameObj::RequestKickOut()

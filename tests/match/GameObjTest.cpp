@@ -378,6 +378,24 @@ TEST(GameObj, NetworkedMatchWaitsForItsPeers)
     EXPECT_EQ(match.end.reason, MatchEnd::ConnectionLost);
 }
 
+TEST(GameObj, WhoLosesTheConnectionIsAskedHowToGoOn)
+{
+    constexpr const char* question = "GameObj::DoGameOverPopup";
+    for (const bool isLoading : {false, true})
+    {
+        const Fault::TestLog log;
+        PeerMatch match;
+        if (!isLoading)
+            match.Begin();
+        match.game.DropLocalPlayer(GameObj::ConnectionLost);
+        EXPECT_EQ(match.end.reason,
+                  isLoading ? MatchEnd::ConnectionLostWhileLoading : MatchEnd::ConnectionLost);
+        EXPECT_EQ(log.Contains(question), !isLoading);
+        match.Begin(); // the question waits for the HUD
+        EXPECT_TRUE(log.Contains(question));
+    }
+}
+
 TEST(GameObj, PlayerOfAStationThatIsGoneLeavesOnItsFrame)
 {
     struct Case

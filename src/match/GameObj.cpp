@@ -118,10 +118,7 @@ void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchroniza
 void GameObj::BeginLoadScreen()
 {
     WorldManager::Get()->ShutdownScenarioPack();
-    if (mData->info.scenario.isInScenarioPack)
-    {
-        WorldManager::Get()->InitScenarioPack(mData->info.scenario);
-    }
+    WorldManager::Get()->InitScenarioPack(mData->info.scenario);
     mData->ui->ShowLoadScreen();
     Plat::Input::HideCursor();
 }

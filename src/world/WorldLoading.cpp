@@ -220,7 +220,7 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
         dbTracef("GAME -- (worldmanager) The mod has no simulation for '%s'", scenario.path);
         return nullptr;
     }
-    if (mMappedPack != scenario.packIndex) // the load screen has mapped it for its picture
+    if (mMappedPack == -1) // else the load screen has mapped it for its picture
     {
         InitScenarioPack(scenario);
     }

@@ -113,18 +113,19 @@ bool WorldManager::InitScenarioPack(const ScenarioDesc& scenario)
         dbTracef("GAME -- Can't initialize scenario pack more than once.");
         return false;
     }
-    const Archive* pack = scenario.isInScenarioPack ? GetPack(scenario) : nullptr;
+    const ScenarioDesc map = GetMap(scenario);
+    const Archive* pack = map.isInScenarioPack ? GetPack(map) : nullptr;
     if (!pack)
     {
         return false;
     }
     constexpr int Priority = 300; // above the game's and the mod's own files
-    if (!ArchiveManager::MapArchiveFilePath(mPacks[size_t(scenario.packIndex)], Priority))
+    if (!ArchiveManager::MapArchiveFilePath(mPacks[size_t(map.packIndex)], Priority))
     {
         dbTracef("GAME -- Error, could not initialize scenario Pack '%s'", pack->GetUIName());
         return false;
     }
-    mMappedPack = scenario.packIndex;
+    mMappedPack = map.packIndex;
     return true;
 }
 
@@ -273,6 +274,16 @@ ScenarioDesc WorldManager::FindScenarioDesc(int32_t pack, std::string_view name)
     const ScenarioDesc* found = Find(mSinglePlayer, pack, name);
     found = found ? found : Find(mMultiplayer, pack, name);
     return found ? *found : ScenarioDesc::Null();
+}
+
+ScenarioDesc WorldManager::GetMap(const ScenarioDesc& scenario) const
+{
+    ScenarioDesc map = scenario;
+    if (scenario.kind == ScenarioDesc::SavedGame)
+    {
+        map = FindScenarioDesc(-1, scenario.baseName);
+    }
+    return map.IsNull() ? scenario : map;
 }
 
 ScenarioDesc WorldManager::GetScenarioDesc(std::string_view name, bool multiplayer, int32_t pack) const

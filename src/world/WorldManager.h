@@ -42,10 +42,13 @@ public:
     ScenarioDesc FindScenarioDesc(int32_t pack, std::string_view name) const;
     ScenarioDesc GetScenarioDesc(std::string_view name, bool multiplayer, int32_t pack) const;
 
+    /// That on which a saved game is played, which may lie in a pack; any other scenario is its own.
+    ScenarioDesc GetMap(const ScenarioDesc& scenario) const;
+
     const std::vector<ArchiveID>& GetScenarioPackList() const { return mPacks; }
 
-    /// Makes the files of the scenario's pack open by their ordinary paths. Only one pack at a time. False
-    /// too for a scenario that lies in no pack.
+    /// Makes the files of the scenario's pack open by their ordinary paths; for a saved game those of its
+    /// map. Only one pack at a time. False too for a scenario that lies in no pack.
     bool InitScenarioPack(const ScenarioDesc& scenario);
     void ShutdownScenarioPack();
 

@@ -121,6 +121,12 @@ TEST_F(Catalogue, PlaysScenariosOfPacks)
     EXPECT_FALSE(manager.InitScenarioPack(scenario)) << "one at a time";
     match.reset();
     EXPECT_EQ(FilePath::GetFileType("data:scenarios\\mp\\packed.sgb"), FileNone);
+
+    scenario.kind = ScenarioDesc::SavedGame;
+    scenario.isInScenarioPack = false;
+    scenario.packIndex = -1;
+    EXPECT_TRUE(manager.InitScenarioPack(scenario)) << "it is played on the same map";
+    manager.ShutdownScenarioPack();
 }
 
 TEST_F(Catalogue, DescriptionsAreStoredWhole)

@@ -153,7 +153,7 @@ Bytes ReadSetup(ByteStream& stream, GameInfo& info)
     }
     in.PopChunk();
 
-    ScenarioDesc map = scenario;
+    ScenarioDesc map = GetWorldManager().GetMap(scenario);
     map.kind = ScenarioDesc::ScenarioFile;
     if (GetWorldManager().CheckScenarioVersion(map, false) != WorldManager::Check::Usable)
         throw std::runtime_error("its scenario is missing or another one");

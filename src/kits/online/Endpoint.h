@@ -33,6 +33,7 @@ constexpr ResultCode InvalidUsername = 0x80030064;
 constexpr ResultCode InvalidPassword = 0x80030065;
 constexpr ResultCode ConcurrentLoginDenied = 0x80030069;
 constexpr ResultCode InvalidPID = 0x8003006B;
+constexpr ResultCode MaxConnectionsReached = 0x8003006C;
 constexpr ResultCode InvalidGID = 0x8003006D;
 constexpr ResultCode NoPublicAddress = 0x80050008;
 constexpr ResultCode CallTimeout = 0x80060006;

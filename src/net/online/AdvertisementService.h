@@ -28,7 +28,8 @@ struct JoinOutcome
         MatchGone = 1,
         HostUnreachable = 2,
         CallFailed = 3,
-        WrongPassword
+        WrongPassword,
+        MatchFull
     };
 
     Result result = Result::CallFailed;

@@ -304,9 +304,8 @@ void Matches::Join(Session& session, Id id, const String& password, Strings& url
                     AreSecretsEqual(Fault::ToNarrow(password.GetText()),
                                     Fault::ToNarrow(match.game.Password.GetText())),
                 Result::InvalidPassword);
-        Require(match.isReachable && match.game.State == MatchMakingClient::NotStarted &&
-                    match.participants.size() < match.game.MaxParticipants,
-                Result::AccessDenied);
+        Require(match.isReachable && match.game.State == MatchMakingClient::NotStarted, Result::AccessDenied);
+        Require(match.participants.size() < match.game.MaxParticipants, Result::MaxConnectionsReached);
         Remove(session);
         Enter(match, session);
     }

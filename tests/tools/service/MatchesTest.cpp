@@ -91,7 +91,7 @@ TEST_F(Matches, ALobbyIsListedJoinedAndHandedOn)
     EXPECT_EQ(Join(*carl, match, u"pw"), Result::Success);
     EXPECT_EQ(Join(*bert, match, u"pw", &urls), Result::Success);
     EXPECT_EQ(urls, (Strings{UrlOf(*anna), UrlOf(*carl), UrlOf(*bert)}));
-    EXPECT_EQ(Join(*dora, match, u"pw"), Result::AccessDenied);
+    EXPECT_EQ(Join(*dora, match, u"pw"), Result::MaxConnectionsReached);
     EXPECT_EQ(Call(&MatchMakingClient::UpdateGathering, carl->lobby, Game(8, 0, match)),
               Result::AccessDenied);
     EXPECT_EQ(Call(&MatchMakingClient::SetGatheringState, dora->lobby, match, 2), Result::AccessDenied);

@@ -95,6 +95,7 @@ JoinAsync::Outcome JoinAsync::AwaitService()
         dbTimeStampedTracefAux("OnlineJoinAsync failure");
         return mFound->result == JoinOutcome::Result::MatchGone         ? JoinEvent::R_MatchExpired
                : mFound->result == JoinOutcome::Result::WrongPassword   ? JoinEvent::R_PasswordMismatch
+               : mFound->result == JoinOutcome::Result::MatchFull       ? JoinEvent::R_NoSlotAvailable
                : mFound->result == JoinOutcome::Result::HostUnreachable ? JoinEvent::R_NATFailure
                                                                         : JoinEvent::R_ServerCallFailed;
     }
@@ -177,7 +178,7 @@ void JoinAsync::Complete(JoinEvent::Result result)
     }
     if (succeeded)
     {
-        mGame.matchId = mLobby.GetDescription()->matchId; // who joins by address learns it only now
+        mGame.matchId = mLobby.GetDescription()->matchId; // a join by address learns it only now
     }
     dbTimeStampedTracefAux("JoinAsync - completed with JoinResult = %d:%s", result,
                            JoinEvent::GetResultName(result));

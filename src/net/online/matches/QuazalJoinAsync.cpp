@@ -83,9 +83,11 @@ bool QuazalJoinAsync::Probe()
 {
     if (!mCall.HasSucceeded())
     {
-        const bool isPasswordWrong = mCall.Get()->GetResultCode() == OnlineKit::Result::InvalidPassword;
+        const OnlineKit::ResultCode refusal = mCall.Get()->GetResultCode();
         return Fail("Net::QuazalJoinAsync - CallJoinMatch failed",
-                    isPasswordWrong ? JoinOutcome::Result::WrongPassword : JoinOutcome::Result::MatchGone);
+                    refusal == OnlineKit::Result::InvalidPassword         ? JoinOutcome::Result::WrongPassword
+                    : refusal == OnlineKit::Result::MaxConnectionsReached ? JoinOutcome::Result::MatchFull
+                                                                          : JoinOutcome::Result::MatchGone);
     }
     if (mNat.MustWaitToProbe(Session()))
     {

@@ -137,6 +137,15 @@ TEST_F(ListedGames, AJoinThatFailsSaysWhy)
     Open(Anna, u"secret");
     const AdvertisementInfo game = Fetch(Bert).at(0);
     EXPECT_EQ(Enter(Bert, game, u"guess").result, JoinEvent::R_PasswordMismatch);
+    for (const std::uint32_t seats : {1, 4})
+    {
+        Lobby(Anna).SetMaxPlayers(seats);
+        Run(2);
+        EXPECT_EQ(Enter(Bert, game, u"secret").result,
+                  seats == 1 ? JoinEvent::R_NoSlotAvailable : JoinEvent::R_Success);
+    }
+    Lobby(Bert).Disconnect();
+    Run(2);
 
     Separate(Anna, Bert);
     const auto missed = Listen<NATFailureEvent>(Anna);

@@ -92,10 +92,12 @@ void ChatChannelInternal::AddMember(const NamedUserID& member)
 
 bool ChatChannelInternal::RemoveMember(UserId user)
 {
-    const bool wasMember =
-        std::erase_if(mMembers, [user](const NamedUserID& one) { return one.id == user; }) > 0;
+    if (std::erase_if(mMembers, [user](const NamedUserID& one) { return one.id == user; }) == 0)
+    {
+        return false;
+    }
     CountMembers();
-    return wasMember;
+    return true;
 }
 
 void ChatChannelInternal::AddMessage(const ChatLine& line)

@@ -187,6 +187,7 @@ bool ChatInternal::GetChannelUsers(std::uint32_t id, std::vector<UserInfo>& user
     for (const NamedUserID& member : channel->GetMembers())
     {
         users.push_back(mAccount.GetUserInfo(member.name));
+        users.back().id = member.id; // the lookup by name may still be under way
     }
     return true;
 }

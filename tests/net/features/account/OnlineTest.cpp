@@ -268,7 +268,7 @@ TEST_F(Online, AChannelKeepsItsMembersAndTheLastLines)
     Chat().OnUserLeft(1, {UserId(20), u"Guest"});
     EXPECT_TRUE(Chat().GetChannelHistory(1, lines) && lines.size() == 200 && lines[0].user == UserId(1));
     EXPECT_TRUE(Chat().GetChannelUsers(1, users) && users.size() == 2 && users[0].isLocal &&
-                leaves.size() == 1);
+                users[1].id == UserId(21) && leaves.size() == 1);
 
     channels->listed = {{3, u"New", false, false, 0}, {1, u"Hall", false, false, 9}};
     Chat().RefreshChannels();
@@ -277,6 +277,10 @@ TEST_F(Online, AChannelKeepsItsMembersAndTheLastLines)
     Chat().GetChannels(listed);
     ASSERT_EQ(listed.size(), 2u);
     EXPECT_TRUE(listed[0].name == u"Hall" && listed[0].isJoined && listed[1].id == 3);
+    Chat().OnChannelLeft(1);
+    Chat().OnUserLeft(1, {UserId(21), u"Guest"}); // told too late
+    Chat().GetChannels(listed);
+    EXPECT_GT(listed[0].memberCount, 0u);
 }
 
 TEST_F(Online, WhispersBetweenProgramsAreNotShown)

@@ -74,7 +74,8 @@ void SetupArbitrator::Tick()
         return;
     }
     UpdateCountDown();
-    if (mCountDown == 0 && Lobby::GetMatch().IsHost())
+    // Each peer starts with the match as it knows it, so a change that is still on its way must arrive first.
+    if (mCountDown == 0 && Lobby::GetMatch().IsHost() && AllStationsAcknowledged(Lobby::GetMatchInfo()))
     {
         StartNow();
     }

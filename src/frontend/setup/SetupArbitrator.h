@@ -7,7 +7,7 @@
 #include "kits/fault/Fault.h"
 #include "net/core/Listener.h"
 
-/// What the peers of a lobby say to start its match: a 32-bit kind, then what that kind carries.
+/// The messages between the peers of a lobby that start its match: a 32-bit kind, then the kind's data.
 struct SetupMessage
 {
     static constexpr std::uint32_t Channel = dbChannel("SMSG");

@@ -191,6 +191,21 @@ TEST_F(GameSetup, StartsAtOnceWhenTheLastGuestGetsReadyDuringTheCountDown)
     EXPECT_TRUE(IsStarting());
 }
 
+TEST_F(GameSetup, TheCountDownEndsOnlyWhenEverybodyKnowsTheSameMatch)
+{
+    HostHere(MatchCategory::Classic);
+    LetJoin(1);
+    Click(Setup, "StartButton");
+    Run(8);
+    lan->network.SetConnected(lan->GetAddress(0), lan->GetAddress(1), false);
+    lan->Lobby(0).ReportStationValue(50); // a change that doesn't stop the countdown
+    Run(4);
+    EXPECT_FALSE(IsStarting());
+    lan->network.SetConnected(lan->GetAddress(0), lan->GetAddress(1), true);
+    Run(4);
+    EXPECT_TRUE(IsStarting());
+}
+
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)
 {
     JoinThere();

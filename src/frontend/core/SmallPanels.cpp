@@ -1,7 +1,5 @@
 #include "frontend/core/SmallPanels.h"
 
-#include "kits/panel/ScreenManager.h"
-
 namespace FEHelpers
 {
 void TwoTextWidgetPanel::AddRow(const LocString& first, const LocString& second)
@@ -45,30 +43,12 @@ void ContentRadioGroup::Build(std::span<const Entry> entries)
     }
 }
 
-void ContentRadioGroup::DrawAttention(int value, const char* animation)
-{
-    for (Item& item : mItems)
-    {
-        if (item.value == value && value != mSelectedValue && !std::exchange(item.wantsAttention, true))
-        {
-            item.animation =
-                UI::ScreenManager::i()->PlayAnimation(animation, ScreenName, item.button.GetWidgetName());
-        }
-    }
-}
-
 void ContentRadioGroup::Choose(const Item& chosen)
 {
     for (Item& item : mItems)
     {
-        const bool isChosen = &item == &chosen;
-        item.content.SetVisible(isChosen);
-        item.button.SetChecked(isChosen);
-        if (isChosen)
-        {
-            UI::ScreenManager::i()->StopAnimation(std::exchange(item.animation, 0), false);
-            item.wantsAttention = false;
-        }
+        item.content.SetVisible(&item == &chosen);
+        item.button.SetChecked(&item == &chosen);
     }
     mSelectedValue = chosen.value;
 }

@@ -48,9 +48,6 @@ public:
     void Build(std::span<const Entry> entries);
     int GetSelectedValue() const { return mSelectedValue; }
 
-    /// Plays the animation on the button of that value until it is clicked. Nothing for the chosen one.
-    void DrawAttention(int value, const char* animation);
-
 private:
     static constexpr const char* ScreenName = "OstraOnlineChat";
 
@@ -58,8 +55,6 @@ private:
     {
         UI::RadioButton button;
         UI::GenericWidget content;
-        std::uint32_t animation = 0;
-        bool wantsAttention = false;
         int value = -1;
     };
 
@@ -70,7 +65,7 @@ private:
 };
 }
 
-/// The places for the pictures of a player's army items.
+/// The icons of a player's army items.
 class ArmyItemPanel : public FrontEndPanel
 {
 public:

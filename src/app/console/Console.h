@@ -77,7 +77,6 @@ public:
 
     const WideLineRing& GetOutput() const { return mOutput; }
     const ConsoleEditLine& GetEditLine() const { return mEditLine; }
-    int GetScroll() const { return mScroll; } // lines scrolled back from the newest
     std::string GetPrompt() const;
 
 private:
@@ -132,7 +131,7 @@ private:
     std::string mFontName;
     bool mIsOpen = false, mIsVisible = false, mIsDrawing = false, mIsDragging = false;
     WideLineRing mOutput;
-    int mScroll = 0;
+    int mScroll = 0; // lines back from the newest
     std::deque<std::string> mHistory; // the newest first
     int mHistoryIndex = -1;           // -1: not browsing
     std::set<std::string, IgnoreCase> mKeywords;

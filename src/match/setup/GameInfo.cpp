@@ -157,8 +157,9 @@ std::uint32_t GameInfo::CountPlayers() const
 
 std::uint32_t GameInfo::CountPlayersOfType(std::uint32_t type) const
 {
-    return std::uint32_t(std::count_if(players.begin(), players.end(),
-                                       [=](const PlayerSlot& slot) { return slot.type == type; }));
+    std::array<std::uint32_t, 9> counts;
+    CountPlayersByType(counts);
+    return type < counts.size() ? counts[type] : 0;
 }
 
 bool GameInfo::HasTeam(std::uint32_t team) const

@@ -42,16 +42,32 @@ BitArray& BitArray::operator=(BitArray&& other) noexcept
     return *this;
 }
 
-bool BitArray::Get(std::uint32_t index) const
-{
-    return index < mSize && (Words()[index / 32] >> index % 32 & 1);
-}
-
 void BitArray::Set(std::uint32_t index, bool value)
 {
     if (index < mSize)
     {
         BitRef(Words()[index / 32], index).Set(value);
+    }
+}
+
+void BitArray::UniteWith(const BitArray& other)
+{
+    const std::uint32_t size = std::min(mSize, other.mSize), whole = size / 32;
+    for (std::uint32_t i = 0; i < whole; ++i)
+    {
+        Words()[i] |= other.Words()[i];
+    }
+    if (size % 32 != 0)
+    {
+        Words()[whole] |= other.Words()[whole] & ((1u << size % 32) - 1);
+    }
+}
+
+void BitArray::IntersectWith(const BitArray& other)
+{
+    for (std::uint32_t i = 0; i < UsedWords(); ++i)
+    {
+        Words()[i] &= i < other.UsedWords() ? other.Words()[i] : 0;
     }
 }
 

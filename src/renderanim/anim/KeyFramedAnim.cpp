@@ -8,15 +8,12 @@
 #include "kits/fault/Format.h"
 #include "kits/vault/Chunky.h"
 #include "renderanim/MemoryStats.h"
+#include "renderanim/anim/Rotation.h"
 
 namespace ra
 {
 namespace
 {
-// Between keys less than 16 degrees apart a straight line differs from the arc by under 0.01 degrees, and
-// needs no sines.
-constexpr float StraightAboveCosine = 0.99f;
-
 constexpr float PackedRotationScale = 32767;
 constexpr std::size_t SmallestChannel = 4 + 1 + 4; // bytes: name, type, number of keys
 constexpr std::size_t SmallestKey = 4 + 4;
@@ -55,8 +52,9 @@ void KeyFramedAnim::AddTimes(Dictionary::Key key, ChannelType type, std::span<co
     RequireOfChannel(!times.empty() && times.size() == valueCount, key, "needs keys, each with a value");
     RequireFiniteValues(times, key);
     RequireOfChannel(std::ranges::is_sorted(times), key, "has keys out of order");
-    mChannels.push_back(
-        {key, type, std::uint32_t(times.size()), std::uint32_t(mTimes.size()), std::uint32_t(firstValue)});
+    const float span = times.back() - times.front();
+    mChannels.push_back({key, type, std::uint32_t(times.size()), std::uint32_t(mTimes.size()),
+                         std::uint32_t(firstValue), span > 0 ? float(times.size() - 1) / span : 0});
     mTimes.insert(mTimes.end(), times.begin(), times.end());
 }
 
@@ -122,8 +120,12 @@ bool KeyFramedAnim::Locate(std::uint32_t channel, ChannelType type, float time, 
         return false;
     }
     const Channel& found = mChannels[channel];
-    const float* times = mTimes.data() + found.firstTime;
-    const auto next = std::uint32_t(std::upper_bound(times, times + found.keyCount, time) - times);
+    const float *times = mTimes.data() + found.firstTime, *end = times + found.keyCount;
+    // Most keys are evenly spread, so that the place can be told without a search.
+    const float guess = (time - times[0]) * found.keysPerSecond;
+    const float* expected = guess >= 0 && guess < float(found.keyCount - 1) ? times + int(guess) : nullptr;
+    const bool isExpected = expected && expected[0] <= time && time < expected[1];
+    const auto next = std::uint32_t((isExpected ? expected + 1 : std::upper_bound(times, end, time)) - times);
     if (next == 0 || next == found.keyCount)
     {
         const std::uint32_t end = found.firstValue + (next == 0 ? 0 : next - 1);
@@ -148,8 +150,7 @@ float KeyFramedAnim::SampleTransform(std::uint32_t channel, float time, const An
     value = before;
     if (keys.share > 0)
     {
-        value.rotation =
-            Quaternion::SlerpThreshold(before.rotation, after.rotation, keys.share, StraightAboveCosine);
+        value.rotation = InterpolateRotation(before.rotation, after.rotation, keys.share);
         value.translation = Math::Vector3f::Lerp(before.translation, after.translation, keys.share);
     }
     return 1;

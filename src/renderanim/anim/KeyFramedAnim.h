@@ -59,6 +59,7 @@ private:
         ChannelType type;
         std::uint32_t keyCount;
         std::uint32_t firstTime, firstValue;
+        float keysPerSecond; // on average
     };
 
     /// A moment between two keys.

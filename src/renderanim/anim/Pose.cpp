@@ -6,6 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/fault/Assert.h"
 #include "renderanim/anim/PlayList.h"
+#include "renderanim/anim/Rotation.h"
 #include "renderanim/anim/Skeleton.h"
 
 namespace ra
@@ -47,8 +48,7 @@ void Accumulate(TransformSample& out, const TransformSample& base, const Transfo
 {
     const Math::Quaternionf inverse{-base.rotation.x, -base.rotation.y, -base.rotation.z, base.rotation.w};
     const Math::Quaternionf turn = Quaternion::Multiply(inverse, sample.rotation);
-    out.rotation =
-        Quaternion::Multiply(out.rotation, share == 1 ? turn : Quaternion::SlerpFromIdentity(turn, share));
+    out.rotation = Quaternion::Multiply(out.rotation, share == 1 ? turn : ScaleRotation(turn, share));
     out.translation += (sample.translation - base.translation) * share;
 }
 
@@ -99,17 +99,20 @@ template<class Value> Value BlendMember(Layers layers, std::size_t member, const
 }
 
 template<class Value>
-void BlendPlainMember(Layers layers, int member, const RunTimeStruct::Buffer& basePose,
-                      RunTimeStruct::Buffer& pose)
+void BlendPlainMember(Layers layers, std::size_t index, const PoseBinding::Member& member,
+                      const std::byte* basePose, std::byte* pose)
 {
-    const Value& base = *static_cast<const Value*>(basePose.GetMemberPtr(member));
-    *static_cast<Value*>(pose.GetMemberPtr(member)) = BlendMember(layers, std::size_t(member), base);
+    const Value& base = *reinterpret_cast<const Value*>(basePose + member.offset);
+    *reinterpret_cast<Value*>(pose + member.offset) = BlendMember(layers, index, base);
 }
 
-void BlendMatrixMember(Layers layers, int index, const PoseBinding::Member& member,
-                       RunTimeStruct::Buffer& pose)
+void BlendMatrixMember(Layers layers, std::size_t index, const PoseBinding& binding, std::byte* pose)
 {
-    const TransformSample local = BlendMember(layers, std::size_t(index), member.base);
+    const PoseBinding::Member& member = binding.members[index];
+    const auto getMatrix = [pose](const PoseBinding::Member& of) -> Math::Matrix43f& {
+        return *reinterpret_cast<Math::Matrix43f*>(pose + of.offset);
+    };
+    const TransformSample local = BlendMember(layers, index, member.base);
     Math::Matrix43f matrix = Matrix43::FromQuaternionTranslation(local.rotation, local.translation);
     if (member.isHead && GetBigHeadMode())
     {
@@ -120,9 +123,9 @@ void BlendMatrixMember(Layers layers, int index, const PoseBinding::Member& memb
     }
     if (member.parent >= 0)
     {
-        matrix = matrix * *static_cast<const Math::Matrix43f*>(pose.GetMemberPtr(member.parent));
+        matrix = matrix * getMatrix(binding.members[std::size_t(member.parent)]);
     }
-    *static_cast<Math::Matrix43f*>(pose.GetMemberPtr(index)) = matrix;
+    getMatrix(member) = matrix;
 }
 
 PoseBinding::Kind GetMemberKind(const RunTimeStruct::TypeInfo* type)
@@ -146,8 +149,8 @@ PoseBinding BuildPoseBinding(const RunTimeStruct::Buffer& referencePose, const S
     const Dictionary::Key head = KeyOf("bone:MetaRig_Head");
     for (int i = 0; i < layout->GetMemberCount(); ++i)
     {
-        PoseBinding::Member member{GetMemberKind(layout->GetMember(i).type),
-                                   layout->GetMember(i).key == head};
+        PoseBinding::Member member{GetMemberKind(layout->GetMember(i).type), layout->GetMember(i).key == head,
+                                   layout->GetMember(i).offset};
         if (member.kind == PoseBinding::Kind::Matrix)
         {
             member.base = SplitMatrix(*static_cast<const Math::Matrix43f*>(referencePose.GetMemberPtr(i)));
@@ -190,19 +193,21 @@ void EvaluatePose(const PoseBinding& binding, Layers layers, const RunTimeStruct
                   RunTimeStruct::Buffer& pose, const BitArray& mask)
 {
     Assert(pose.GetLayoutID() == basePose.GetLayoutID());
-    for (int i = 0; i < int(binding.members.size()); ++i)
+    const auto* from = static_cast<const std::byte*>(basePose.GetMemberPtr(0));
+    auto* to = static_cast<std::byte*>(pose.GetMemberPtr(0));
+    for (std::size_t i = 0; i < binding.members.size(); ++i)
     {
-        const PoseBinding::Member& member = binding.members[std::size_t(i)];
+        const PoseBinding::Member& member = binding.members[i];
         switch (mask.Get(std::uint32_t(i)) ? member.kind : PoseBinding::Kind::Other)
         {
         case PoseBinding::Kind::Matrix:
-            BlendMatrixMember(layers, i, member, pose);
+            BlendMatrixMember(layers, i, binding, to);
             break;
         case PoseBinding::Kind::Float:
-            BlendPlainMember<float>(layers, i, basePose, pose);
+            BlendPlainMember<float>(layers, i, member, from, to);
             break;
         case PoseBinding::Kind::Vector4:
-            BlendPlainMember<Math::Vector4f>(layers, i, basePose, pose);
+            BlendPlainMember<Math::Vector4f>(layers, i, member, from, to);
             break;
         case PoseBinding::Kind::Other:
             break;

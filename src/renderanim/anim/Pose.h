@@ -28,8 +28,9 @@ struct PoseBinding
     {
         Kind kind = Kind::Other;
         bool isHead = false;
-        int parent = -1;        // member
-        TransformSample base{}; // of a matrix at rest, relative to the parent if there is one
+        std::uint32_t offset = 0; // bytes from the start of the pose
+        int parent = -1;          // member
+        TransformSample base{};   // of a matrix at rest, relative to the parent if there is one
     };
 
     std::vector<Member> members;

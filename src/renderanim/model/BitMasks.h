@@ -10,26 +10,4 @@ inline void FillMask(BitArray& mask, std::uint32_t size, bool value)
     mask.Resize(size);
     mask.SetRange(0, size, value);
 }
-
-inline void UniteMasks(BitArray& mask, const BitArray& other)
-{
-    for (std::uint32_t i = 0; i < other.GetSize(); ++i)
-    {
-        if (other.Get(i))
-        {
-            mask.Set(i, true);
-        }
-    }
-}
-
-inline void IntersectMasks(BitArray& mask, const BitArray& other)
-{
-    for (std::uint32_t i = 0; i < mask.GetSize(); ++i)
-    {
-        if (!other.Get(i))
-        {
-            mask.Set(i, false);
-        }
-    }
-}
 }

@@ -205,8 +205,8 @@ bool MeshSelectorInstance::Evaluate(BitArray& visibleParts)
     }
     if (mKeep.GetSize() > 0)
     {
-        IntersectMasks(visibleParts, mKeep);
-        UniteMasks(visibleParts, mForce);
+        visibleParts.IntersectWith(mKeep);
+        visibleParts.UniteWith(mForce);
     }
     return !visibleParts.Equals(mPrevious);
 }

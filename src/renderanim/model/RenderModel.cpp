@@ -166,7 +166,7 @@ void RenderModel::CombinePartMasks(BitArray& members, const BitArray& visiblePar
     {
         if (visibleParts.Get(part))
         {
-            UniteMasks(members, mPartMasks[part]);
+            members.UniteWith(mPartMasks[part]);
         }
     }
 }

@@ -273,18 +273,18 @@ void RenderModelInstance::BuildPoseMask(const BitArray& only, const BitArray& al
     {
         for (const RenderModelInstance* child : mChildren)
         {
-            UniteMasks(mPoseMask, child->mAttachment->rig->members);
+            mPoseMask.UniteWith(child->mAttachment->rig->members);
         }
     }
     else if (mAttachment && !ignoreAttachment && mAttachment->ownMembers.GetSize() > 0)
     {
-        IntersectMasks(mPoseMask, mAttachment->ownMembers);
+        mPoseMask.IntersectWith(mAttachment->ownMembers);
     }
     else if (only.GetSize() > 0)
     {
-        IntersectMasks(mPoseMask, only);
+        mPoseMask.IntersectWith(only);
     }
-    UniteMasks(mPoseMask, also);
+    mPoseMask.UniteWith(also);
 }
 
 /// What is not in the mask is at rest afterwards.

@@ -87,3 +87,32 @@ TEST(BitArray, ComparesOnlyEqualSizes)
     b.Resize(71);
     EXPECT_FALSE(a.Intersects(b));
 }
+
+TEST(BitArray, UnitesAndIntersectsWithArraysOfOtherSizes)
+{
+    for (const std::uint32_t size : {10u, 32u, 40u, 64u, 100u})
+    {
+        for (const std::uint32_t otherSize : {5u, 32u, 64u, 90u})
+        {
+            BitArray other(otherSize), both(size), either(size);
+            std::string expectedBoth, expectedEither;
+            for (std::uint32_t i = 0; i < otherSize; ++i)
+            {
+                other.Set(i, i % 3 == 0);
+            }
+            for (std::uint32_t i = 0; i < size; ++i)
+            {
+                both.Set(i, i % 2 == 0);
+                either.Set(i, i % 2 == 0);
+                expectedBoth += i % 2 == 0 && other.Get(i) ? '1' : '0';
+                expectedEither += i % 2 == 0 || other.Get(i) ? '1' : '0';
+            }
+            both.IntersectWith(other);
+            either.UniteWith(other);
+            EXPECT_EQ(Text(both), expectedBoth) << size << " " << otherSize;
+            EXPECT_EQ(Text(either), expectedEither) << size << " " << otherSize;
+            EXPECT_FALSE((either.Resize(0), either.Resize(128), either.Any()))
+                << "bits beyond the end were set";
+        }
+    }
+}

@@ -8,6 +8,7 @@
 #include "renderanim/anim/AnimLoaders.h"
 #include "renderanim/anim/MatrixAnim.h"
 #include "renderanim/anim/Pose.h"
+#include "renderanim/anim/Rotation.h"
 #include "renderanim/anim/Skeleton.h"
 #include "renderanim/anim/VariableModifier.h"
 
@@ -94,6 +95,29 @@ TEST(KeyFramedAnim, RefusesKeysThatCannotBeSampled)
         std::runtime_error);
     EXPECT_EQ(anim.GetChannelCount(), 0u);
     EXPECT_THROW(KeyFramedAnim("a", -1), std::runtime_error);
+}
+
+TEST(Rotation, StaysWithinAHundredthOfADegreeOfTheArc)
+{
+    constexpr float tolerance = 0.000087f; // half of it in radians, as quaternions have it
+    const auto expectNear = [=](const Math::Quaternionf& a, const Math::Quaternionf& b, const char* what) {
+        EXPECT_LT(std::hypot(a.x - b.x, a.y - b.y, a.z - b.z) + std::fabs(a.w - b.w), tolerance) << what;
+    };
+    const Math::Quaternionf from = Quaternion::FromAxisAngle({0.6f, 0, 0.8f}, 0.7f);
+    for (const float angle :
+         {0.f, 0.001f, 0.1f, 0.3f, 1.f, 2.f, 3.1f, 4.f, 6.f}) // the last ones: the other way
+    {
+        const Math::Quaternionf turn = Quaternion::FromAxisAngle({0, 0.6f, 0.8f}, angle);
+        const Math::Quaternionf to = Quaternion::Multiply(from, turn);
+        for (const float share : {0.f, 0.1f, 0.5f, 0.77f, 1.f})
+        {
+            SCOPED_TRACE(testing::Message() << angle << " " << share);
+            expectNear(InterpolateRotation(from, to, share), Quaternion::Slerp(from, to, share), "between");
+            const Math::Quaternionf scaled = ScaleRotation(turn, share);
+            expectNear(scaled, Quaternion::SlerpFromIdentity(turn, share), "from rest");
+            EXPECT_NEAR(Math::Dot(scaled, scaled), 1, 1e-6f);
+        }
+    }
 }
 
 TEST_F(AnimFile, AMatrixAnimTurnsItsBoneByAVariable)

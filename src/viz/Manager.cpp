@@ -59,7 +59,9 @@ Observer::~Observer()
 
 // Life ------------------------------------------------------------------------------------------------------
 
-Manager::Manager() : mTree(WorldExtent, WorldExtent, CellSize) {}
+Manager::Manager()
+    : mSeenTree(WorldExtent, WorldExtent, CellSize), mPlaceTree(WorldExtent, WorldExtent, CellSize)
+{}
 
 Manager::~Manager() = default;
 
@@ -139,12 +141,21 @@ Object* Manager::CreateObject(const char* name, const Math::Matrix43f& transform
 
 // Objects ---------------------------------------------------------------------------------------------------
 
+void Manager::SlotList::Grow()
+{
+    if (mSize % BlockSize == 0)
+    {
+        mBlocks.push_back(std::make_unique<Slot[]>(BlockSize));
+    }
+    ++mSize;
+}
+
 int Manager::AllocObjectSlot()
 {
     int index = int(mSlots.size());
     if (mFree.empty())
     {
-        mSlots.emplace_back();
+        mSlots.Grow();
     }
     else
     {
@@ -156,7 +167,7 @@ int Manager::AllocObjectSlot()
     const std::lock_guard lock(mTreeMutex);
     for (int i = 0; i < 2; ++i)
     {
-        slot.proxies[i] = mTree.CreateProxy(std::uintptr_t(index));
+        slot.proxies[i] = (i == 0 ? mSeenTree : mPlaceTree).CreateProxy(std::uintptr_t(index));
         slot.proxies[i]->SetMask(0);
         slot.record.proxies[i] = slot.proxies[i].get();
     }
@@ -414,7 +425,7 @@ template<class Test>
 void Manager::CollectTouched(const MathPrim::Spheref& around, const Test& test, std::vector<Object*>& out)
 {
     std::vector<std::uintptr_t> found; // not a member: a filter may ask again
-    mTree.QuerySphere(around, PlaceMask, found);
+    mPlaceTree.QuerySphere(around, PlaceMask, found);
     for (const std::uintptr_t index : found)
     {
         Object* object = mSlots[index].record.object;
@@ -447,7 +458,7 @@ void Manager::Intersect(const MathPrim::Spheref& sphere, IntersectionFilter* fil
 void Manager::Intersect(const MathPrim::Segmentf& segment, std::vector<Object*>& out)
 {
     mFound.clear();
-    mTree.QueryRay({segment.origin, segment.direction}, Record::InWorld, mFound);
+    mSeenTree.QueryRay({segment.origin, segment.direction}, Record::InWorld, mFound);
     for (const std::uintptr_t index : mFound)
     {
         out.push_back(mSlots[index].record.object);
@@ -457,7 +468,7 @@ void Manager::Intersect(const MathPrim::Segmentf& segment, std::vector<Object*>&
 void Manager::Intersect(const MathPrim::Frustum& frustum, std::vector<Object*>& out)
 {
     mFound.clear();
-    mTree.QueryFrustum(frustum, Record::InWorld, mFound);
+    mSeenTree.QueryFrustum(frustum, Record::InWorld, mFound);
     for (const std::uintptr_t index : mFound)
     {
         out.push_back(mSlots[index].record.object);
@@ -543,12 +554,12 @@ void Manager::CollectUpdates()
         }
         mQueued.clear();
     }
-    for (const Object* object : mObjects)
+    for (size_t i = 0; i < mSlots.size(); ++i)
     {
-        const Slot& slot = mSlots[size_t(object->index)];
+        const Slot& slot = mSlots[i];
         if (slot.record.latent && mTime - slot.updated >= latentSeconds)
         {
-            add(object->index);
+            add(int(i));
         }
     }
     std::sort(mUpdates.begin(), mUpdates.end());
@@ -671,9 +682,9 @@ void Manager::UpdateObject(Object* object, float seconds)
 
 void Manager::FlushRefresh()
 {
-    for (size_t i = 0; i < mObjects.size(); ++i) // may grow
+    for (size_t i = 0; i < mSlots.size(); ++i) // may grow
     {
-        Record& record = mSlots[size_t(mObjects[i]->index)].record;
+        Record& record = mSlots[i].record;
         if (record.refresh)
         {
             record.refresh = false;

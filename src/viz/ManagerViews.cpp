@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 
 #include "kits/calc/Vector.h"
 #include "viz/Manager.h"
@@ -6,6 +7,18 @@
 
 namespace Viz
 {
+namespace
+{
+/// A number that grows with the layer, and within a layer with the depth.
+uint64_t MakeSortKey(int layer, float depth)
+{
+    constexpr uint32_t sign = 1u << 31;
+    const auto bits = std::bit_cast<uint32_t>(depth);
+    const uint32_t ascending = bits & sign ? ~bits : bits | sign;
+    return uint64_t(uint32_t(layer) ^ sign) << 32 | ascending;
+}
+}
+
 void Manager::AddView(View* view)
 {
     mViews.push_back(view);
@@ -91,13 +104,19 @@ void Manager::FindVisible(View& view, uint32_t viewBit)
     const MathPrim::Frustum& frustum = view.GetFrustum();
     const uint32_t mask = 1u << view.GetViewClassification();
     mFound.clear();
-    mTree.QueryFrustum(frustum, mask, mFound);
-    for (const std::uintptr_t index : mFound)
+    mFoundInside.clear();
+    mSeenTree.QueryFrustum(frustum, mask, mFound, mFoundInside);
+    std::erase_if(mFound, [&](std::uintptr_t index) {
+        return !mSlots[index].record.object->IsInFrustum(frustum); // its box may touch what its shape doesn't
+    });
+    for (const std::vector<std::uintptr_t>* found : {&mFoundInside, &mFound})
     {
-        Slot& slot = mSlots[index];
-        if (slot.record.object->IsInFrustum(frustum) && IsWorthDrawing(view, slot.record))
+        for (const std::uintptr_t index : *found)
         {
-            see(slot);
+            if (Slot& slot = mSlots[index]; IsWorthDrawing(view, slot.record))
+            {
+                see(slot);
+            }
         }
     }
     for (const int index : mForEveryView)
@@ -146,12 +165,10 @@ void Manager::SortForDrawing(View& view)
         const int layer = object->GetLayer(viewClass);
         const float depth =
             layer < Object::FirstTransparentLayer ? object->viewDistance : -object->viewDistance;
-        mSorted.push_back({layer, depth, object});
+        mSorted.push_back({MakeSortKey(layer, depth), object->index, object});
     }
     std::sort(mSorted.begin(), mSorted.end(), [](const Sorted& a, const Sorted& b) {
-        return a.layer != b.layer   ? a.layer < b.layer
-               : a.depth != b.depth ? a.depth < b.depth
-                                    : a.object->index < b.object->index;
+        return a.key != b.key ? a.key < b.key : a.index < b.index;
     });
     std::transform(mSorted.begin(), mSorted.end(), view.mVisible.begin(),
                    [](const Sorted& entry) { return entry.object; });

@@ -256,22 +256,23 @@ void StaticQuadtree::QuerySphere(const MathPrim::Spheref& sphere, std::uint32_t 
     }
 }
 
-template<class Test> void StaticQuadtree::Query(const Test& test, std::uint32_t mask, Results& results) const
+template<class Test>
+void StaticQuadtree::Query(const Test& test, std::uint32_t mask, const Found& found) const
 {
-    bool inside = false;
     for (const Item* item = mOverflow.first; item; item = item->next)
     {
+        bool inside = false;
         if (item->GetMask() & mask && test(item->GetBounds(), inside))
         {
-            results.push_back(item->GetUser());
+            (inside ? found.inside : found.touching).push_back(item->GetUser());
         }
     }
-    QueryCell(test, mask, 0, 0, 0, false, results);
+    QueryCell(test, mask, 0, 0, 0, false, found);
 }
 
 template<class Test>
 void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
-                               Results& results) const
+                               const Found& found) const
 {
     const Cell& cell = CellOf(level, x, z);
     if (cell.minY > cell.maxY || (!inside && !test(CellBox(cell, level, x, z), inside)))
@@ -280,10 +281,10 @@ void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, 
     }
     for (const Item* item = cell.first; item; item = item->next)
     {
-        bool itemInside = false;
+        bool itemInside = inside;
         if (item->GetMask() & mask && (inside || test(item->GetBounds(), itemInside)))
         {
-            results.push_back(item->GetUser());
+            (itemInside ? found.inside : found.touching).push_back(item->GetUser());
         }
     }
     const int below = level + 1;
@@ -298,7 +299,7 @@ void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, 
     {
         for (int childX = 2 * x; childX <= lastX; ++childX)
         {
-            QueryCell(test, mask, below, childX, childZ, inside, results);
+            QueryCell(test, mask, below, childX, childZ, inside, found);
         }
     }
 }
@@ -306,7 +307,7 @@ void StaticQuadtree::QueryCell(const Test& test, std::uint32_t mask, int level, 
 void StaticQuadtree::QueryPlanes(const MathPrim::Planef* planes, std::uint32_t count, std::uint32_t mask,
                                  Results& results) const
 {
-    Query(PlanesTest{planes, count}, mask, results);
+    Query(PlanesTest{planes, count}, mask, {results, results});
 }
 
 void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask,
@@ -315,9 +316,15 @@ void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_
     QueryPlanes(frustum.planes, 5, mask, results);
 }
 
+void StaticQuadtree::QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& touching,
+                                  Results& inside) const
+{
+    Query(PlanesTest{frustum.planes, 5}, mask, {touching, inside});
+}
+
 void StaticQuadtree::QueryRay(const MathPrim::Rayf& ray, std::uint32_t mask, Results& results) const
 {
-    Query(RayTest{ray}, mask, results);
+    Query(RayTest{ray}, mask, {results, results});
 }
 }
 }

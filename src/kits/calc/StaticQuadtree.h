@@ -77,6 +77,10 @@ public:
     void QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& results) const;
     void QueryRay(const MathPrim::Rayf& ray, std::uint32_t mask, Results& results) const;
 
+    /// Keeps apart what lies wholly inside.
+    void QueryFrustum(const MathPrim::Frustum& frustum, std::uint32_t mask, Results& touching,
+                      Results& inside) const;
+
     const Statistics& GetStatistics() const { return mStatistics; }
 
 private:
@@ -93,11 +97,17 @@ private:
         float reachMin, reachMax;  // of the grid and of all that sticks out of it
     };
 
+    /// Two lists, which may be the same.
+    struct Found
+    {
+        Results &touching, &inside;
+    };
+
     /// What a query asks of a box. Inside: the box and all in it lie wholly within.
-    template<class Test> void Query(const Test& test, std::uint32_t mask, Results& results) const;
+    template<class Test> void Query(const Test& test, std::uint32_t mask, const Found& found) const;
     template<class Test>
     void QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
-                   Results& results) const;
+                   const Found& found) const;
 
     void File(Item& item);
     void Unfile(Item& item);

@@ -64,7 +64,7 @@ TEST(StaticQuadtree, FindsWhatAPlainSearchFinds)
                 camera.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt(eye, eye + way, {0, 1, 0})));
                 const std::uint32_t mask = i % 8;
 
-                std::vector<std::uintptr_t> inSphere, inFrustum, onRay;
+                std::vector<std::uintptr_t> inSphere, inFrustum, whollyInFrustum, onRay;
                 for (const auto& proxy : proxies)
                 {
                     Math::Vector3f hit;
@@ -77,9 +77,10 @@ TEST(StaticQuadtree, FindsWhatAPlainSearchFinds)
                     {
                         inSphere.push_back(proxy->GetUser());
                     }
-                    if (camera.frustum.IntersectsBox5(box))
+                    bool isWhollyInside = false;
+                    if (MathPrim::Frustum::IntersectsBoxInside(camera.frustum.planes, 5, box, isWhollyInside))
                     {
-                        inFrustum.push_back(proxy->GetUser());
+                        (isWhollyInside ? whollyInFrustum : inFrustum).push_back(proxy->GetUser());
                     }
                     if (MathPrim::IntersectRayAabb(box.min, box.max, ray, hit))
                     {
@@ -90,8 +91,14 @@ TEST(StaticQuadtree, FindsWhatAPlainSearchFinds)
                 tree.QuerySphere(sphere, mask, results);
                 ASSERT_EQ(Sorted(results), inSphere);
                 results.clear();
-                tree.QueryFrustum(camera.frustum, mask, results);
+                std::vector<std::uintptr_t> inside;
+                tree.QueryFrustum(camera.frustum, mask, results, inside);
                 ASSERT_EQ(Sorted(results), inFrustum);
+                ASSERT_EQ(Sorted(inside), whollyInFrustum);
+                results.clear();
+                tree.QueryFrustum(camera.frustum, mask, results);
+                inFrustum.insert(inFrustum.end(), inside.begin(), inside.end());
+                ASSERT_EQ(Sorted(results), Sorted(inFrustum));
                 results.clear();
                 tree.QueryRay(ray, mask, results);
                 ASSERT_EQ(Sorted(results), onRay);

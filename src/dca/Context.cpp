@@ -37,7 +37,12 @@ public:
           mHasTransform(context.mTrigger && context.mTrigger->mHasTransform),
           mTransform(mHasTransform ? context.mTrigger->mTransform : Math::Identity43),
           mDone(std::uint32_t(action.GetCommands().size())), mHasCommands(!action.GetCommands().empty())
-    {}
+    {
+        context.mPendingActions += mHasCommands;
+    }
+    ~RunningAction() { ForgetCommands(); }
+    RunningAction(const RunningAction&) = delete;
+    RunningAction& operator=(const RunningAction&) = delete;
 
     static void* operator new(std::size_t bytes) { return GetActionMemory().allocate(bytes); }
     static void operator delete(void* block, std::size_t bytes)
@@ -52,7 +57,6 @@ public:
     void SetTransform(const Math::Matrix43f& transform) { mTransform = transform; }
     const char* GetName() const { return GetText(mAction.GetName()).data(); }
 
-    bool HasCommands() const { return mHasCommands; }
     bool IsOver() const { return mIsKilled || (!mHasCommands && mBindings.empty()); }
 
     void Add(std::unique_ptr<UpdateBinding> binding) { mBindings.push_back(std::move(binding)); }
@@ -60,7 +64,7 @@ public:
     void Stop()
     {
         VisitBindings([](UpdateBinding& binding) { binding.Stop(); });
-        mHasCommands = false;
+        ForgetCommands();
     }
     void Notify(std::uint8_t value)
     {
@@ -93,6 +97,7 @@ private:
         }
     }
     void UpdateBindings(float seconds);
+    void ForgetCommands() { mContext.mPendingActions -= std::exchange(mHasCommands, false); }
 
     const Action mAction; // shares the commands, so they outlive their action
     Context& mContext;
@@ -203,7 +208,10 @@ void Context::RunningAction::Advance(float seconds, bool immediateOnly)
             return; // the command has stopped its own action
         }
     }
-    mHasCommands = !haveAllRun;
+    if (haveAllRun)
+    {
+        ForgetCommands();
+    }
 }
 
 Context::TriggerScope::TriggerScope(Context& context, int handle, bool allowsLooping,
@@ -347,12 +355,6 @@ bool Context::HasAction(int handle) const
 {
     return std::any_of(mRunning.begin(), mRunning.end(),
                        [=](const auto& action) { return action->GetHandle() == handle; });
-}
-
-bool Context::HasPendingCommands() const
-{
-    return std::any_of(mRunning.begin(), mRunning.end(),
-                       [](const auto& action) { return action->HasCommands(); });
 }
 
 bool Context::AddUpdateBinding(std::unique_ptr<UpdateBinding> binding, bool needsLooping)

@@ -115,7 +115,7 @@ public:
     bool IsExecuting() const { return !mExecuting.empty(); }
     bool HasRunningActions() const { return !mRunning.empty(); }
     bool HasAction(int handle) const;
-    bool HasPendingCommands() const;
+    bool HasPendingCommands() const { return mPendingActions > 0; }
 
     /// For commands, while they run: makes the binding part of their action. False, and the binding is
     /// stopped and deleted, when no action is running, or when it needs one that may loop and this one may
@@ -173,7 +173,8 @@ private:
     int mNextTargetIndex = 1;
     const TriggerScope* mTrigger = nullptr;
     bool mIsDeferring = false;
-    int mVisits = 0; // of running actions, which must not be deleted meanwhile
+    int mVisits = 0;         // of running actions, which must not be deleted meanwhile
+    int mPendingActions = 0; // with commands that have not run yet
     std::vector<std::unique_ptr<RunningAction>> mRunning;
     std::vector<RunningAction*> mExecuting; // the last one is the current
 };

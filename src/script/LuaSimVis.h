@@ -14,6 +14,9 @@
 ///   vehicle_debug()                               hulls and springs
 ///   terrain_animator_debug()                      the actions that run on the ground
 ///   dump_materials()                              into log:Materials.txt
+///   phy_visual_world_snapshot(file)               saves the physics world
+///   phy_visual_get_system_spec()                  the limits of the physics, into the log
+///   phy_set_num_threads(count)                    for the physics
 ///   set_animator_log_data(entity, on)             marks its visual, for a debugger; 1 without an entity
 class LuaSimVis final : public LuaLibrary
 {

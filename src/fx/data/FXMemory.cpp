@@ -128,9 +128,3 @@ bool FXMemory::IsHandleValid(const FXHandle& handle)
     const auto* block = reinterpret_cast<const Block*>(handle.object);
     return blockPool && block->guard == LiveGuard && block->serial == handle.serial;
 }
-
-std::uint32_t FXMemory::GetLiveCount()
-{
-    const std::lock_guard lock(poolMutex);
-    return blockPool ? blockPool->live : 0;
-}

@@ -36,6 +36,4 @@ public:
 
     /// A handle that no MakeHandle can have made is a fatal error.
     static bool IsHandleValid(const FXHandle& handle);
-
-    static std::uint32_t GetLiveCount();
 };

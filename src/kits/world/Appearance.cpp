@@ -91,6 +91,7 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
     ShowPanels(false);
     if (entity.IsAlive())
         return;
+    ShowFall();
     SetPosture(Keys().dead);
     StartAction(mLooks.wreckAction, true);
     if (entity.CanMove())
@@ -352,11 +353,9 @@ void Appearance::ShowHit(const Shot& shot)
 
 void Appearance::ShowDeath()
 {
-    constexpr float tripping = 0.3f; // share of those who fall forward even when hit from the front
     ShowHealth();
     mAnimator.SetVariable(Keys().speed, 0, false);
-    const bool isForward = mWasHitFromBehind || GetVariation(mEntity.GetID()) < tripping;
-    mAnimator.SetState(Keys().fall, isForward ? Keys().forward : Keys().backward, 0);
+    ShowFall();
     SetPosture(Keys().dying);
     mDyingFrames = DyingFrames;
     mAnimator.SetEvent(Keys().death);
@@ -372,6 +371,13 @@ void Appearance::ShowDeath()
     StartAction(mLooks.wreckAction, true);
     mRestingPlace = mEntity.CanMove() ? LayOnGround(mEntity.GetTransform()) : mEntity.GetTransform();
     mAnimator.SetTransform(&mRestingPlace, true, 1);
+}
+
+void Appearance::ShowFall()
+{
+    constexpr float tripping = 0.3f; // share of those who fall forward even when hit from the front
+    const bool isForward = mWasHitFromBehind || GetVariation(mEntity.GetID()) < tripping;
+    mAnimator.SetState(Keys().fall, isForward ? Keys().forward : Keys().backward, 0);
 }
 
 void Appearance::ShowNewGround()

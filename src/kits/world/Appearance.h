@@ -62,6 +62,7 @@ private:
     void ShowPanels(bool areFresh);
     void ShowPanel(uint32_t panel, bool isFresh);
     void ShowBreak(uint32_t panel, bool isFresh);
+    void ShowFall();
     void ShowCorpse(const World&);
     void Sink(uint32_t framesLeft);
     void StartWithRider(dca::Key action, dca::Key parameter = {}, dca::Key value = {});

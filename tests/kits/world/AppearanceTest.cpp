@@ -1,6 +1,8 @@
 #include <map>
+#include <set>
 
 #include "kits/calc/Vector.h"
+#include "kits/world/Appearance.h"
 #include "tests/kits/world/TestMatch.h"
 #include "tests/world/FollowingAnimator.h"
 
@@ -164,6 +166,22 @@ TEST_F(Appearances, AWreckLosesItsRiderStaysInTheWayAndSinks)
     EXPECT_LT(shown.row[3].y, -1.5f);
     match.RunSeconds(0.5f);
     EXPECT_EQ(pictures.alive.size(), 1u) << "only the soldier is left";
+}
+
+TEST_F(Appearances, TheDeadOfALoadedGameLieAsTheyFell)
+{
+    std::set<std::string> falls;
+    for (int i = 0; i < 12; ++i)
+    {
+        Entity* man = match.AddSquad("sbps\\rifles", 1, 0, 0)->GetEntities().front();
+        man->Kill();
+        match.Run(1);
+        Noting loaded("", Math::Identity43);
+        const Appearance appearance(*man, loaded, nullptr);
+        EXPECT_EQ(loaded.states["Fall"], PictureOf(man).states["Fall"]);
+        falls.insert(loaded.states["Fall"]);
+    }
+    EXPECT_EQ(falls, (std::set<std::string>{"backward", "forward"}));
 }
 
 TEST_F(Appearances, SpeedFollowsTheWayOfEachFrameAndEndsWithTheGame)

@@ -64,12 +64,7 @@ public:
 
     const Math::Matrix43f& GetDisplayTransform() const { return mDisplayTransform; }
     const Math::Matrix43f& GetSimulatedTransform() const { return mHullTransform; } // before the fade
-    float GetLeftTreadVelocity() const { return mLeftTreadVelocity; }
-    float GetRightTreadVelocity() const { return mRightTreadVelocity; }
-
-    // Front to back.
-    const std::vector<const Vehicle::Wheel*>& GetLeftWheels() const { return mLeftWheels; }
-    const std::vector<const Vehicle::Wheel*>& GetRightWheels() const { return mRightWheels; }
+    const std::vector<const Vehicle::Wheel*>& GetLeftWheels() const { return mLeftWheels; } // front to back
 
     static bool debugAll; // draws hull and springs of every vehicle
 

@@ -5,7 +5,9 @@
 // Vertex components that it names with //@vertex are there as position, normal, colour, texCoord0 ...
 // Pictures and texture coordinates begin at the top left.
 
+#if !defined(VERTEX) || !defined(POSED)
 uniform mat4 objectToWorld;
+#endif
 uniform mat4 worldToView;
 uniform mat4 worldToClip;
 
@@ -20,20 +22,31 @@ vec4 volumeSlice(sampler2DArray volume, vec3 at)
 
 vec4 vertex();
 
-vec4 toWorld(vec4 object) { return objectToWorld * object; }
-vec4 project(vec4 world) { return worldToClip * world; }
-
 #ifdef POSED
-layout(std140) uniform Bones
+// Copies of a mesh are drawn in one call. The matrices of each lie in one buffer with those of all others: three texels
+// for its way into the world, then the place of its bones and whether vertices follow one alone.
+uniform samplerBuffer matrices;
+uniform ivec2 matrixPlace; // of the first copy, and from one to the next
+
+mat4 objectToWorld;
+int firstBone;
+bool singleBone;
+
+void findCopy()
 {
-    vec4 boneColumns[3 * 256];
-};
-uniform bool singleBone;
+    int place = matrixPlace.x + matrixPlace.y * gl_InstanceID;
+    vec4 a = texelFetch(matrices, place), b = texelFetch(matrices, place + 1), c = texelFetch(matrices, place + 2);
+    objectToWorld = mat4(vec4(a.xyz, 0.0), vec4(a.w, b.xy, 0.0), vec4(b.zw, c.x, 0.0), vec4(c.yzw, 1.0));
+    vec4 bones = texelFetch(matrices, place + 3);
+    firstBone = int(bones.x);
+    singleBone = bones.y > 0.0;
+}
 
 mat3x4 boneMatrix(uint bone)
 {
-    int column = int(bone) * 3;
-    return mat3x4(boneColumns[column], boneColumns[column + 1], boneColumns[column + 2]);
+    int place = firstBone + int(bone) * 3;
+    vec4 a = texelFetch(matrices, place), b = texelFetch(matrices, place + 1), c = texelFetch(matrices, place + 2);
+    return mat3x4(a.x, a.w, b.z, c.y, a.y, b.x, b.w, c.z, a.z, b.y, c.x, c.w);
 }
 
 // Object space to object space, by the bones that the vertex follows: point * matrix, with w 1 for places and 0 for
@@ -44,16 +57,24 @@ mat3x4 poseMatrix(uvec4 indices, vec4 weights)
     if (singleBone || weights.x == 1.0)
         return matrix;
     matrix = matrix * weights.x + boneMatrix(indices.y) * weights.y;
-    if (weights.z + weights.w > 0.0)
-        matrix += boneMatrix(indices.z) * weights.z + boneMatrix(indices.w) * weights.w;
+    if (weights.z > 0.0) // indices without weight may lead anywhere
+        matrix += boneMatrix(indices.z) * weights.z;
+    if (weights.w > 0.0)
+        matrix += boneMatrix(indices.w) * weights.w;
     return matrix;
 }
 
 vec4 pose(vec4 point, uvec4 indices, vec4 weights) { return vec4(point * poseMatrix(indices, weights), point.w); }
 #endif
 
+vec4 toWorld(vec4 object) { return objectToWorld * object; }
+vec4 project(vec4 world) { return worldToClip * world; }
+
 void main()
 {
+#ifdef POSED
+    findCopy();
+#endif
     vec4 place = vertex();
     gl_Position = vec4(place.x, -place.y, 2.0 * place.z - place.w, place.w);
 }

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "kits/calc/Text.h"
+#include "kits/draw/Texture.h"
 #include "renderanim/ChannelNames.h"
-#include "renderanim/RenderParams.h"
 #include "renderanim/texture/TextureSet.h"
 
 namespace ra
@@ -96,6 +96,7 @@ bool Material::SetShader(const char* name)
     mLayout.ClearAllMembers();
     mConstants.Clear();
     mInstances.Clear();
+    mFillings.clear();
     for (int i = 0; i < mShader.GetParameterCount(); ++i)
     {
         const sp::Shader::Param& parameter = mShader.GetParameter(i);
@@ -223,23 +224,72 @@ void Material::WriteChannelDefaults(RunTimeStruct::Buffer& pose) const
 
 void Material::FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw) const
 {
-    mConstants.Copy(mBuffer, draw);
-    mInstances.Copy(pose, draw);
-    WriteTextures(draw);
+    Fill(&pose, draw);
 }
 
 void Material::FillConstantParameters(RunTimeStruct::Buffer& draw) const
 {
-    mConstants.Copy(mBuffer, draw);
-    WriteTextures(draw);
+    Fill(nullptr, draw);
 }
 
-void Material::WriteTextures(RunTimeStruct::Buffer& draw) const
+const Material::Filling& Material::GetFilling(const RunTimeStruct::Buffer* pose,
+                                              const RunTimeStruct::Buffer& draw) const
 {
+    static const RunTimeStruct::Layout none;
+    const uint32_t poseId = pose ? pose->GetLayoutID() : 0, drawId = draw.GetLayoutID();
+    for (const Filling& filling : mFillings)
+    {
+        if (filling.poseLayout == poseId && filling.drawLayout == drawId)
+        {
+            return filling;
+        }
+    }
+    const RunTimeStruct::Layout& target = *draw.GetLayout();
+    Filling filling{poseId,
+                    drawId,
+                    mConstants.Resolve(mLayout, target),
+                    mInstances.Resolve(poseId != 0 ? *pose->GetLayout() : none, target),
+                    {}};
     for (const auto& [channel, entry] : mTextures)
     {
-        const TextureSet* set = entry.texture.Data<TextureSet>();
-        RenderParams::SetTextureRef(entry.place, draw, set ? set->GetTexture() : nullptr);
+        const RunTimeStruct::Layout::Member* member = target.FindMember(entry.place.key);
+        filling.textures.push_back(member && member->type == entry.place.type ? int(member->offset) : -1);
+    }
+    return mFillings.emplace_back(std::move(filling));
+}
+
+void Material::Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& draw) const
+{
+    if (!draw.IsAllocated())
+    {
+        return;
+    }
+    // the first member lies at the start of a buffer
+    const auto copy = [&](const std::vector<RunTimeStruct::Copier::Part>& parts,
+                          const RunTimeStruct::Buffer& source) {
+        const auto* from = static_cast<const unsigned char*>(source.GetMemberPtr(0));
+        auto* to = static_cast<unsigned char*>(draw.GetMemberPtr(0));
+        for (const RunTimeStruct::Copier::Part& part : parts)
+        {
+            std::memcpy(to + part.to, from + part.from, part.size);
+        }
+    };
+    const Filling& filling = GetFilling(pose, draw);
+    copy(filling.constants, mBuffer);
+    if (pose)
+    {
+        copy(filling.instances, *pose);
+    }
+    auto* start = static_cast<unsigned char*>(draw.GetMemberPtr(0));
+    auto place = filling.textures.begin();
+    for (const auto& [channel, entry] : mTextures)
+    {
+        if (const int offset = *place++; offset >= 0)
+        {
+            const TextureSet* set = entry.texture.Data<TextureSet>();
+            const uint64_t handle = set && set->GetTexture() ? set->GetTexture()->GetHandle() : 0;
+            std::memcpy(start + offset, &handle, sizeof handle);
+        }
     }
 }
 

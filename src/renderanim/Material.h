@@ -44,7 +44,7 @@ public:
     void AddChannelMembers(RunTimeStruct::Layout& pose) const;
     void WriteChannelDefaults(RunTimeStruct::Buffer& pose) const;
 
-    /// Everything that a draw needs, with the values of one object.
+    /// Everything that a draw needs, with the values of one object. Main thread, as the next one.
     void FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw) const;
 
     /// Without instance parameters.
@@ -75,8 +75,17 @@ private:
         RunTimeStruct::Ref place;
     };
 
+    /// What goes where in the draws of one layout, from the poses of one layout.
+    struct Filling
+    {
+        uint32_t poseLayout, drawLayout;
+        std::vector<RunTimeStruct::Copier::Part> constants, instances;
+        std::vector<int> textures; // places of the texture channels, in their order; -1: none
+    };
+
     Dictionary::Key GetPoseKey(const sp::Shader::Param& parameter) const;
-    void WriteTextures(RunTimeStruct::Buffer& draw) const;
+    const Filling& GetFilling(const RunTimeStruct::Buffer* pose, const RunTimeStruct::Buffer& draw) const;
+    void Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& draw) const;
 
     sp::Shader mShader;
     std::vector<Channel> mChannels;
@@ -85,5 +94,6 @@ private:
     RunTimeStruct::Buffer mBuffer;
     RunTimeStruct::Copier mConstants; // from the material to a draw
     RunTimeStruct::Copier mInstances; // from a pose to a draw
+    mutable std::vector<Filling> mFillings;
 };
 }

@@ -147,24 +147,40 @@ void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
     sp::Device& device = *sp::Device::Instance();
     const Viz::Manager* manager = Viz::Manager::Get();
     const Dictionary::Key wireframe = KeyOf("wireframe"), overdraw = KeyOf("overdraw");
+    size_t firstUnscarred = 0;
     for (size_t i = 0; manager && i < objects.size(); ++i)
     {
-        if (manager->GetRecord(objects[i]->index).removed)
+        const int layer = objects[i]->GetLayer(Viz::View::World);
+        if (!manager->GetRecord(objects[i]->index).removed)
         {
-            continue;
+            const bool isGround = layer == groundLayer;
+            const sp::TechniqueScope lines(device, wireframe, GameView::wireframe[isGround]);
+            const sp::TechniqueScope layers(device, overdraw, GameView::overdraw[isGround]);
+            objects[i]->Render(mView);
+            if (GameView::showOccluderBoxes)
+            {
+                constexpr const char* display = "OccCullOBB";
+                const auto box = OBB::FromMinMax(objects[i]->box.min, objects[i]->box.max);
+                DebugRender::SetDisplay(display, true);
+                DebugRender::Draw(DebugRender::MakeCube(box, Math::Identity43, 0xFFFFFF00), display);
+            }
         }
-        const bool isGround = objects[i]->GetLayer(Viz::View::World) == groundLayer;
-        const sp::TechniqueScope lines(device, wireframe, GameView::wireframe[isGround]);
-        const sp::TechniqueScope layers(device, overdraw, GameView::overdraw[isGround]);
-        objects[i]->Render(mView);
-        if (GameView::showOccluderBoxes)
+        // Those of a layer together: each lies over its surface, which has to be there by then.
+        if (layer >= Viz::Object::FirstTransparentLayer || i + 1 == objects.size() ||
+            objects[i + 1]->GetLayer(Viz::View::World) != layer)
         {
-            constexpr const char* display = "OccCullOBB";
-            const auto box = OBB::FromMinMax(objects[i]->box.min, objects[i]->box.max);
-            DebugRender::SetDisplay(display, true);
-            DebugRender::Draw(DebugRender::MakeCube(box, Math::Identity43, 0xFFFFFF00), display);
+            DrawScars(objects.subspan(firstUnscarred, i + 1 - firstUnscarred));
+            firstUnscarred = i + 1;
         }
-        if (ObjectScarGE* scars = ObjectScarGE::Get())
+    }
+}
+
+void WorldScene::DrawScars(std::span<Viz::Object* const> objects)
+{
+    ObjectScarGE* scars = ObjectScarGE::Get();
+    for (size_t i = 0; scars && i < objects.size(); ++i)
+    {
+        if (!Viz::Manager::Get()->GetRecord(objects[i]->index).removed)
         {
             scars->Draw(*objects[i]);
         }

@@ -63,6 +63,7 @@ public:
 
 private:
     void DrawObjects(std::span<Viz::Object* const> objects);
+    void DrawScars(std::span<Viz::Object* const> objects);
     void DrawRain();
 
     GameView& mOwner;

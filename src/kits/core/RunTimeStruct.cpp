@@ -268,6 +268,27 @@ void Copier::Clear()
     mPairs.clear();
 }
 
+std::vector<Copier::Part> Copier::Resolve(const Layout& source, const Layout& destination) const
+{
+    const auto find = [](const Layout& layout, const Ref& ref) {
+        const Layout::Member* member = layout.FindMember(ref.key);
+        return member && member->type == ref.type && ref.length >= 1 && ref.length <= member->count ? member
+                                                                                                    : nullptr;
+    };
+    std::vector<Part> parts;
+    for (const auto& [from, to] : mPairs)
+    {
+        const Layout::Member *read = find(source, from), *written = find(destination, to);
+        if (read && written && from.type == to.type)
+        {
+            const int count = std::min(from.length, to.length);
+            parts.push_back(
+                {read->offset, written->offset, from.type->size * static_cast<std::uint32_t>(count)});
+        }
+    }
+    return parts;
+}
+
 void Copier::Copy(const Buffer& source, Buffer& destination) const
 {
     for (const auto& [from, to] : mPairs)

@@ -460,6 +460,7 @@ void Device::GetFrameStats(FrameStats& stats)
     if (Renderer* renderer = Renderer::Get())
     {
         mState->stats.textureChanges += renderer->TakeTextureChanges();
+        mState->stats.calls += renderer->TakeDrawCalls();
     }
     stats = mState->stats;
 }
@@ -596,10 +597,18 @@ void Device::PushTransform(int kind)
 }
 void Device::PopTransform(int kind)
 {
+    if (kind != PipelineState::World)
+    {
+        FlushQueuedDraws();
+    }
     mState->pipeline.PopTransform(kind);
 }
 void Device::SetTransform(int kind, const Math::Matrix4f& matrix)
 {
+    if (kind != PipelineState::World)
+    {
+        FlushQueuedDraws();
+    }
     mState->pipeline.SetTransform(kind, matrix);
 }
 Math::Matrix4f Device::GetTransform(int kind) const
@@ -608,7 +617,7 @@ Math::Matrix4f Device::GetTransform(int kind) const
 }
 void Device::MulTransform(int kind, const Math::Matrix4f& matrix)
 {
-    mState->pipeline.MultiplyTransform(kind, matrix);
+    SetTransform(kind, Multiply(matrix, mState->pipeline.GetTransform(kind)));
 }
 
 void Device::PushTechnique(Dictionary::Key key)
@@ -657,7 +666,11 @@ uint32_t Device::SetRenderState(int number, uint32_t value)
 
 void Device::SetGlobalVariable(Dictionary::Key name, int paramType, const void* data, int count)
 {
-    mState->pipeline.SetVariable(name, ParamType(paramType), data, count);
+    if (!mState->pipeline.HoldsVariable(name, ParamType(paramType), data, count))
+    {
+        FlushQueuedDraws();
+        mState->pipeline.SetVariable(name, ParamType(paramType), data, count);
+    }
 }
 
 float Device::GetGlobalFloat(Dictionary::Key name) const
@@ -712,7 +725,7 @@ void Device::DrawFlat(const ShaderSource& shader, const RunTimeStruct::Buffer* p
     state.stats.triangles += CountTriangles(primitive, count);
     state.stats.vertices += uint32_t(count);
     state.stats.dynamicVertices += uint32_t(count);
-    ++state.stats.calls;
+    state.stats.calls += !state.renderer;
     ++state.stats.userCalls;
     if (state.recorder)
     {
@@ -780,16 +793,27 @@ void Device::SubmitDrawItem(DrawItem& item)
     state.stats.triangles += CountTriangles(item.GetPrimitive(), drawn) * uint32_t(instances);
     state.stats.vertices += uint32_t(vertices);
     state.stats.skinnedVertices += shader->posed ? uint32_t(vertices) : 0;
-    ++state.stats.calls;
+    state.stats.calls += !state.renderer; // which counts its own
     if (state.recorder)
     {
         Record(shader->name.c_str(), item.GetPrimitive(), vertices, indices, instances, 0);
     }
     if (Renderer* renderer = Renderer::Get())
     {
-        ApplyBoxes();
-        renderer->DrawSets({*shader, &item.mParameters, nullptr, item.GetPrimitive()}, *item.mVertices,
-                           item.mIndices, item.mSecond, item.mInstances);
+        if (!renderer->HasQueuedDraws()) // they would have been drawn before a change
+        {
+            ApplyBoxes();
+        }
+        renderer->DrawSets({*shader, item.mParameters, nullptr, item.GetPrimitive(), item.mMemory},
+                           *item.mVertices, item.mIndices, item.mSecond, item.mInstances);
+    }
+}
+
+void Device::FlushQueuedDraws()
+{
+    if (mState->renderer && mState->renderer->HasQueuedDraws() && Renderer::Get())
+    {
+        mState->renderer->FlushQueuedDraws();
     }
 }
 
@@ -797,14 +821,14 @@ bool Device::SubmitDrawItemRanges(DrawItem& item, Math::Vector3f* positions, int
 {
     mState->freeItems.push_back(&item);
     return item.mVertices &&
-           PosePositions(*item.mVertices, item.mParameters, mState->renderStates[7] == 1, positions, count);
+           PosePositions(*item.mVertices, *item.mParameters, mState->renderStates[7] == 1, positions, count);
 }
 
 bool Device::SubmitDrawItemTo(DrawItem& item, VertexSet& destination)
 {
     mState->freeItems.push_back(&item);
     return item.mVertices &&
-           PoseVertices(*item.mVertices, item.mParameters, mState->renderStates[7] == 1, destination);
+           PoseVertices(*item.mVertices, *item.mParameters, mState->renderStates[7] == 1, destination);
 }
 
 bool Device::BeginTarget(const RenderTarget& target)
@@ -894,6 +918,7 @@ void Device::GetTargetSize(int& width, int& height) const
 
 void Device::SetViewport(const MathPrim::Rect2f& rectangle)
 {
+    FlushQueuedDraws();
     mState->viewport = rectangle;
 }
 MathPrim::Rect2f Device::GetViewport() const
@@ -902,6 +927,7 @@ MathPrim::Rect2f Device::GetViewport() const
 }
 void Device::SetScissor(const MathPrim::Rect2f& rectangle)
 {
+    FlushQueuedDraws();
     mState->scissor = rectangle;
 }
 MathPrim::Rect2f Device::GetScissor() const

@@ -12,9 +12,29 @@ void DrawItem::Setup(VertexSet* vertices, IndexSet* indices, Shader* shader,
     mVertices = vertices;
     mIndices = indices;
     mShader = shader;
-    mParameters = parameters;
+    mParameters = &parameters;
+    mChangeable = nullptr;
+    mMemory = nullptr;
     mPrimitive = primitive;
     mSecond = mInstances = nullptr;
+}
+
+void DrawItem::SetupInPlace(VertexSet* vertices, IndexSet* indices, Shader* shader,
+                            RunTimeStruct::Buffer& parameters, DrawMemory& memory, int primitive)
+{
+    Setup(vertices, indices, shader, parameters, 0, 0, primitive);
+    mChangeable = &parameters;
+    mMemory = &memory;
+}
+
+RunTimeStruct::Buffer& DrawItem::GetParameterBuffer()
+{
+    if (!mChangeable)
+    {
+        mCopy = *mParameters;
+        mParameters = mChangeable = &mCopy;
+    }
+    return *mChangeable;
 }
 
 void DrawItem::SetStream(VertexSet* stream)

@@ -11,14 +11,25 @@ class IndexSet;
 class Shader;
 class VertexSet;
 
+/// Kept beside a buffer of parameters that is drawn again and again: what need not be done for each draw. To
+/// be made anew when somebody else than the draws has changed the buffer.
+struct DrawMemory
+{
+    uint32_t pose = 0, poseGeneration = 0; // where the card has "blendMatrix"
+    uint64_t lights = 0;                   // which lights are in the buffer; 0: none that anybody knows
+};
+
 /// One draw with vertex sets: acquired from the device, filled, submitted, and good until then.
 class DrawItem
 {
 public:
-    /// Without indices all vertices are drawn. The buffer is copied. An index set of lines or points wins
-    /// over the primitive.
+    /// Without indices all vertices are drawn. The buffer must stay as it is until the item is submitted. An
+    /// index set of lines or points wins over the primitive.
     void Setup(VertexSet*, IndexSet*, Shader*, const RunTimeStruct::Buffer&, int bones, int morphs,
                int primitive);
+
+    /// The same, but what the item is given goes into the buffer itself.
+    void SetupInPlace(VertexSet*, IndexSet*, Shader*, RunTimeStruct::Buffer&, DrawMemory&, int primitive);
 
     /// Further components of the vertices. A stream that begins with component 14 or a later one belongs to
     /// the instances instead.
@@ -26,7 +37,9 @@ public:
     /// Draws a copy for each used vertex of the stream.
     void SetInstanceStream(VertexSet* instances) { mInstances = instances; }
 
-    RunTimeStruct::Buffer& GetParameterBuffer() { return mParameters; }
+    /// For changes.
+    RunTimeStruct::Buffer& GetParameterBuffer();
+    DrawMemory* GetMemory() const { return mMemory; } // may be null
     uint32_t GetShaderId() const;
     Shader* GetShader() const { return mShader; }
 
@@ -40,7 +53,10 @@ private:
     VertexSet* mInstances = nullptr;
     IndexSet* mIndices = nullptr;
     Shader* mShader = nullptr;
-    RunTimeStruct::Buffer mParameters;
+    const RunTimeStruct::Buffer* mParameters = nullptr;
+    RunTimeStruct::Buffer* mChangeable = nullptr; // the same, once it may be changed
+    DrawMemory* mMemory = nullptr;
+    RunTimeStruct::Buffer mCopy;
     int mPrimitive = DrawTriangles;
 };
 }

@@ -31,6 +31,11 @@ size_t GetParamSize(ParamType type)
     }
 }
 
+size_t GetValueSize(ParamType type, const void* data, int count)
+{
+    return data && count > 0 ? GetParamSize(type) * size_t(count) : 0;
+}
+
 bool IsTransform(int kind)
 {
     return kind >= 0 && kind < 3;
@@ -57,7 +62,7 @@ Math::Matrix4f Multiply(const Math::Matrix4f& a, const Math::Matrix4f& b)
     return product;
 }
 
-PipelineState::PipelineState()
+PipelineState::PipelineState() : mLongerSets(1)
 {
     for (TransformStack& stack : mTransforms)
     {
@@ -79,7 +84,7 @@ void PipelineState::PopTransform(int kind)
     {
         mTransforms[kind].top = mTransforms[kind].below.back();
         mTransforms[kind].below.pop_back();
-        ++mTransformVersion;
+        CountChange(kind);
     }
 }
 
@@ -88,16 +93,14 @@ void PipelineState::SetTransform(int kind, const Math::Matrix4f& matrix)
     if (IsTransform(kind) && std::memcmp(&mTransforms[kind].top, &matrix, sizeof(matrix)) != 0)
     {
         mTransforms[kind].top = matrix;
-        ++mTransformVersion;
+        CountChange(kind);
     }
 }
 
-void PipelineState::MultiplyTransform(int kind, const Math::Matrix4f& matrix)
+void PipelineState::CountChange(int kind)
 {
-    if (IsTransform(kind))
-    {
-        SetTransform(kind, Multiply(matrix, mTransforms[kind].top));
-    }
+    ++mTransformVersion;
+    mViewVersion += kind != World;
 }
 
 const Math::Matrix4f& PipelineState::GetTransform(int kind) const
@@ -108,7 +111,7 @@ const Math::Matrix4f& PipelineState::GetTransform(int kind) const
 void PipelineState::PushTechnique(Dictionary::Key name)
 {
     mSwitches.push_back({name, On(), Switch::PushedTechnique});
-    ++mSwitchVersion;
+    NumberSwitches(mSwitches.size() - 1);
 }
 
 void PipelineState::PopTechnique()
@@ -126,7 +129,7 @@ void PipelineState::SetTechnique(Dictionary::Key name)
     {
         mSwitches.insert(mSwitches.begin(), {name, On(), Switch::SetTechnique});
     }
-    ++mSwitchVersion;
+    NumberSwitches(0);
 }
 
 void PipelineState::SetOption(Dictionary::Key name, Dictionary::Key value)
@@ -134,8 +137,9 @@ void PipelineState::SetOption(Dictionary::Key name, Dictionary::Key value)
     ClearOption(name);
     const auto place = std::find_if(mSwitches.begin(), mSwitches.end(),
                                     [](const Switch& entry) { return entry.origin >= Switch::Pushed; });
+    const size_t index = size_t(place - mSwitches.begin());
     mSwitches.insert(place, {name, value, Switch::SetOption});
-    ++mSwitchVersion;
+    NumberSwitches(index);
 }
 
 void PipelineState::ClearOption(Dictionary::Key name)
@@ -146,7 +150,7 @@ void PipelineState::ClearOption(Dictionary::Key name)
 void PipelineState::PushOption(Dictionary::Key name, Dictionary::Key value)
 {
     mSwitches.push_back({name, value, Switch::Pushed});
-    ++mSwitchVersion;
+    NumberSwitches(mSwitches.size() - 1);
 }
 
 void PipelineState::PopOption(Dictionary::Key name)
@@ -161,17 +165,48 @@ void PipelineState::RemoveLast(Dictionary::Key name, Switch::Origin origin)
         if (mSwitches[i].origin == origin && (!name || mSwitches[i].name == name))
         {
             mSwitches.erase(mSwitches.begin() + ptrdiff_t(i));
-            ++mSwitchVersion;
+            NumberSwitches(i);
             return;
         }
     }
+}
+
+/// Objects push and pop the same few switches thousands of times a frame: each set is numbered once.
+void PipelineState::NumberSwitches(size_t firstChanged)
+{
+    mSwitchSets.resize(firstChanged + 1);
+    for (size_t i = firstChanged; i < mSwitches.size(); ++i)
+    {
+        const Switch& added = mSwitches[i];
+        const uint32_t shorter = mSwitchSets.back();
+        const auto known = std::ranges::find_if(mLongerSets[shorter], [&](const SwitchSet& set) {
+            return set.name == added.name && set.value == added.value;
+        });
+        if (known != mLongerSets[shorter].end())
+        {
+            mSwitchSets.push_back(known->number);
+            continue;
+        }
+        const uint32_t number = uint32_t(mLongerSets.size());
+        mLongerSets[shorter].push_back({added.name, added.value, number});
+        mLongerSets.emplace_back();
+        mSwitchSets.push_back(number);
+    }
+}
+
+bool PipelineState::HoldsVariable(Dictionary::Key name, ParamType type, const void* data, int count) const
+{
+    const auto place = mVariables.find(name);
+    const size_t size = GetValueSize(type, data, count);
+    return place != mVariables.end() && size > 0 && place->second.type == type &&
+           place->second.bytes.size() == size && std::memcmp(place->second.bytes.data(), data, size) == 0;
 }
 
 void PipelineState::SetVariable(Dictionary::Key name, ParamType type, const void* data, int count)
 {
     Variable& variable = mVariables[name];
     const uint8_t* bytes = static_cast<const uint8_t*>(data);
-    const size_t size = data && count > 0 ? GetParamSize(type) * size_t(count) : 0;
+    const size_t size = GetValueSize(type, data, count);
     variable.type = type;
     variable.count = size > 0 ? count : 0;
     variable.bytes.assign(bytes, bytes + size);

@@ -37,14 +37,21 @@ public:
         uint32_t version = 0;
     };
 
+    enum Transform : int
+    {
+        Projection,
+        View,
+        World
+    };
+
     PipelineState();
 
     void PushTransform(int);
     void PopTransform(int);
     void SetTransform(int, const Math::Matrix4f&);
-    void MultiplyTransform(int, const Math::Matrix4f&);
     const Math::Matrix4f& GetTransform(int) const;
     uint32_t GetTransformVersion() const { return mTransformVersion; }
+    uint32_t GetViewVersion() const { return mViewVersion; } // of the other two than the world's
 
     void PushTechnique(Dictionary::Key);
     void PopTechnique();
@@ -54,11 +61,14 @@ public:
     void PushOption(Dictionary::Key, Dictionary::Key value);
     void PopOption(Dictionary::Key);
     const std::vector<Switch>& GetSwitches() const { return mSwitches; } // later ones win
-    uint32_t GetSwitchVersion() const { return mSwitchVersion; }
+    /// Numbers the names and values in force: small, and the same whenever they are the same.
+    uint32_t GetSwitchSet() const { return mSwitchSets.back(); }
 
     /// Stays where it is for ever.
     Variable& GetVariable(Dictionary::Key name) { return mVariables[name]; }
     void SetVariable(Dictionary::Key, ParamType, const void* data, int count);
+    /// Whether it has that value already.
+    bool HoldsVariable(Dictionary::Key, ParamType, const void* data, int count) const;
 
 private:
     struct TransformStack
@@ -67,12 +77,22 @@ private:
         std::vector<Math::Matrix4f> below;
     };
 
+    /// One switch more than in another set.
+    struct SwitchSet
+    {
+        Dictionary::Key name, value;
+        uint32_t number;
+    };
+
+    void CountChange(int transform);
     void RemoveLast(Dictionary::Key name, Switch::Origin);
+    void NumberSwitches(size_t firstChanged);
 
     TransformStack mTransforms[3];
-    uint32_t mTransformVersion = 1;
-    std::vector<Switch> mSwitches; // what was set, then what was pushed
-    uint32_t mSwitchVersion = 1;
+    uint32_t mTransformVersion = 1, mViewVersion = 1;
+    std::vector<Switch> mSwitches;                   // what was set, then what was pushed
+    std::vector<uint32_t> mSwitchSets{0};            // of no switch, of the first, of the first two ...
+    std::vector<std::vector<SwitchSet>> mLongerSets; // for each set
     std::unordered_map<Dictionary::Key, Variable> mVariables;
 };
 

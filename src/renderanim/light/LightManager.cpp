@@ -72,14 +72,6 @@ bool Touch(const MathPrim::Spheref& a, const MathPrim::Spheref& b)
     return reach * reach > Math::LengthSquared(a.centre - b.centre);
 }
 
-template<class T> void WriteMember(RunTimeStruct::Buffer& buffer, int index, const T& value)
-{
-    if (index >= 0)
-    {
-        std::memcpy(buffer.GetMemberPtr(index), &value, sizeof value);
-    }
-}
-
 /// The constants from which shaders compute light from all around.
 void MakeShaderHarmonics(const Math::Vector3f (&c)[9], Math::Vector4f (&out)[7])
 {
@@ -579,13 +571,11 @@ void LightManager::BindLightsToShader(sp::DrawItem& item)
     {
         return;
     }
-    const ra::LightCapabilities& capabilities = GetCapabilities(item);
-    CollectBound(*object, capabilities);
-
     auto place = object->bindings.find(item.GetShaderId());
     if (place == object->bindings.end())
     {
         place = object->bindings.emplace(item.GetShaderId(), LitObject::Binding()).first;
+        const ra::LightCapabilities& capabilities = GetCapabilities(item);
         for (const uint32_t type : {LightInfo::Directional, LightInfo::Point})
         {
             if (capabilities.slots[type] > 0)
@@ -596,9 +586,50 @@ void LightManager::BindLightsToShader(sp::DrawItem& item)
         }
         object->fades = false; // nothing was there that could fade
     }
-    UpdateBanks(*object, place->second);
-    WriteLights(*object, capabilities, item);
-    mBound.clear();
+
+    // All draws of a frame take the same lights, and most objects keep them from frame to frame.
+    LitObject::Binding& binding = place->second;
+    if (binding.isNew || (object->fades && binding.frame != mFrame))
+    {
+        const ra::LightCapabilities& capabilities = GetCapabilities(item);
+        CollectBound(*object, capabilities);
+        UpdateBanks(*object, binding);
+        ra::LightParameters parameters{};
+        MakeParameters(*object, capabilities, parameters);
+        mBound.clear();
+        binding.frame = mFrame;
+        if (binding.version == 0 || std::memcmp(&parameters, &binding.parameters, sizeof parameters) != 0)
+        {
+            binding.parameters = parameters;
+            binding.version = ++mLastVersion;
+        }
+    }
+    WriteParameters(binding, item);
+}
+
+/// A mesh instance keeps what the last draw was given.
+void LightManager::WriteParameters(const LitObject::Binding& binding, sp::DrawItem& item)
+{
+    sp::DrawMemory* memory = item.GetMemory();
+    if (memory && memory->lights == binding.version)
+    {
+        return;
+    }
+    RunTimeStruct::Buffer& buffer = item.GetParameterBuffer();
+    if (!buffer.GetLayout())
+    {
+        return;
+    }
+    auto place = mLayouts.find(buffer.GetLayoutID());
+    if (place == mLayouts.end())
+    {
+        place = mLayouts.emplace(buffer.GetLayoutID(), *buffer.GetLayout()).first;
+    }
+    place->second.Write(binding.parameters, buffer);
+    if (memory)
+    {
+        memory->lights = binding.version;
+    }
 }
 
 /// One entry for each place that the shader has, then all that joins the light from all around.
@@ -718,21 +749,16 @@ void LightManager::UpdateBanks(LitObject& object, LitObject::Binding& binding)
     }
 }
 
-void LightManager::WriteLights(const LitObject& object, const ra::LightCapabilities& capabilities,
-                               sp::DrawItem& item)
+void LightManager::MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities,
+                                  ra::LightParameters& parameters) const
 {
-    RunTimeStruct::Buffer& buffer = item.GetParameterBuffer();
-    if (!buffer.GetLayout())
+    parameters.activePointLights = object.shadowedReach;
+    for (int i = 0; i < ra::MaxLightSlots; ++i)
     {
-        return;
+        parameters.directions[i] = {0, 0, 1};
+        parameters.pointPositions[i] = {0, 0, 1, 0};
+        parameters.pointColours[i].w = 1;
     }
-    auto place = mLayouts.find(buffer.GetLayoutID());
-    if (place == mLayouts.end())
-    {
-        place = mLayouts.emplace(buffer.GetLayoutID(), *buffer.GetLayout()).first;
-    }
-    const ra::LightParameterLayout& members = place->second;
-    WriteMember(buffer, members.activePointLights, object.shadowedReach);
 
     int directional = 0, point = 0;
     Math::Vector3f harmonics[9] = {};
@@ -754,31 +780,23 @@ void LightManager::WriteLights(const LitObject& object, const ra::LightCapabilit
             }
             continue;
         }
-        if (bound.weight == 0)
+        if (bound.weight == 0 || !light)
         {
             continue;
         }
-        const Math::Vector4f colour = light ? light->colour * bound.weight : Math::Vector4f{0, 0, 0, 0};
+        const Math::Vector4f colour = light->colour * bound.weight;
         if (bound.slotType == LightInfo::Directional)
         {
-            const Math::Vector3f direction =
-                light ? MathPrim::RotateByQuaternion({0, 0, 1}, light->orientation) : Math::Vector3f{0, 0, 1};
-            WriteMember(buffer, members.directions[directional], direction);
-            WriteMember(buffer, members.directionColours[directional], colour);
+            parameters.directions[directional] = MathPrim::RotateByQuaternion({0, 0, 1}, light->orientation);
+            parameters.directionColours[directional] = colour;
             ++directional;
             continue;
         }
-        Math::Vector4f position{0, 0, 1, 0};
-        float inverseRange = 1;
-        if (light)
-        {
-            const float range = light->attenuationEnd - light->attenuationStart;
-            position = {light->position.x, light->position.y, light->position.z, light->attenuationStart};
-            inverseRange = range > 0.001f ? 1 / range : 1000000.0f;
-        }
-        WriteMember(buffer, members.pointPositions[point], position);
-        WriteMember(buffer, members.pointColours[point],
-                    Math::Vector4f{colour.x, colour.y, colour.z, inverseRange});
+        const float range = light->attenuationEnd - light->attenuationStart;
+        parameters.pointPositions[point] = {light->position.x, light->position.y, light->position.z,
+                                            light->attenuationStart};
+        parameters.pointColours[point] = {colour.x, colour.y, colour.z,
+                                          range > 0.001f ? 1 / range : 1000000.0f};
         ++point;
     }
 
@@ -791,8 +809,6 @@ void LightManager::WriteLights(const LitObject& object, const ra::LightCapabilit
                 harmonics[i] += object.harmonics[i];
             }
         }
-        Math::Vector4f constants[7];
-        MakeShaderHarmonics(harmonics, constants);
-        WriteMember(buffer, members.harmonics, constants);
+        MakeShaderHarmonics(harmonics, parameters.harmonics);
     }
 }

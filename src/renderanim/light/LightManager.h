@@ -164,7 +164,9 @@ private:
     const ra::LightCapabilities& GetCapabilities(const sp::DrawItem& item);
     void CollectBound(const LitObject& object, const ra::LightCapabilities& capabilities);
     void UpdateBanks(LitObject& object, LitObject::Binding& binding);
-    void WriteLights(const LitObject& object, const ra::LightCapabilities& capabilities, sp::DrawItem& item);
+    void MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities,
+                        ra::LightParameters& parameters) const;
+    void WriteParameters(const LitObject::Binding& binding, sp::DrawItem& item);
 
     // Shared with other threads
     std::recursive_mutex mQueueMutex;
@@ -196,6 +198,7 @@ private:
     std::unordered_map<uint32_t, ra::LightCapabilities> mCapabilitiesByName;
     std::unordered_map<uint32_t, ra::LightParameterLayout> mLayouts;
     std::vector<BoundLight> mBound; // kept for its memory
+    uint64_t mLastVersion = 0;      // of light parameters
     bool mIsBindingEnabled = true, mIsSelectionEnabled = true;
     std::unique_ptr<LightmapTexture> mPointLightMap;
 };

@@ -1,6 +1,7 @@
 #include "renderanim/light/LightShader.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Shader.h"
@@ -58,6 +59,14 @@ int FindMember(const RunTimeStruct::Layout& layout, Dictionary::Key key, const R
     return index >= 0 && layout.GetMember(index).type == type && layout.GetMember(index).count >= count
                ? index
                : -1;
+}
+
+template<class T> void WriteMember(RunTimeStruct::Buffer& buffer, int index, const T& value)
+{
+    if (index >= 0)
+    {
+        std::memcpy(buffer.GetMemberPtr(index), &value, sizeof value);
+    }
 }
 }
 
@@ -143,6 +152,19 @@ LightParameterLayout::LightParameterLayout(const RunTimeStruct::Layout& layout)
     }
     harmonics = FindMember(layout, keys.harmonics, vector4, 7);
     activePointLights = FindMember(layout, keys.activePointLights, vector4);
+}
+
+void LightParameterLayout::Write(const LightParameters& lights, RunTimeStruct::Buffer& buffer) const
+{
+    for (int i = 0; i < MaxLightSlots; ++i)
+    {
+        WriteMember(buffer, directions[i], lights.directions[i]);
+        WriteMember(buffer, directionColours[i], lights.directionColours[i]);
+        WriteMember(buffer, pointPositions[i], lights.pointPositions[i]);
+        WriteMember(buffer, pointColours[i], lights.pointColours[i]);
+    }
+    WriteMember(buffer, harmonics, lights.harmonics);
+    WriteMember(buffer, activePointLights, lights.activePointLights);
 }
 
 float GetPointLightStrength(const LightInfo& light, const Math::Vector3f& place)

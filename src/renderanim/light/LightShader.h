@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "kits/core/RunTimeStruct.h"
@@ -42,10 +43,23 @@ LightCapabilities ScanLightCapabilities(const sp::Shader& shader, int64_t passId
 int getLightTypeComplexity(uint32_t type);
 int GetLightPriority(uint32_t type); // 50 for complexity 0, and 10 less for each further one
 
+/// The lights of a draw, as shaders take them. A place without a light shines black.
+struct LightParameters
+{
+    Math::Vector3f directions[MaxLightSlots];
+    Math::Vector4f directionColours[MaxLightSlots];
+    Math::Vector4f pointPositions[MaxLightSlots];
+    Math::Vector4f pointColours[MaxLightSlots];
+    Math::Vector4f harmonics[7];
+    std::array<float, 4> activePointLights;
+};
+
 /// Where the lights stand in parameter blocks of one layout. -1 for what a block lacks.
 struct LightParameterLayout
 {
     explicit LightParameterLayout(const RunTimeStruct::Layout& layout);
+
+    void Write(const LightParameters& lights, RunTimeStruct::Buffer& buffer) const;
 
     int directions[MaxLightSlots], directionColours[MaxLightSlots];
     int pointPositions[MaxLightSlots], pointColours[MaxLightSlots];

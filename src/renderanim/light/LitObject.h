@@ -32,7 +32,10 @@ struct LitObject
     struct Binding
     {
         std::shared_ptr<LightBank> banks[LightTypeCount];
-        bool isNew = true; // since the last choice
+        bool isNew = true;  // since the last choice
+        uint32_t frame = 0; // when the parameters were made
+        LightParameters parameters{};
+        uint64_t version = 0; // of the parameters; no other binding has the same
     };
 
     LightRequirementsHandle requirements;

@@ -19,6 +19,12 @@ bool MeshInstance::IsVisible(const MeshPoseContext& context) const
     return context.visibleParts.Get(mPartIndex);
 }
 
+void MeshInstance::SetUpDraw(sp::DrawItem& item, sp::VertexSet* vertices, sp::IndexSet* indices,
+                             sp::Shader* shader)
+{
+    item.SetupInPlace(vertices, indices, shader, mBuffer, mDrawMemory, sp::DrawTriangles);
+}
+
 void MeshInstance::GetMemoryStats(MemoryStats& stats) const
 {
     stats.bytes = sizeof(MeshInstance) + mBuffer.GetSize();
@@ -38,7 +44,7 @@ void Mesh::UpdateVisibility(const MeshPoseContext& context, MeshInstance& instan
     visible = instance.IsVisible(context);
     if (!visible)
     {
-        instance.GetBuffer().Reset(); // draws are never queued, so none still reads it
+        instance.GetBuffer().Reset(); // no draw still reads it
     }
     else if (const Material* material = GetMaterial(0))
     {

@@ -7,12 +7,15 @@
 #include "kits/calc/Types.h"
 #include "kits/core/Inv.h"
 #include "kits/core/RunTimeStruct.h"
+#include "kits/draw/DrawItem.h"
 #include "renderanim/CustomAttributes.h"
 #include "renderanim/mesh/SplashSeed.h"
 
 class BitArray;
 namespace sp
 {
+class IndexSet;
+class Shader;
 class VertexSet;
 }
 
@@ -72,8 +75,16 @@ public:
     bool IsVisible(const MeshPoseContext& context) const;
 
     bool HasBuffer() const { return mBuffer.IsAllocated(); }
-    RunTimeStruct::Buffer& GetBuffer() { return mBuffer; }
     const RunTimeStruct::Buffer& GetBuffer() const { return mBuffer; }
+    /// For changes.
+    RunTimeStruct::Buffer& GetBuffer()
+    {
+        mDrawMemory = {};
+        return mBuffer;
+    }
+
+    /// The instance's parameters take the lights of the draw, for the next one.
+    void SetUpDraw(sp::DrawItem& item, sp::VertexSet* vertices, sp::IndexSet* indices, sp::Shader* shader);
 
     /// From the mesh's space to the model's, as the groups around it placed it in their last update.
     const Math::Matrix43f& GetPlacement() const { return mPlacement; }
@@ -82,6 +93,7 @@ public:
 private:
     Mesh* mMesh;
     RunTimeStruct::Buffer mBuffer;
+    sp::DrawMemory mDrawMemory;
     uint32_t mPartIndex;
     Math::Matrix43f mPlacement = Math::Identity43;
 };

@@ -187,23 +187,30 @@ void TriangleMesh::UpdateInstance(const MeshPoseContext& context, MeshInstance& 
 
 // Draws -----------------------------------------------------------------------------------------------------
 
-sp::DrawItem* TriangleMesh::BeginDraw(MeshInstance& instance, sp::IndexSet* indices)
+sp::DrawItem* TriangleMesh::AcquireDrawItem() const
 {
     sp::Device* device = sp::Device::Instance();
-    if (!device || !mVertices || !mMaterial)
+    return device && mVertices && mMaterial ? &device->AcquireDrawItem() : nullptr;
+}
+
+/// With parameters of its own.
+sp::DrawItem* TriangleMesh::BeginDraw(const MeshInstance& instance, sp::IndexSet* indices)
+{
+    sp::DrawItem* item = AcquireDrawItem();
+    if (item)
     {
-        return nullptr;
+        item->Setup(mVertices.get(), indices, &mMaterial->GetShader(), instance.GetBuffer(),
+                    int(mBones.size()), indices && mMorphFrames ? int(mMorphFrames->GetFrameCount()) : 0,
+                    sp::DrawTriangles);
     }
-    sp::DrawItem& item = device->AcquireDrawItem();
-    item.Setup(mVertices.get(), indices, &mMaterial->GetShader(), instance.GetBuffer(), int(mBones.size()),
-               indices && mMorphFrames ? int(mMorphFrames->GetFrameCount()) : 0, sp::DrawTriangles);
-    return &item;
+    return item;
 }
 
 void TriangleMesh::Render(MeshInstance& instance)
 {
-    if (sp::DrawItem* item = BeginDraw(instance, mIndices.get()))
+    if (sp::DrawItem* item = AcquireDrawItem())
     {
+        instance.SetUpDraw(*item, mVertices.get(), mIndices.get(), &mMaterial->GetShader());
         SubmitWithLights(*item);
     }
 }
@@ -225,7 +232,6 @@ sp::DrawItem* TriangleMesh::BeginReadBack(const MeshPoseContext& context, MeshIn
     {
         return nullptr;
     }
-    mMaterial->FillParameterBuffer(context.pose, instance.GetBuffer());
     mMaterial->PrepareShaderBuffer(int(mBones.size()),
                                    item->GetParameterBuffer()); // a hidden instance has none
     mBlendBindings.Apply(context.pose, item->GetParameterBuffer());

@@ -100,8 +100,9 @@ public:
     void GetMemoryStats(MemoryStats& stats) const override;
 
 private:
-    /// Null without a device, vertices or a material. The caller submits the item.
-    sp::DrawItem* BeginDraw(MeshInstance& instance, sp::IndexSet* indices);
+    // Null without a device, vertices or a material. The caller submits the item.
+    sp::DrawItem* AcquireDrawItem() const;
+    sp::DrawItem* BeginDraw(const MeshInstance& instance, sp::IndexSet* indices);
     sp::DrawItem* BeginReadBack(const MeshPoseContext& context, MeshInstance& instance);
 
     /// False when the pose lacks the bone, or no vertex follows it.

@@ -23,8 +23,17 @@ public:
         : mInstance(instance), mPlayerId(playerId), mCamouflage(MathPrim::Colour::FromPackedARGB(colour))
     {}
 
+    bool IsForMeshesAlone() const override { return true; }
+
+    bool HasNewValues() const override
+    {
+        return mWasShown != showsTeamColours ||
+               (showsTeamColours && mPreparedFor != GetPlayerColoursRevision());
+    }
+
     bool Apply() override
     {
+        mWasShown = showsTeamColours;
         if (!showsTeamColours)
         {
             return true; // the meshes still hold the colours
@@ -137,6 +146,7 @@ private:
     const std::uint32_t mPlayerId;
     const MathPrim::Colour mCamouflage;
     std::optional<std::uint32_t> mPreparedFor; // a revision of the players' colours
+    bool mWasShown = true;
     std::vector<TextureRecord> mTextures;
     std::vector<ColourRecord> mColours;
 };

@@ -330,6 +330,7 @@ void RenderModelInstance::UpdateMeshInstance(bool force)
     {
         GetModel().QueryRootMesh(mParts->pose, mParts->visibleParts, *mParts->meshInstance);
         mIsMeshDirty = false;
+        mLackMeshesOverrides = !mHasAppliedAllOverrides;
     }
 }
 
@@ -422,7 +423,27 @@ void RenderModelInstance::ApplyDisplayOverrides()
 {
     for (const auto& [id, override] : mDisplayOverrides)
     {
-        mIsMeshDirty = override->Apply() || mIsMeshDirty;
+        mIsMeshDirty = mIsMeshDirty || override->HasNewValues() ||
+                       (mLackMeshesOverrides && override->IsForMeshesAlone());
+    }
+    const bool areMeshesFilled = mIsMeshDirty;
+    ApplyDisplayOverrides(areMeshesFilled);
+    if (mIsMeshDirty && !areMeshesFilled)
+    {
+        RestoreDisplayOverrides(); // the meshes must not miss the others
+        ApplyDisplayOverrides(true);
+    }
+}
+
+void RenderModelInstance::ApplyDisplayOverrides(bool areMeshesFilled)
+{
+    mHasAppliedAllOverrides = areMeshesFilled;
+    for (const auto& [id, override] : mDisplayOverrides)
+    {
+        if (areMeshesFilled || !override->IsForMeshesAlone())
+        {
+            mIsMeshDirty = override->Apply() || mIsMeshDirty;
+        }
     }
 }
 
@@ -430,8 +451,12 @@ void RenderModelInstance::RestoreDisplayOverrides()
 {
     for (const auto& [id, override] : std::views::reverse(mDisplayOverrides))
     {
-        override->Restore();
+        if (mHasAppliedAllOverrides || !override->IsForMeshesAlone())
+        {
+            override->Restore();
+        }
     }
+    mHasAppliedAllOverrides = false;
 }
 
 void RenderModelInstance::CreateScarRecord()
@@ -566,6 +591,7 @@ void RenderModelInstance::GetBoneTransforms(std::vector<Math::Matrix43f>& out) c
 bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, Dictionary::Key* bone,
                                        bool perTriangle)
 {
+    mLackMeshesOverrides = mLackMeshesOverrides || perTriangle; // some meshes are posed for it
     return mParts->meshInstance &&
            GetModel().IntersectRay(mParts->pose, mParts->visibleParts, *mParts->meshInstance, ray, hit, bone,
                                    perTriangle);

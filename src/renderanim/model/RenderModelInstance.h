@@ -51,6 +51,11 @@ public:
         virtual bool Apply() = 0;
         virtual void Restore() = 0;
 
+        /// True for one that only changes values that mesh instances copy: while they have them, it is not
+        /// applied. HasNewValues tells when they are to copy them again.
+        virtual bool IsForMeshesAlone() const { return false; }
+        virtual bool HasNewValues() const { return false; }
+
         /// The instance has another model now, with other materials.
         virtual void OnModelReplaced() {}
     };
@@ -253,6 +258,7 @@ private:
     void BuildPoseMask(const BitArray& only, const BitArray& also, bool force, bool ignoreAttachment);
     void EvaluateAnimation();
     void ApplyDisplayOverrides();
+    void ApplyDisplayOverrides(bool areMeshesFilled);
     void RestoreDisplayOverrides();
     void FindVariantSupport();
 
@@ -274,6 +280,8 @@ private:
     // Work passes down this row: Update sets the first two, UpdatePose the third.
     bool mHasAnimationChanged = true, mIsPoseDirty = true, mIsMeshDirty = true;
     bool mPosesOnlyVisibleBones = true, mIsVariantSupported = false;
+    bool mHasAppliedAllOverrides = false; // also those for meshes alone, until they are restored
+    bool mLackMeshesOverrides = false;    // filled without them
 
     // Kept for their memory.
     std::vector<const PlayState*> mLayers;

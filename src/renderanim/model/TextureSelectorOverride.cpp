@@ -6,6 +6,7 @@ namespace ra
 {
 bool TextureSelectorOverride::Apply()
 {
+    mHasNewValues = false;
     const Mesh* root = mInstance.GetModel().GetRootMesh();
     for (std::size_t slot = 0; root && slot < mTextures.size(); ++slot)
     {

@@ -19,7 +19,14 @@ public:
     explicit TextureSelectorOverride(const RenderModelInstance& instance) : mInstance(instance) {}
 
     /// An empty reference gives the slot back to the materials.
-    void SetTexture(std::size_t slot, const Inv::ResourceRef& texture) { mTextures.at(slot) = texture; }
+    void SetTexture(std::size_t slot, const Inv::ResourceRef& texture)
+    {
+        mTextures.at(slot) = texture;
+        mHasNewValues = true;
+    }
+
+    bool IsForMeshesAlone() const override { return true; }
+    bool HasNewValues() const override { return mHasNewValues; }
 
     bool Apply() override;
     void Restore() override;
@@ -34,6 +41,7 @@ private:
 
     const RenderModelInstance& mInstance;
     std::array<Inv::ResourceRef, SlotChannels.size()> mTextures;
+    bool mHasNewValues = true;
     std::vector<Saved> mSaved; // between Apply and Restore
 };
 }

@@ -292,8 +292,12 @@ void MergedMesh::DrawAtOnce(MergedMeshInstance& instance, const ScarPass* scars)
     if (scars)
     {
         scars->stream.AlignRange(*vertices);
+        DrawScars(*vertices, instance.mIndexSet->indices, instance, *scars);
     }
-    Draw(*vertices, instance.mIndexSet->indices, instance, scars);
+    else
+    {
+        Draw(*vertices, instance.mIndexSet->indices, instance);
+    }
     vertices->ResetRange();
 }
 

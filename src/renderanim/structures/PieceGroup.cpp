@@ -120,7 +120,7 @@ void PieceGroup::RenderScar(const MeshPoseContext&, MeshInstance& instance, cons
     PieceGroupInstance* shown = FindShown(instance);
     if (shown && shown->GetVertexSet().GetVertexCount() == scars.stream.GetVertexCount())
     {
-        Draw(shown->GetVertexSet(), shown->GetIndexSet(), instance, &scars);
+        DrawScars(shown->GetVertexSet(), shown->GetIndexSet(), instance, scars);
     }
 }
 

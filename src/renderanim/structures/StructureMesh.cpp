@@ -145,20 +145,26 @@ sp::DrawItem* StructureMesh::BeginDraw(sp::VertexSet& vertices, sp::IndexSet* in
     return &item;
 }
 
-void StructureMesh::Draw(sp::VertexSet& vertices, sp::IndexSet& indices, const MeshInstance& instance,
-                         const ScarPass* scars) const
+void StructureMesh::Draw(sp::VertexSet& vertices, sp::IndexSet& indices, MeshInstance& instance) const
 {
-    sp::DrawItem* item = BeginDraw(vertices, &indices, instance);
-    if (!item)
+    sp::Device* device = sp::Device::Instance();
+    if (device && material)
     {
-        return;
+        sp::DrawItem& item = device->AcquireDrawItem();
+        instance.SetUpDraw(item, &vertices, &indices, &material->GetShader());
+        SubmitWithLights(item);
     }
-    if (scars)
+}
+
+void StructureMesh::DrawScars(sp::VertexSet& vertices, sp::IndexSet& indices, const MeshInstance& instance,
+                              const ScarPass& scars) const
+{
+    if (sp::DrawItem* item = BeginDraw(vertices, &indices, instance))
     {
-        item->SetStream(&scars->stream);
-        scars->copier.Copy(scars->parameters, item->GetParameterBuffer());
+        item->SetStream(&scars.stream);
+        scars.copier.Copy(scars.parameters, item->GetParameterBuffer());
+        SubmitWithLights(*item);
     }
-    SubmitWithLights(*item);
 }
 
 bool StructureMesh::ReadBack(sp::VertexSet& vertices, const MeshInstance& instance,

@@ -126,8 +126,9 @@ protected:
     /// Null without a device or a material. The caller submits the item.
     sp::DrawItem* BeginDraw(sp::VertexSet& vertices, sp::IndexSet* indices,
                             const MeshInstance& instance) const;
-    void Draw(sp::VertexSet& vertices, sp::IndexSet& indices, const MeshInstance& instance,
-              const ScarPass* scars = nullptr) const;
+    void Draw(sp::VertexSet& vertices, sp::IndexSet& indices, MeshInstance& instance) const;
+    void DrawScars(sp::VertexSet& vertices, sp::IndexSet& indices, const MeshInstance& instance,
+                   const ScarPass& scars) const;
 
     // The vertices as the parameters of the instance pose them.
     bool ReadBack(sp::VertexSet& vertices, const MeshInstance& instance,

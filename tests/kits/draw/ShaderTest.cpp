@@ -2,6 +2,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <optional>
 
 #include "kits/script/LuaConfig.h"
 
@@ -102,6 +104,76 @@ TEST_F(ShaderTest, InstancesAreDrawnFromTheirStream)
     again.SetStream(&places);
     device->SubmitDrawItem(again);
     EXPECT_EQ(GetPixel(44, 24), 0xFFFFFFFF);
+}
+
+TEST_F(ShaderTest, CopiesOfAMeshShareACallAndDifferInTheirMatrices)
+{
+    PosedQuad quad(*device, 0x0000FF00); // follows the second bone
+    const RunTimeStruct::Ref tint(Key("tint"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    const RunTimeStruct::Ref bones(Key("blendMatrix"), 2, RunTimeStruct::GetTypeInfo_Math_Matrix43f());
+    Begin();
+    device->ResetFrameStats();
+    const auto draw = [&](float x, float boneX, const Math::Vector4f& colour) {
+        Math::Matrix4f world = Math::Identity4;
+        world.row[3].x = x;
+        device->SetTransform(2, world);
+        static_cast<Math::Matrix43f*>(quad.parameters.GetVoidPtr(bones))[1].row[3].x = boneX;
+        RunTimeStruct::Write(tint, quad.parameters, colour);
+        device->SubmitDrawItem(quad.MakeItem(*device));
+    };
+    constexpr Math::Vector4f white{1, 1, 1, 1}, red{1, 0, 0, 1};
+    draw(0, 0, white);
+    draw(10, 0, white);
+    draw(10, 10, red);
+    draw(10, 20, white);
+    EXPECT_EQ(GetPixel(4, 4), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(14, 4), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(24, 4), 0xFFFF0000);
+    EXPECT_EQ(GetPixel(34, 4), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(19, 4), 0xFF000000);
+    sp::FrameStats stats{};
+    device->GetFrameStats(stats);
+    EXPECT_EQ(stats.calls, 2u) << "one for each colour";
+}
+
+/// Draws may wait for others like them, but nobody can tell.
+TEST_F(ShaderTest, AMeshIsDrawnAsEverythingWasWhenItWasSubmitted)
+{
+    std::optional<PosedQuad> quad;
+    const float elsewhere[4][3] = {{40, 40, 0}, {48, 40, 0}, {40, 48, 0}, {48, 48, 0}};
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"view", [&] { device->SetTransform(1, Math::Identity4); }},
+        {"scissor",
+         [&] {
+             device->SetScissor({0.9f, 1, 0.9f, 1});
+         }},
+        {"option", [&] { device->SetOption(Key("camouflage"), Key("on")); }},
+        {"vertices",
+         [&] {
+             quad->vertices->WriteArray(sp::ComponentPosition, elsewhere, 0, 4);
+             device->SubmitDrawItem(quad->MakeItem(*device));
+         }},
+        {"end of the mesh", [&] { quad.reset(); }},
+    };
+    for (const auto& [name, change] : changes)
+    {
+        quad.emplace(*device, 0x00FF0000);
+        Begin();
+        device->SubmitDrawItem(quad->MakeItem(*device));
+        change();
+        EXPECT_EQ(GetPixel(4, 4), 0xFFFFFFFF) << name;
+        device->ClearOption(Key("camouflage"));
+        device->SetScissor({0, 1, 0, 1});
+    }
+
+    quad.emplace(*device, 0x00FF0000);
+    Begin();
+    device->SubmitDrawItem(quad->MakeItem(*device));
+    device->PushTechnique(Key("nodepth"));
+    DrawQuad(0, 0, 4, 8, 0xFF0000FF);
+    device->PopTechnique();
+    EXPECT_EQ(GetPixel(2, 4), 0xFF0000FF) << "drawn later";
+    EXPECT_EQ(GetPixel(6, 4), 0xFFFFFFFF);
 }
 
 TEST_F(ShaderTest, OptionsAndTechniquesChooseThePrograms)

@@ -1,5 +1,6 @@
 #include "kits/draw/gl/Program.h"
 
+#include "kits/draw/gl/MatrixBuffer.h"
 #include "kits/fault/Fault.h"
 
 namespace sp
@@ -9,7 +10,7 @@ namespace
 constexpr std::pair<const char*, Program::Builtin> Builtins[] = {
     {"objectToWorld", Program::ObjectToWorld}, {"worldToView", Program::WorldToView},
     {"worldToClip", Program::WorldToClip},     {"flatColour", Program::FlatColour},
-    {"alphaScale", Program::AlphaScale},       {"singleBone", Program::SingleBone},
+    {"alphaScale", Program::AlphaScale},
 };
 
 std::string GetLog(GLuint object, bool isProgram)
@@ -139,11 +140,6 @@ std::unique_ptr<Program> Program::Compile(const ShaderSource& source, const std:
 void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
 {
     const GLuint program = mGpu.Get();
-    const GLuint bones = glGetUniformBlockIndex(program, "Bones");
-    if (bones != GL_INVALID_INDEX)
-    {
-        glUniformBlockBinding(program, bones, 0);
-    }
     GLint count = 0;
     glGetProgramiv(program, GL_ACTIVE_UNIFORMS, &count);
     GLint bound = 0;
@@ -156,9 +152,15 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
         Uniform uniform{};
         glGetActiveUniform(program, GLuint(i), sizeof(name), nullptr, &uniform.size, &uniform.type, name);
         uniform.location = glGetUniformLocation(program, name);
-        if (uniform.location < 0)
+        if (uniform.type == GL_SAMPLER_BUFFER)
         {
-            continue; // inside a block
+            glUniform1i(uniform.location, MatrixBuffer::Unit);
+            continue;
+        }
+        if (std::strcmp(name, "matrixPlace") == 0)
+        {
+            mMatrixPlace = uniform.location;
+            continue;
         }
         if (char* bracket = std::strchr(name, '['))
         {
@@ -203,13 +205,29 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
     const auto findMember = [&](Dictionary::Key name) {
         return buffer.GetLayout() ? buffer.GetLayout()->FindMember(name) : nullptr;
     };
-    Places places{id, {}};
+    Places places{id, {}, -1, 0, {}};
     for (const Uniform& uniform : mUniforms)
     {
         // a member of another type is not this parameter
         const RunTimeStruct::Layout::Member* member = findMember(uniform.name);
         const RunTimeStruct::Layout::Member* own = source.GetLayout(1).FindMember(uniform.name);
-        places.uniforms.push_back(member && own && own->type == member->type ? int(member->offset) : -1);
+        const bool isTaken = member && own && own->type == member->type;
+        places.uniforms.push_back(isTaken ? int(member->offset) : -1);
+        if (isTaken)
+        {
+            places.values.emplace_back(int(member->offset), int(member->type->size) * member->count);
+        }
+    }
+    // what lies side by side is compared at once
+    std::ranges::sort(places.values);
+    for (size_t i = places.values.size(); i-- > 1;)
+    {
+        auto& [first, size] = places.values[i - 1];
+        if (first + size == places.values[i].first)
+        {
+            size += places.values[i].second;
+            places.values.erase(places.values.begin() + ptrdiff_t(i));
+        }
     }
     const RunTimeStruct::Layout::Member* bones = findMember(KeyOf("blendMatrix"));
     if (bones && bones->type == RunTimeStruct::GetTypeInfo_Math_Matrix43f())
@@ -218,6 +236,16 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
         places.boneCount = bones->count;
     }
     return mPlaces.emplace_back(std::move(places));
+}
+
+void Program::SetMatrixPlace(int first, int step)
+{
+    if (mHeldMatrixPlace[0] != first || mHeldMatrixPlace[1] != step)
+    {
+        mHeldMatrixPlace[0] = first;
+        mHeldMatrixPlace[1] = step;
+        glUniform2i(mMatrixPlace, first, step);
+    }
 }
 
 void Program::SetValue(Uniform& uniform, ParamType type, const void* data, int count)

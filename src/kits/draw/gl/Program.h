@@ -23,8 +23,7 @@ public:
         WorldToView,
         WorldToClip,
         FlatColour, // drawn instead of the shader's colour when its alpha is not 0
-        AlphaScale,
-        SingleBone
+        AlphaScale
     };
 
     struct Uniform
@@ -48,6 +47,7 @@ public:
         std::vector<int> uniforms;
         int bones = -1;
         int boneCount = 0;
+        std::vector<std::pair<int, int>> values; // all that the uniforms take: from where, how many bytes
     };
 
     /// Null when it does not compile or link: the log is traced with file and line.
@@ -59,11 +59,15 @@ public:
     /// Good until the next call.
     const Places& FindPlaces(const ShaderSource&, const RunTimeStruct::Buffer&);
 
+    /// Where posed vertices find the matrices of the first copy, and how far it is to those of the next one.
+    /// The program must be in use.
+    void SetMatrixPlace(int first, int step);
+
     /// Converts the value to what the uniform holds. The program must be in use.
     static void SetValue(Uniform&, ParamType, const void* data, int count);
     static void SetFloats(Uniform&, const float*, int count);
 
-    uint32_t transformVersion = 0; // of the matrices it holds
+    uint32_t viewVersion = 0, worldVersion = 0; // of the matrices it holds
 
 private:
     Program() = default;
@@ -71,7 +75,9 @@ private:
 
     GpuName mGpu;
     std::vector<Uniform> mUniforms;
-    std::vector<Places> mPlaces; // a layout for each number of bones
+    std::vector<Places> mPlaces;       // a layout for each number of bones
+    GLint mMatrixPlace = -1;           // its uniform
+    int mHeldMatrixPlace[2] = {-1, 0}; // its value
 };
 
 }

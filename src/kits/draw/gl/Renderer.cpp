@@ -11,8 +11,6 @@ namespace sp
 {
 namespace
 {
-constexpr int MaxBones = 256; // as in common.glsl
-constexpr size_t BoneBytes = 48;
 constexpr uint32_t CoverStencilBit = 4; // the values of units are multiples of 8
 
 float GetVolumeScale(const Math::Matrix4f& matrix)
@@ -191,6 +189,7 @@ Renderer::~Renderer()
 
 void Renderer::BeginFrame()
 {
+    FlushQueuedDraws();
     if (GpuName::CollectDropped())
     {
         mFramebuffers.clear();
@@ -241,50 +240,51 @@ size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment,
     return start;
 }
 
-Renderer::ShaderEntry& Renderer::ChooseProgram(const ShaderSource& source)
+Renderer::ShaderEntry& Renderer::GetShaderEntry(const ShaderSource& source)
 {
     ShaderEntry& entry = mShaders[&source];
     if (entry.version != source.version)
     {
-        if (!entry.programs.empty())
-        {
-            mProgram = nullptr;
-        }
+        FlushQueuedDraws(); // with the old programs
         entry = ShaderEntry();
         entry.version = source.version;
+        mProgram = nullptr;
     }
-    if (entry.switchVersion == mState.GetSwitchVersion())
+    return entry;
+}
+
+const Renderer::Choice& Renderer::ChooseProgram(const ShaderSource& source)
+{
+    ShaderEntry& entry = GetShaderEntry(source);
+    const uint32_t set = mState.GetSwitchSet();
+    if (set >= entry.choices.size())
     {
-        return entry;
+        entry.choices.resize(set + 1);
     }
-    // Most objects push what the one before them has just popped.
-    const bool hasChosen = std::exchange(entry.switchVersion, mState.GetSwitchVersion()) != 0;
-    const auto isSame = [](const auto& a, const auto& b) { return a.name == b.name && a.value == b.value; };
-    if (hasChosen && std::ranges::equal(entry.switches, mState.GetSwitches(), isSame))
+    Choice& choice = entry.choices[set];
+    if (std::exchange(choice.isMade, true))
     {
-        return entry;
+        return choice;
     }
-    entry.switches = mState.GetSwitches();
 
     static const Dictionary::Key on = Dictionary::Instance().GetKey("on");
     static const Dictionary::Key lit = Dictionary::Instance().GetKey("lit");
     static const Dictionary::Key unitOcclusion = Dictionary::Instance().GetKey("unit_occlusion");
     static const Dictionary::Key occludable = KeyOf("occludable");
-    entry.state = FixedState();
     for (const Dictionary::Key name : source.states)
     {
-        ApplyState(name, entry.state);
+        ApplyState(name, choice.state);
     }
     std::vector<uint32_t> values(source.options.size());
     for (const PipelineState::Switch& item : mState.GetSwitches())
     {
         if (item.value == on)
         {
-            ApplyState(item.name, entry.state);
+            ApplyState(item.name, choice.state);
         }
         if (item.name == unitOcclusion)
         {
-            entry.state.stencil = item.value == occludable ? FixedState::MarkCover : FixedState::MarkUnit;
+            choice.state.stencil = item.value == occludable ? FixedState::MarkCover : FixedState::MarkUnit;
         }
         for (size_t i = 0; i < values.size(); ++i)
         {
@@ -302,20 +302,14 @@ Renderer::ShaderEntry& Renderer::ChooseProgram(const ShaderSource& source)
         place->second = Program::Compile(source, GetOptionDefines(source, values), mState);
         mProgram = nullptr;
     }
-    entry.program = place->second.get();
-    return entry;
+    choice.program = place->second.get();
+    return choice;
 }
 
 bool Renderer::Precache(const ShaderSource& source)
 {
-    ShaderEntry& entry = mShaders[&source];
-    if (entry.version != source.version)
-    {
-        entry = ShaderEntry();
-        entry.version = source.version;
-        mProgram = nullptr;
-    }
-    const auto [place, isNew] = entry.programs.try_emplace(std::vector<uint32_t>(source.options.size()));
+    const auto [place, isNew] =
+        GetShaderEntry(source).programs.try_emplace(std::vector<uint32_t>(source.options.size()));
     if (isNew)
     {
         place->second = Program::Compile(source, "", mState);
@@ -323,27 +317,45 @@ bool Renderer::Precache(const ShaderSource& source)
     return place->second != nullptr;
 }
 
-bool Renderer::Prepare(const DrawCall& call)
+void Renderer::Prepare(const DrawCall& call, Program& program, const FixedState& state,
+                       const UnitStencil& stencil, bool isMirrored)
 {
-    ShaderEntry& entry = ChooseProgram(call.shader);
-    if (!entry.program)
+    if (mProgram != &program)
+    {
+        mProgram = &program;
+        glUseProgram(program.GetName());
+    }
+    const bool usesStencil =
+        state.stencil == FixedState::MarkUnit || state.stencil == FixedState::TestCovered;
+    if (mFixed.stencil != state.stencil || (usesStencil && !(mAppliedStencil == stencil)))
+    {
+        ApplyStencil(state.stencil, stencil);
+    }
+    if (!(mFixed == state))
+    {
+        ApplyFixedState(state);
+    }
+    if (state.cull && std::exchange(mHasMirroredFaces, isMirrored) != isMirrored)
+    {
+        glFrontFace(isMirrored ? GL_CW : GL_CCW);
+    }
+    ApplyUniforms(program, call);
+}
+
+/// For a draw that doesn't wait.
+bool Renderer::PrepareNow(const DrawCall& call)
+{
+    FlushQueuedDraws();
+    const Choice& choice = ChooseProgram(call.shader);
+    if (!choice.program)
     {
         return false;
     }
-    if (mProgram != entry.program)
+    Prepare(call, *choice.program, choice.state, mUnitStencil, choice.state.cull && IsMirrored());
+    if (call.shader.posed)
     {
-        mProgram = entry.program;
-        glUseProgram(mProgram->GetName());
+        ApplyCopy(*choice.program, call);
     }
-    if (!(mFixed == entry.state))
-    {
-        ApplyFixedState(entry.state);
-    }
-    if (mFixed.cull)
-    {
-        ApplyWinding();
-    }
-    ApplyUniforms(*mProgram, call);
     return true;
 }
 
@@ -355,7 +367,7 @@ void Renderer::ApplyFixedState(const FixedState& wanted)
     }
     if (mFixed.stencil != wanted.stencil)
     {
-        ApplyStencil(wanted.stencil);
+        ApplyStencil(wanted.stencil, mUnitStencil);
     }
     if (mFixed.depthTest != wanted.depthTest)
     {
@@ -385,8 +397,10 @@ void Renderer::ApplyFixedState(const FixedState& wanted)
     mFixed = wanted;
 }
 
-void Renderer::ApplyStencil(FixedState::StencilMode mode)
+void Renderer::ApplyStencil(FixedState::StencilMode mode, const UnitStencil& unit)
 {
+    mFixed.stencil = mode;
+    mAppliedStencil = unit;
     if (mode == FixedState::NoStencil)
     {
         glDisable(GL_STENCIL_TEST);
@@ -406,11 +420,11 @@ void Renderer::ApplyStencil(FixedState::StencilMode mode)
     switch (mode)
     {
     case FixedState::MarkUnit:
-        return write(mUnitStencilValue, mUnitStencilMask);
+        return write(unit.value, unit.writeMask);
     case FixedState::MarkCover:
         return write(CoverStencilBit, CoverStencilBit);
     case FixedState::TestCovered:
-        return test(mUnitStencilValue | CoverStencilBit);
+        return test(unit.value | CoverStencilBit);
     case FixedState::TestOne:
         return test(1);
     default:
@@ -419,50 +433,43 @@ void Renderer::ApplyStencil(FixedState::StencilMode mode)
 }
 
 /// A mirror, in the view or in the object's matrix, turns all triangles around.
-void Renderer::ApplyWinding()
+bool Renderer::IsMirrored()
 {
-    if (mWindingVersion == mState.GetTransformVersion())
+    if (mViewVolumeVersion != mState.GetViewVersion())
+    {
+        mViewVolumeVersion = mState.GetViewVersion();
+        const Math::Matrix4f& projection = mState.GetTransform(PipelineState::Projection);
+        mViewVolume = GetVolumeScale(mState.GetTransform(PipelineState::View)) * projection.row[0].x *
+                      projection.row[1].y;
+    }
+    return GetVolumeScale(mState.GetTransform(PipelineState::World)) * mViewVolume < 0;
+}
+
+void Renderer::ApplyTransforms(Program& program, const ShaderSource& source)
+{
+    const bool isViewNew =
+        std::exchange(program.viewVersion, mState.GetViewVersion()) != mState.GetViewVersion();
+    // posed vertices take the matrix of their copy
+    const bool isWorldNew =
+        !source.posed &&
+        std::exchange(program.worldVersion, mState.GetTransformVersion()) != mState.GetTransformVersion();
+    if (!isViewNew && !isWorldNew)
     {
         return;
     }
-    mWindingVersion = mState.GetTransformVersion();
-    const Math::Matrix4f& projection = mState.GetTransform(0);
-    const bool isMirrored = (GetVolumeScale(mState.GetTransform(2)) * GetVolumeScale(mState.GetTransform(1)) *
-                             projection.row[0].x * projection.row[1].y) < 0;
-    if (std::exchange(mIsMirrored, isMirrored) != isMirrored)
+    if (mWorldToClipVersion != mState.GetViewVersion())
     {
-        glFrontFace(isMirrored ? GL_CW : GL_CCW);
-    }
-}
-
-void Renderer::SetUnitStencil(uint32_t writeMask, uint32_t value)
-{
-    mUnitStencilMask = writeMask;
-    mUnitStencilValue = value;
-    if (mFixed.stencil == FixedState::MarkUnit || mFixed.stencil == FixedState::TestCovered)
-    {
-        ApplyStencil(mFixed.stencil);
-    }
-}
-
-void Renderer::ApplyTransforms(Program& program)
-{
-    if (program.transformVersion == mState.GetTransformVersion())
-    {
-        return;
-    }
-    program.transformVersion = mState.GetTransformVersion();
-    if (mWorldToClipVersion != mState.GetTransformVersion())
-    {
-        mWorldToClipVersion = mState.GetTransformVersion();
-        mWorldToClip = Multiply(mState.GetTransform(1), mState.GetTransform(0));
+        mWorldToClipVersion = mState.GetViewVersion();
+        mWorldToClip = Multiply(mState.GetTransform(PipelineState::View),
+                                mState.GetTransform(PipelineState::Projection));
     }
     for (Program::Uniform& uniform : program.GetUniforms())
     {
-        const Math::Matrix4f* matrix = uniform.builtin == Program::ObjectToWorld ? &mState.GetTransform(2)
-                                       : uniform.builtin == Program::WorldToView ? &mState.GetTransform(1)
-                                       : uniform.builtin == Program::WorldToClip ? &mWorldToClip
-                                                                                 : nullptr;
+        const Math::Matrix4f* matrix =
+            uniform.builtin == Program::ObjectToWorld ? &mState.GetTransform(PipelineState::World)
+            : uniform.builtin == Program::WorldToView ? &mState.GetTransform(PipelineState::View)
+            : uniform.builtin == Program::WorldToClip ? &mWorldToClip
+                                                      : nullptr;
         if (matrix)
         {
             Program::SetValue(uniform, ParamMatrix4f, matrix, 1);
@@ -480,7 +487,7 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
     const RunTimeStruct::Buffer& parameters = call.parameters ? *call.parameters : source.defaultBuffer;
     const Program::Places& places = program.FindPlaces(source, parameters);
     const auto* values = static_cast<const uint8_t*>(parameters.GetMemberPtr(0));
-    ApplyTransforms(program);
+    ApplyTransforms(program, source);
     const int* place = places.uniforms.data();
     for (Program::Uniform& uniform : program.GetUniforms())
     {
@@ -527,18 +534,6 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
             const float scale = mFixed.faded ? 0.35f : 1.0f;
             Program::SetValue(uniform, ParamFloat, &scale, 1);
         }
-        else if (uniform.builtin == Program::SingleBone)
-        {
-            const int32_t single = mSingleBone;
-            Program::SetValue(uniform, ParamInt, &single, 1);
-        }
-    }
-    if (source.posed)
-    {
-        const auto* bones = places.bones < 0
-                                ? &Math::Identity43
-                                : reinterpret_cast<const Math::Matrix43f*>(values + places.bones);
-        ApplyBones({bones, size_t(std::clamp(places.boneCount, 1, MaxBones))});
     }
 }
 
@@ -575,29 +570,6 @@ void Renderer::ApplyTexture(const Program::Uniform& uniform, const ShaderSource:
     }
 }
 
-/// The matrices become columns: three vectors a bone.
-void Renderer::ApplyBones(std::span<const Math::Matrix43f> bones)
-{
-    if (bones.size() == 1 && mLoneBone && std::memcmp(&*mLoneBone, bones.data(), BoneBytes) == 0)
-    {
-        return; // rigid meshes all have the same
-    }
-    mLoneBone = bones.size() == 1 ? std::optional(bones[0]) : std::nullopt;
-
-    Math::Vector4f columns[MaxBones * 3];
-    for (size_t i = 0; i < bones.size(); ++i)
-    {
-        const Math::Vector3f(&row)[4] = bones[i].row;
-        columns[i * 3 + 0] = {row[0].x, row[1].x, row[2].x, row[3].x};
-        columns[i * 3 + 1] = {row[0].y, row[1].y, row[2].y, row[3].y};
-        columns[i * 3 + 2] = {row[0].z, row[1].z, row[2].z, row[3].z};
-    }
-    constexpr size_t blockBytes = BoneBytes * MaxBones;
-    const size_t size = BoneBytes * bones.size();
-    const size_t start = mBones.Append(columns, size, 256, blockBytes - size);
-    glBindBufferRange(GL_UNIFORM_BUFFER, 0, mBones.name.Get(), GLintptr(start), GLsizeiptr(blockBytes));
-}
-
 void Renderer::BindArray(GLuint array)
 {
     if (mBoundArray != array)
@@ -620,7 +592,7 @@ void Renderer::SetMissingAttributes(const ShaderSource& source, uint32_t present
 
 void Renderer::DrawVertices(const DrawCall& call, const Vertex* vertices, int count)
 {
-    if (!Prepare(call))
+    if (!PrepareNow(call))
     {
         return;
     }
@@ -630,6 +602,7 @@ void Renderer::DrawVertices(const DrawCall& call, const Vertex* vertices, int co
     }
     const size_t start = mVertices.Append(vertices, sizeof(Vertex) * size_t(count), sizeof(Vertex));
     BindArray(mFlatArray);
+    ++mDrawCalls;
     glDrawArrays(GetMode(call.primitive), GLint(start / sizeof(Vertex)), count);
 }
 
@@ -681,8 +654,9 @@ void Renderer::UseBuffer(GLenum target, GpuName& name, int usage, const void* da
     }
     const bool grown = isNew || part.gpuCapacity < (usage == UsageStatic ? part.capacity : part.used);
     const bool changed = std::min(part.dirtyEnd, part.used) > part.dirtyFirst;
-    if (grown || changed || target == GL_ELEMENT_ARRAY_BUFFER) // the vertex array knows the other buffers
+    if (grown || changed)
     {
+        FlushQueuedDraws(); // those that wait may want it as it was
         glBindBuffer(target, name.Get());
     }
     if (changed && usage != UsageStatic && part.dirtyFirst == 0)
@@ -755,9 +729,9 @@ uint32_t Renderer::BindAttributes(const ShaderSource& shader, VertexSet& vertice
     return present;
 }
 
-/// An army is few meshes drawn many times: each is described to the card once a frame.
-void Renderer::BindSets(const ShaderSource& shader, VertexSet& vertices, VertexSet* second,
-                        VertexSet* instances)
+/// Each mesh is described to the card once a frame.
+const Renderer::VertexArray& Renderer::FindArray(const ShaderSource& shader, VertexSet& vertices,
+                                                 VertexSet* second, VertexSet* instances)
 {
     const auto use = [this](VertexSet* set) {
         if (set)
@@ -776,35 +750,50 @@ void Renderer::BindSets(const ShaderSource& shader, VertexSet& vertices, VertexS
             glGenVertexArrays(1, &mArrayPool.emplace_back());
         }
         array.name = mArrayPool[mArrays.size() - 1];
-    }
-    BindArray(array.name);
-    if (isNew)
-    {
+        BindArray(array.name);
         array.present = BindAttributes(shader, vertices, second, instances);
     }
-    SetMissingAttributes(shader, array.present);
+    return array;
+}
+
+void Renderer::DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies)
+{
+    ++mDrawCalls;
+    glDrawElementsInstanced(GetMode(primitive), indexCount, GL_UNSIGNED_SHORT,
+                            reinterpret_cast<const void*>(intptr_t(firstIndex) * 2), copies);
 }
 
 void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* indices, VertexSet* second,
                         VertexSet* instances)
 {
-    if (!Prepare(call))
+    if (call.shader.posed && indices && !second && !instances && !mQueryOpen)
+    {
+        const Choice& choice = ChooseProgram(call.shader);
+        if (choice.program && MayWait(choice.state))
+        {
+            return AddToBatch(call, choice, vertices, *indices);
+        }
+    }
+    if (!PrepareNow(call))
     {
         return;
     }
-    BindSets(call.shader, vertices, second, instances);
+    const VertexArray& array = FindArray(call.shader, vertices, second, instances);
+    BindArray(array.name);
+    SetMissingAttributes(call.shader, array.present);
 
     const GLsizei copies = instances ? instances->GetVertexCount() : 1;
     int first = 0, count = 0;
     if (indices)
     {
         UseIndices(*indices);
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices->mGpu.Get());
         indices->GetRange(first, count);
-        glDrawElementsInstanced(GetMode(call.primitive), count, GL_UNSIGNED_SHORT,
-                                reinterpret_cast<const void*>(intptr_t(first) * 2), copies);
+        DrawElements(call.primitive, first, count, copies);
     }
     else
     {
+        ++mDrawCalls;
         vertices.GetRange(first, count);
         glDrawArraysInstanced(GetMode(call.primitive), first, count, copies);
     }
@@ -816,6 +805,7 @@ bool Renderer::SetQueryOpen(bool open)
     {
         return false;
     }
+    FlushQueuedDraws();
     mQueryOpen = open;
     return true;
 }

@@ -5,13 +5,14 @@
 #include <array>
 #include <map>
 #include <memory>
-#include <optional>
-#include <span>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
+#include "kits/draw/DrawItem.h"
 #include "kits/draw/PipelineState.h"
 #include "kits/draw/Texture.h"
+#include "kits/draw/gl/MatrixBuffer.h"
 #include "kits/draw/gl/Program.h"
 #include "kits/draw/gl/StateTable.h"
 
@@ -23,6 +24,10 @@ class IndexSet;
 class VertexSet;
 
 /// Everything that talks to the graphics context. Main thread only.
+///
+/// An army is few meshes, drawn many times. Draws of posed meshes wait, so that those that differ only in
+/// their matrices become one call, in the order of the first of each kind. They may: such a mesh covers what
+/// lies behind it, whichever comes first. Whatever would change or see them has them drawn before.
 ///
 /// Pictures are stored top row first, also in framebuffers: vertex programs turn y over, and only the way to
 /// the window turns it back.
@@ -93,33 +98,42 @@ public:
         const RunTimeStruct::Buffer* parameters; // null: the defaults
         Texture* texture = nullptr;              // "tex0" of draws without parameters
         int primitive;
+        DrawMemory* memory = nullptr; // of the parameters, or none
     };
     void DrawVertices(const DrawCall&, const Vertex*, int count);
     /// The second stream has further components of each vertex, or of each instance.
     void DrawSets(const DrawCall&, VertexSet&, IndexSet*, VertexSet* second, VertexSet* instances);
+    /// Draws what waits. Needless before the calls of this class.
+    void FlushQueuedDraws();
+    bool HasQueuedDraws() const { return mBatchCount > 0; }
+
     /// Compiles the program without options. False when it does not compile.
     bool Precache(const ShaderSource&);
     /// Whether there is a program for the switches in force.
     bool HasProgram(const ShaderSource& shader) { return ChooseProgram(shader).program != nullptr; }
     void SetSingleBone(bool on) { mSingleBone = on; }
     /// What draws with the option "unit_occlusion" leave in the stencil.
-    void SetUnitStencil(uint32_t writeMask, uint32_t value);
+    void SetUnitStencil(uint32_t writeMask, uint32_t value) { mUnitStencil = {writeMask, value}; }
     /// One query counts at a time. False when one is open already.
     bool SetQueryOpen(bool);
     uint32_t TakeTextureChanges() { return std::exchange(mTextureChanges, 0); }
+    uint32_t TakeDrawCalls() { return std::exchange(mDrawCalls, 0); }
 
 private:
     static constexpr int UnitForChanges = 15;
 
-    /// The programs of one shader, and which of them the switches chose last.
+    /// What the switches in force make of a shader.
+    struct Choice
+    {
+        bool isMade = false;
+        Program* program = nullptr; // null: does not compile
+        FixedState state;
+    };
     struct ShaderEntry
     {
         uint32_t version = ~0u;                                             // of the source
         std::map<std::vector<uint32_t>, std::unique_ptr<Program>> programs; // by the values of its options
-        uint32_t switchVersion = 0;                                         // 0: none has chosen yet
-        std::vector<PipelineState::Switch> switches;
-        Program* program = nullptr;
-        FixedState state;
+        std::vector<Choice> choices;                                        // by the number of the switch set
     };
 
     /// A buffer that takes the data of each draw behind that of the last one, and starts anew when it is
@@ -149,6 +163,48 @@ private:
         uint32_t present; // a bit for each attribute that the sets have
     };
 
+    struct UnitStencil
+    {
+        uint32_t writeMask = 0, value = 0;
+        bool operator==(const UnitStencil&) const = default;
+    };
+
+    /// One copy of a posed mesh, as vertex programs read it.
+    struct Copy
+    {
+        Math::Matrix43f toWorld;
+        float pose;       // place of its first bone
+        float singleBone; // 1: vertices follow their first bone alone
+        float unused[2];
+    };
+
+    /// What all copies in a call have in common, but for the values of the parameters.
+    struct BatchKey
+    {
+        Program* program;
+        const ShaderSource* shader;
+        GLuint vertices, indices;
+        int firstIndex, indexCount, primitive;
+        uint32_t layout; // of the parameters
+        UnitStencil stencil;
+        bool isMirrored;
+        bool operator==(const BatchKey&) const = default;
+    };
+    struct BatchKeyHash
+    {
+        size_t operator()(const BatchKey&) const;
+    };
+    struct Batch
+    {
+        BatchKey key;
+        FixedState state;
+        VertexArray array;
+        RunTimeStruct::Buffer parameters;
+        std::vector<Copy> copies;
+        uint32_t place; // of the first copy
+        int next;       // batch with the same key and other values; -1: none
+    };
+
     struct Framebuffer
     {
         uint32_t names[5]; // colours and depth
@@ -163,19 +219,28 @@ private:
 
     Renderer(SDL_Window*, void* context, PipelineState&);
 
-    ShaderEntry& ChooseProgram(const ShaderSource&);
-    bool Prepare(const DrawCall&);
+    ShaderEntry& GetShaderEntry(const ShaderSource&);
+    const Choice& ChooseProgram(const ShaderSource&);
+    void Prepare(const DrawCall&, Program&, const FixedState&, const UnitStencil&, bool isMirrored);
+    bool PrepareNow(const DrawCall&);
     void ApplyFixedState(const FixedState&);
-    void ApplyStencil(FixedState::StencilMode);
-    void ApplyWinding();
-    void ApplyTransforms(Program&);
+    void ApplyStencil(FixedState::StencilMode, const UnitStencil&);
+    bool IsMirrored();
+    void ApplyTransforms(Program&, const ShaderSource&);
     void ApplyUniforms(Program&, const DrawCall&);
     void ApplyTexture(const Program::Uniform&, const ShaderSource::Sampler&, Texture*);
-    void ApplyBones(std::span<const Math::Matrix43f>);
+    uint32_t PlacePose(Program&, const DrawCall&); // gives the place of the first bone
+    Copy MakeCopy(Program&, const DrawCall&);
+    void ApplyCopy(Program&, const DrawCall&);
+    static bool MayWait(const FixedState&);
+    void AddToBatch(const DrawCall&, const Choice&, VertexSet&, IndexSet&);
+    Batch& FindBatch(const BatchKey&, const DrawCall&);
+    void DrawBatch(const Batch&);
+    void DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies);
     void BindAttribute(GLuint location, VertexComponent, VertexSet&, bool perInstance);
     void SetMissingAttributes(const ShaderSource&, uint32_t present);
     void BindArray(GLuint);
-    void BindSets(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
+    const VertexArray& FindArray(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
     uint32_t BindAttributes(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
     void UseVertices(VertexSet&);
     void UseIndices(IndexSet&);
@@ -219,21 +284,26 @@ private:
     FixedState mFixed;
     Math::Matrix4f mWorldToClip{};
     uint32_t mWorldToClipVersion = 0;
-    uint32_t mWindingVersion = 0;
-    bool mIsMirrored = false;
+    float mViewVolume = 0; // negative: the view is a mirror
+    uint32_t mViewVolumeVersion = 0;
+    bool mHasMirroredFaces = false;
     GLuint mTextures[16] = {}, mSamplers[16] = {};               // bound to each unit
     std::map<std::pair<uint32_t, int>, GLuint> mMissingTextures; // by colour and kind
     GLuint mSamplerObjects[8] = {};                              // by clamp, nearest and shadow
-    uint32_t mTextureChanges = 0;
+    uint32_t mTextureChanges = 0, mDrawCalls = 0;
 
     Stream mVertices{GL_ARRAY_BUFFER, 4 << 20, {}, 0};
-    Stream mBones{GL_UNIFORM_BUFFER, 1 << 20, {}, 0};
-    std::optional<Math::Matrix43f> mLoneBone; // what is bound, when that is a single matrix
+    MatrixBuffer mMatrices;
+    DrawMemory mRestPose;        // of meshes without bones: all have the same
+    std::vector<Batch> mBatches; // kept for their memory
+    size_t mBatchCount = 0;      // that wait
+    size_t mWaitingCopies = 0;
+    std::unordered_map<BatchKey, int, BatchKeyHash> mBatchTable; // the last one of each key
     GLuint mFlatArray = 0, mEmptyArray = 0, mBoundArray = 0;
     std::map<ArrayKey, VertexArray> mArrays; // of this frame: in the next, buffers' names may mean others
     std::vector<GLuint> mArrayPool;
     bool mSingleBone = false;
-    uint32_t mUnitStencilMask = 0, mUnitStencilValue = 0;
+    UnitStencil mUnitStencil, mAppliedStencil;
     bool mQueryOpen = false;
     GLuint mPresentProgram = 0;
 };

@@ -203,6 +203,7 @@ GLuint Renderer::GetFramebuffer(const Attachments& target)
 
 bool Renderer::BindTarget(const Attachments& target)
 {
+    FlushQueuedDraws();
     const bool isBackBuffer =
         !target.depth && std::none_of(std::begin(target.colour), std::end(target.colour),
                                       [](const Texture* texture) { return texture; });
@@ -246,6 +247,7 @@ void Renderer::SetScissor(const Box* box)
 
 void Renderer::Clear(int flags, const float (&colour)[4], float depth, int stencil)
 {
+    FlushQueuedDraws();
     GLbitfield mask = 0;
     if (flags & 4)
     {
@@ -268,8 +270,7 @@ void Renderer::Clear(int flags, const float (&colour)[4], float depth, int stenc
         glStencilMask(~0u);
         if (mFixed.stencil == FixedState::MarkUnit)
         {
-            ApplyStencil(FixedState::NoStencil);
-            mFixed.stencil = FixedState::NoStencil;
+            ApplyStencil(FixedState::NoStencil, mUnitStencil);
         }
     }
     if (mHasScissor)
@@ -285,6 +286,7 @@ void Renderer::Clear(int flags, const float (&colour)[4], float depth, int stenc
 
 void Renderer::ResolveBackBuffer()
 {
+    FlushQueuedDraws();
     SetScissor(nullptr); // copies obey it; the next draw sets its own
     glBindFramebuffer(GL_READ_FRAMEBUFFER, mBackFrame.Get());
     if (mSamples > 0)

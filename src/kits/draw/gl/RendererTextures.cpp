@@ -206,6 +206,7 @@ GLuint Renderer::GetSampler(const ShaderSource::Sampler& sampler)
 bool Renderer::ReadTexture(Texture& texture, int level, int face, int x, int y, int width, int height,
                            void* out, int pitch)
 {
+    FlushQueuedDraws();
     const GLuint name = UseTexture(texture);
     if (name == 0 || texture.mFormat.format == Texture::FormatDepth || texture.IsBlockFormat() ||
         texture.mFormat.volume)
@@ -267,6 +268,7 @@ bool Renderer::CopyTexture(Texture& source, const Texture::Region& from, Texture
 
 bool Renderer::GenerateMips(Texture& texture)
 {
+    FlushQueuedDraws();
     const GLuint name = UseTexture(texture);
     if (name == 0 || texture.mFormat.format == Texture::FormatDepth)
     {

@@ -1,5 +1,6 @@
 //@shader test_posed
 //@vertex 0 1 2 6 14
+//@state replace
 //@param engine mat43 blendMatrix[1]
 //@param instance vec4 tint = 1 1 1 1
 //@option lit camouflage

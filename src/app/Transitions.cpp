@@ -261,6 +261,10 @@ void GameApp::TransitionGameStop()
     {
         EndRecordings();
         LeaveForMenus(FrontEnd::AfterMatch, nullptr);
+        if (mData->gameEnd.reason == MatchEnd::LoadingFailed)
+        {
+            mData->frontEnd->ShowStartFailure(GameInfo::LoadFailed);
+        }
     }
 }
 

@@ -339,6 +339,7 @@ TEST_F(Matches, AScenarioThatIsGoneLeadsBackToTheMenus)
     }
     EXPECT_EQ(TakeStartTypes(), std::vector<int>{FrontEnd::AfterMatch});
     EXPECT_EQ(Data().gameEnd.reason, MatchEnd::LoadingFailed);
+    EXPECT_EQ(run.frontEnd.failures, std::vector<int>{GameInfo::LoadFailed});
     EXPECT_FALSE(Match().IsRunning());
 
     StartSkirmish(); // and the next one runs

@@ -219,10 +219,11 @@ bool CheckMatchSetup()
 
 LocString GetSetupErrorText(int reason)
 {
-    constexpr int sentence = 1401, firstReason = 1410, reasonCount = 22, otherReason = 1450;
-    const bool isKnown = reason >= 0 && reason < reasonCount;
-    return Localizer::FormatText(sentence,
-                                 Localizer::GetString(isKnown ? firstReason + reason : otherReason));
+    constexpr int sentence = 1401, firstReason = 1410, otherReason = 1450, loadFailed = 1451;
+    const int text = reason >= 0 && reason < GameInfo::Other ? firstReason + reason
+                     : reason == GameInfo::LoadFailed        ? loadFailed
+                                                             : otherReason;
+    return Localizer::FormatText(sentence, Localizer::GetString(text));
 }
 
 bool LaunchMatch()

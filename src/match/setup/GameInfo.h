@@ -65,7 +65,8 @@ struct GameInfo
         NoHuman = 18,
         ClosedSlotWithAutoTeams = 19,
         NoLocalHuman = 21,
-        Other = 22 // also what a valid setup leaves
+        Other = 22,     // also what a valid setup leaves
+        LoadFailed = 23 // found out by the load, not by the checks
     };
 
     using Key = Dictionary::Key;

@@ -180,6 +180,8 @@ TEST(Menus, SayWhyAMatchCannotStart)
     run.GetMenus().ShowStartFailure(GameInfo::NotReady);
     EXPECT_TRUE(run.IsShown("MessageBoxPopup"));
     EXPECT_NE(text.GetText().str().find(Localizer::GetString(1421).str()), std::u16string::npos);
+    run.GetMenus().ShowStartFailure(GameInfo::LoadFailed);
+    EXPECT_NE(text.GetText().str().find(Localizer::GetString(1451).str()), std::u16string::npos);
     run.GetMenus().ShowStartFailure(1000);
     EXPECT_NE(text.GetText().str().find(Localizer::GetString(1450).str()), std::u16string::npos);
 }

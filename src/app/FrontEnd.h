@@ -29,14 +29,14 @@ public:
     /// The player wants to end the program.
     virtual void Quit() = 0;
 
-    /// The match that was to start can't, which they have just begun again for. GameInfo::Reason says why.
+    /// Called after Begin when a match could not be started: tells the player why, by a GameInfo::Reason.
     virtual void ShowStartFailure(std::int32_t /*reason*/) {}
 
-    /// The player has won a campaign: they show its end when they begin again. False: they can't, and the
-    /// program ends.
+    /// The player has won a campaign: the next Begin shows its end. False: these menus can't, and the program
+    /// ends.
     virtual bool ShowCampaignEnd() { return false; }
 
-    /// They have started the running match only to measure the machine.
+    /// The running match was started only to measure the machine.
     virtual bool IsPerformanceTest() const { return false; }
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-/// Starts the sound library when somebody first needs it, and keeps its volumes as the player set them.
+/// Starts the sound library on first use and keeps its volumes in step with the player's settings.
 namespace AppInit
 {
 /// Always true: the game also runs without sound.
@@ -19,7 +19,7 @@ struct Machine
     unsigned processors; // cores
 };
 
-/// What a player hears who has not chosen yet.
+/// Defaults for a player without saved settings.
 struct Choice
 {
     int voices;

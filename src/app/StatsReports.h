@@ -15,7 +15,7 @@ bool ShouldReportMatch(std::uint32_t policy, const GameInfo& info);
 /// The match that has just started and, when the policy asks for it, the machine. False: nothing was sent.
 bool ReportGameStart(const GameAppData& data);
 
-/// Who won, once for each match, and what the simulation counted.
+/// The results, once for each match, and the statistics of the simulation.
 void ReportMatch(GameAppData& data);
 
 /// Gives the network what other machines compare before they join.

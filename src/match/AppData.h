@@ -37,13 +37,13 @@ public:
 
     static void SaveAppState(Chunky& out, GameObj& match);
 
-    /// Keeps the states of those who don't exist yet: see below.
+    /// Applies what the world allows already and keeps the rest in the members below.
     void LoadAppState(Chunky& in, GameObj& match);
 
-    /// Reads the setup of a saved game. Nobody in it is connected, and everybody is ready.
+    /// Reads the setup of a saved game. Its players have no stations and count as ready.
     static LoadResult LoadScenarioRecord(const ScenarioDesc& save, GameInfo& out,
                                          Purpose purpose = Purpose::Starting);
 
-    // Of a game that is being loaded; their readers take them. Null otherwise.
+    // Saved states that later load steps apply and free. Null otherwise.
     std::unique_ptr<Chunky> interfaceState, cinematicsState, scriptState;
 };

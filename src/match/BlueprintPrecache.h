@@ -15,7 +15,7 @@ struct GameInfo;
 ///   army_forceprecache = { { name = "allies", ebpfolders = { ... }, abpfiles = { ... } } }
 ///   noprecache = { abpfolders = { "art\\models\\rare" } }
 ///
-/// Of the blueprints below the folders only those are loaded that somebody in this match can get.
+/// Blueprints in these folders are loaded only if a player of this match can get them.
 namespace BlueprintPrecache
 {
 struct Request
@@ -32,7 +32,7 @@ struct Request
 /// All models for the match, in the order of loading. Everything is in lower case.
 std::vector<std::string> ListModels(Request request, const GameInfo& info);
 
-/// Whoever draws models says how to load one and let go of it again. Null: nothing is loaded.
+/// Loads a model into the cache. The match's visuals register it; without it nothing is loaded ahead.
 using LoadModel = void (*)(const std::string& name);
 void SetLoader(LoadModel load);
 

@@ -31,11 +31,11 @@ struct MatchView
     SimVisInterface* simVis = nullptr;
 };
 
-/// The match of the moment. It lives as long as the application runs and is idle between matches.
+/// The current match. The object lives as long as the application runs and is idle between matches.
 ///
-/// A match: StartGameObj shows the load screen; each Update then runs one step of the load list, until the
-/// mission begins; each further Update plays. Whatever ends the match says why in the MatchEnd and asks the
-/// application for a transition, which calls ShutdownGameObj. Nothing is left then.
+/// StartGameObj shows the load screen. Each Update then runs one step of the load list, until the mission
+/// begins; from then on each Update plays. Every way to end a match stores the reason in the MatchEnd and
+/// requests a transition of the application, which calls ShutdownGameObj and so frees everything.
 ///
 /// What lies above the match is reached through AppServices, CampaignServices, MatchUI, MatchChat, GameVis
 /// and the work registered with GameObjLoader. Main thread only.
@@ -96,7 +96,7 @@ public:
     /// over.
     void LeaveGame(LeaveKind kind);
 
-    // The same without any more ado, as after the end of a match.
+    // The same without a surrender, for a match that is over.
     void StopMatch();
     void RestartMatch();
 
@@ -164,7 +164,7 @@ public:
     /// The next Update disconnects and leaves.
     void RequestKickOut();
 
-    // Who holds up everybody can be voted out; see MatchPeers. 0 and nothing where there are no peers.
+    // Votes about lagging stations; see MatchPeers. Without peers they answer 0 and do nothing.
     int GetLagVoteState(StationId station) const;
     int CountKickVotes(StationId station) const;
     void VoteToKick(StationId station, bool kick);

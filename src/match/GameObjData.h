@@ -17,7 +17,7 @@
 #include "match/setup/MatchEnd.h"
 #include "world/GEWorld.h"
 
-// What the files of the game object share; nobody else includes it.
+// Shared by the GameObj*.cpp files only.
 
 struct GameObj::Data
 {

@@ -201,7 +201,7 @@ void GameObj::OnPlaybackOver()
     }
 }
 
-// Ends that nobody has decided ----------------------------------------------------------------------------
+// Ends without a winner -----------------------------------------------------------------------------------
 
 void GameObj::EndForLocalPlayer(int killReason, std::uint32_t endReason)
 {

@@ -9,15 +9,16 @@ class GameObj;
 
 /// What is loaded for a match, one step a frame.
 ///
-/// The list is fixed: names, order and weights, for they feed the progress bar. Some steps are the match's
-/// own. The others belong to subsystems that the match doesn't know: they bring their work under the name of
-/// the step. A step that nobody works for says so in the log and is done.
+/// Names, order and weights of the steps are fixed: they drive the progress bar. The match implements some of
+/// the steps itself. Subsystems above it register their work for the others; a step without work is done at
+/// once.
 namespace GameObjLoader
 {
+/// Relative to the match's own work in the same step.
 enum Place
 {
-    Before, // the match's own work in that step: the camera before the interface that needs it
-    After   // it: whatever needs the world, which the step "Session" makes
+    Before, // for example the camera, which the HUD needs
+    After   // for example what needs the world that the step "Session" creates
 };
 
 /// Adds work to a step, for all matches to come; not while one runs. Several for one step load in the order

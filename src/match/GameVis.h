@@ -8,10 +8,10 @@ class GameView;
 class GEWorld;
 class ScreenFade;
 
-/// The picture of a running match, from its start to its end. It turns the 8 frames a second of the
-/// simulation into a smooth clock and moves by it all that is seen.
+/// The visual side of a match, from its start to its end. It turns the 8 frames a second of the simulation
+/// into a smooth clock, by which everything visible moves.
 ///
-/// Whoever draws matches derives from this. Without anybody a match runs unseen.
+/// GameVisImp implements it. Without a registered factory a match runs unseen.
 class GameVis
 {
 public:

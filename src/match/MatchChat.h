@@ -10,17 +10,17 @@ class GameObj;
 
 /// The talk of the players during one match.
 ///
-/// Whoever carries chat lines between machines derives from this. Without anybody a match has no chat.
+/// GameObjChat implements it. Without a registered factory a match has no chat.
 class MatchChat : public AppChatInterface
 {
 public:
-    /// A line that nobody wrote.
+    /// A message from the game itself.
     virtual void AddSystemLine(const std::u16string& text) = 0;
 
-    /// What somebody whispered to the local player, or he to somebody.
+    /// A private message that the local player has received or sent.
     virtual void AddWhisper(const std::u16string& name, const std::u16string& text, bool wasReceived) = 0;
 
-    /// Shows a line as it is, one from a replay.
+    /// Shows a line of a replay unchanged.
     virtual void Publish(const ChatLine& line) = 0;
 
     using Factory = std::function<std::unique_ptr<MatchChat>(GameObj&, const std::u16string& name,
@@ -28,7 +28,7 @@ public:
 
     static void Register(Factory factory);
 
-    /// Null as long as nobody is registered. Without a local player the name is empty and the id 0.
+    /// Null without a registered factory. Without a local player the name is empty and the id 0.
     static std::unique_ptr<MatchChat> Create(GameObj& match, const std::u16string& name,
                                              std::uint32_t simPlayerId);
 };

@@ -26,7 +26,8 @@ enum class TeamMateAnswer : std::uint8_t
     Disputes = 2 // and leaves
 };
 
-/// The other machines of a networked match: who is still loading, who holds up everybody, who is gone.
+/// The other stations of a networked match: their load progress, their lag and the votes about it, and how
+/// they leave.
 ///
 /// Made for one match, given to GameObj::StartGameObj and destroyed when the match ends. It calls back:
 /// GameObj::OnRemoteStationDisconnected, OnLocalStationDisconnected, DropLocalPlayer, OnKickedOut,
@@ -66,12 +67,12 @@ public:
     virtual void TellTeam(TeamMateAnswer answer) = 0;
     virtual void Disconnect() = 0;
 
-    /// Asks a team mate who vanished without a word whether he is still there.
+    /// Asks a team mate whose connection broke whether he is still online.
     virtual void PingTeamMate(std::uint64_t userId) = 0;
 
-    /// Through which whatever belongs to the match talks to the other stations; may be null.
+    /// Carries the messages between the stations; may be null.
     virtual PeerLink* GetLink() = 0;
 
-    /// Through which the HUDs of the players talk; may be null.
+    /// Carries the messages between the players' HUDs; may be null.
     virtual MessageInterface* GetMessages() = 0;
 };

@@ -34,10 +34,10 @@ public:
     /// The player may begin.
     virtual void SetLoaded() = 0;
 
-    /// Until the player begins; false where nobody is asked.
+    /// True until the player starts the mission; always false where no key is asked for.
     virtual bool IsWaitingForPlayer() const = 0;
 
-    /// What was whispered while loading goes to the chat.
+    /// Private messages received during the load move to the chat.
     virtual void DismissLoadScreen() = 0;
 
     // The match.
@@ -72,7 +72,7 @@ public:
     virtual bool ShowMessageBox(const LocString& title, const LocString& text, Buttons,
                                 std::function<void()> onClosed) = 0;
 
-    /// The local player may now vote against a player who holds up everybody.
+    /// Lets the local player vote about a lagging one.
     virtual void AddPlayerToVoteOn(StationId from, StationId lagging) = 0;
     virtual void RefreshLagVotes() = 0;
 

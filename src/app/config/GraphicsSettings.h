@@ -69,7 +69,7 @@ struct DisplayModeChoice
     static std::vector<DisplayModeChoice> List();
 };
 
-/// Chooses for a player who has not chosen yet.
+/// Chooses device and quality for a player without saved settings.
 namespace GraphicsSetup
 {
 /// What the choice rests on.

@@ -48,7 +48,7 @@ public:
     Console(const Console&) = delete;
     Console& operator=(const Console&) = delete;
 
-    /// Asked before everybody else. taken: somebody wants the event, so no bound command runs.
+    /// Called before the screens see the event. taken: a widget wants it, so no bound command runs.
     Handled HandleInput(const Plat::InputEvent& event, bool taken);
 
     /// Also while it slides away.
@@ -131,7 +131,7 @@ private:
     std::string mFontName;
     bool mIsOpen = false, mIsVisible = false, mIsDrawing = false, mIsDragging = false;
     WideLineRing mOutput;
-    int mScroll = 0; // lines back from the newest
+    int mScroll = 0;                  // lines back from the newest
     std::deque<std::string> mHistory; // the newest first
     int mHistoryIndex = -1;           // -1: not browsing
     std::set<std::string, IgnoreCase> mKeywords;

@@ -12,7 +12,7 @@ class ConsoleEditLine
 public:
     static constexpr std::size_t MaxLength = 512;
 
-    /// True when the event was for the line. Whatever Control is held with types nothing.
+    /// True when the line has used the event. Keys pressed with Control enter no text.
     bool HandleInput(const Plat::InputEvent& event);
 
     /// Replaces the selection, with line ends as blanks. What has no room is left out.

@@ -10,8 +10,8 @@ struct ScenarioDesc;
 
 /// What a match asks of the campaign that it belongs to.
 ///
-/// Whoever keeps the players' progress derives from this and registers itself. As long as nobody has, there
-/// is no campaign.
+/// CampaignState implements it and is registered while a player profile is selected. Without it no campaign
+/// is open.
 class CampaignServices
 {
 public:

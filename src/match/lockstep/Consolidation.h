@@ -29,7 +29,7 @@ public:
     /// What all agree on when it is done; 0 when no voter is left.
     std::uint32_t GetLowestVote() const;
 
-    /// Tells the log who has voted for what.
+    /// Writes all votes to the log.
     void Dump() const;
 
 private:

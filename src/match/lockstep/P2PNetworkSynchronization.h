@@ -99,7 +99,7 @@ private:
     std::set<StationId> mReported; // as out of sync, each once in a match
     std::vector<OutOfSyncReport> mReports;
 
-    // Who is waited for, and after how many attempts the others hear of it.
+    // The station that is waited for, and the number of attempts before the others are told.
     StationId mWatched = StationId::None;
     std::uint32_t mWaits = 0, mPatience;
 

@@ -57,9 +57,8 @@ public:
     virtual bool SendToAll(std::uint32_t channel, Payload payload) = 0;
     virtual bool SendTo(StationId station, std::uint32_t channel, Payload payload) = 0;
 
-    /// The host removes the station from the session; on other machines nothing happens. When it is the host
-    /// who has to go, each machine turns away from him by itself: for it he has left, whatever he still
-    /// sends.
+    /// On the host: removes the station from the session. Elsewhere it has an effect only when the station is
+    /// the host: this machine then treats the host as gone and ignores what it still sends.
     virtual void Kick(StationId station, const std::string& reason) = 0;
 
     /// Leaves the session.

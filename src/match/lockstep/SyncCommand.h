@@ -24,7 +24,7 @@ struct SyncCommand
     /// Of the sender's world 12 frames earlier, or of its initial state. 0: none, never compared.
     std::uint32_t checksum = 0;
 
-    std::vector<StationCommands> stations; // none when nobody ordered anything
+    std::vector<StationCommands> stations; // empty without orders
 
     bool operator==(const SyncCommand&) const = default;
 };

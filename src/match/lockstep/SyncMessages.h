@@ -52,8 +52,8 @@ struct ConsolidationCommandMessage
     static ConsolidationCommandMessage Read(PayloadView payload);
 };
 
-/// The sender's own command of a frame. The payload doesn't name the sender: whoever receives it knows. What
-/// is read has exactly one station entry, without a station.
+/// The sender's own command of a frame. The payload doesn't name the sender, which the packet tells. The
+/// command that is read has exactly one station entry, without a station.
 struct CommandMessage
 {
     SyncCommand command;

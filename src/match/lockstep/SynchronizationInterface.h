@@ -56,8 +56,8 @@ public:
     virtual bool RegisterPeer(StationId station, bool isLocal) = 0;
     virtual std::uint32_t GetPeerCount() const = 0;
 
-    /// Who still gives orders, lowest first, this machine included. After each frame the same on all
-    /// machines. Empty where there are no others.
+    /// The stations in the lock-step, lowest first, this one included. After each frame they are the same on
+    /// all machines. Empty without a network.
     virtual std::vector<StationId> GetPeers() const { return {}; }
 
     // How many frames in a row could be simulated as far as a station is concerned.

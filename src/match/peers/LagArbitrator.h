@@ -8,11 +8,11 @@
 
 class GameObj;
 
-/// Deals with stations that hold up everybody.
+/// Handles stations that hold up the lock-step.
 ///
-/// A player who does so uses up his grace, and the chat tells how much is left. Without any, the others are
-/// asked whether he shall go; when half of the stations want it, his own is told to leave, and after a while
-/// the host removes it. Machines that are too slow say so.
+/// A lagging player uses up his time of grace, which the chat counts down. After that the others may vote to
+/// remove him. Once half of the stations want it, his station is asked to leave; if it doesn't, the host
+/// removes it. A machine that is too slow announces that itself.
 class LagArbitrator : private PeerLink::Listener
 {
 public:

@@ -9,7 +9,7 @@
 struct GameInfo;
 
 /// Every station loads the match by itself and tells the others how far it has come, so that all can begin
-/// together. Whoever leaves meanwhile is not waited for.
+/// together. Stations that leave are no longer waited for.
 class LoadArbitrator : private PeerLink::Listener
 {
 public:

@@ -20,9 +20,9 @@ class LobbyLink : public PeerLink,
                   public Net::AsyncJob
 {
 public:
-    /// The manager must outlive it, and its lobby be connected. `stations`: those that take part, as all of
-    /// them count; whoever of them has gone in the meantime leaves with the next update. Nobody else is heard
-    /// or let in.
+    /// The manager must outlive the link, and its lobby must be connected. `stations`: all that take part in
+    /// the match. Those that have left since are reported with the next update. Messages of other stations
+    /// are ignored, and the lobby takes in no more.
     LobbyLink(Net::NetworkManager& network, std::vector<StationId> stations);
     ~LobbyLink() override;
 

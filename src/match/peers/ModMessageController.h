@@ -23,7 +23,7 @@ public:
         KickVote = 1,
         SlowMachine = 2,
         DepartureNotice = 3,
-        TeamAnswer = 4 // what somebody does whose team mate was kicked out
+        TeamAnswer = 4 // how a player goes on after a team mate was kicked out
     };
 
     ModMessageController(PeerLink& link, GameObj& match);

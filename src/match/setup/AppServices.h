@@ -62,7 +62,7 @@ public:
 
     virtual State GetState() const = 0;
 
-    /// The one that is being carried out. What a restart needs again may then stay loaded.
+    /// The transition in progress. During a restart, resources that are needed again may stay loaded.
     virtual int GetCurrentTransition() const = 0;
     bool IsRestarting() const
     {
@@ -82,7 +82,7 @@ public:
     /// Covers the screen until the menus are back.
     virtual void ShowRestartingForm() = 0;
 
-    /// Who won, and what the match was like.
+    /// Reports the results and statistics of the match to the online service.
     virtual void ReportStats() = 0;
 
     /// Into the list of files that the option "filelog" writes.
@@ -91,7 +91,7 @@ public:
     /// All that was needed for the match has been loaded.
     virtual void OnMatchLoaded() = 0;
 
-    /// It is asked how long each frame of the match was. Null: the platform's timer again.
+    /// Replaces the platform's timer as the clock of the match; null brings that back.
     virtual void SetFrameTimeSource(std::unique_ptr<AppTimer> timer) = 0;
 
     /// False: the screens are neither updated nor drawn.

@@ -143,7 +143,7 @@ struct GameInfo
     void SetPlayerCount(std::uint32_t count);
     void OpenSlot(std::uint32_t index); // past the end: nothing happens
 
-    /// Who plays on the station; null: nobody.
+    /// The human player of the station, or null.
     const PlayerSlot* FindHuman(StationId station) const;
 
     /// Whether that profile plays on another station, in the team of this one's player.
@@ -277,5 +277,5 @@ private:
 /// GameInfo::ValidateWithMod; false without a record.
 bool GameInfoModValidate(const GameInfo* info, std::int32_t& reason);
 
-/// Minutes since midnight, local time: the seed of games that nobody chose one for.
+/// Minutes since midnight, local time: the seed of matches for which none was chosen.
 std::int32_t GetMinutesOfDay();

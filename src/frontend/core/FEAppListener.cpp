@@ -61,7 +61,8 @@ void FEAppListener::OnAccountEvent(const Net::AccountEvent& event)
     }
 }
 
-/// While a match runs its chat shows whispers, and in the menus the chat screen. Those in between are kept.
+/// The match shows whispers while it runs, and so does the chat screen in the menus. This keeps those that
+/// arrive between the two.
 void FEAppListener::OnChatEvent(const Net::ChatEvent& event)
 {
     constexpr int whispers = 559111;

@@ -9,16 +9,16 @@
 
 class UIFrontEnd;
 
-/// Keeps what the online service tells while the player is in a match, for when he is back in the menus.
+/// Keeps the online service's notifications during a match, and shows them in the menus after it.
 class FEAppListener final : Net::LeaderboardListener, Net::AccountListener, Net::ChatListener
 {
 public:
     ~FEAppListener() override;
 
-    /// From the mod's setup, once: it isn't to be had during a match.
+    /// Reads them from the mod's setup, once: there is none during a match.
     void FillRaceNames();
 
-    /// Hands the notifications to the online widget, and leads to the login when the account was used
+    /// Passes the notifications on to the online widget, and opens the login screen when the account was used
     /// elsewhere.
     void Flush(UIFrontEnd& frontEnd);
 

@@ -25,10 +25,10 @@ struct SlotInfo;
 struct StationInfo;
 }
 
-/// The pictures behind loading screens and menus, of which one is shown.
+/// The background images of loading screens and menus. One of them is visible.
 using BackgroundArt = std::array<UI::ArtLabel, 5>;
 
-/// Shows the picture of this run's edition, which is chosen when the first one is wanted.
+/// Shows the background of this run's edition. The first call chooses the edition.
 void SetupProductLoadingArt(BackgroundArt& art, bool allowAmberArt);
 
 /// What several forms of the menus share. What needs the menus does nothing while they aren't loaded.
@@ -38,7 +38,7 @@ using Members = std::vector<Net::NamedUserID>; // of a team
 
 // Screens ---------------------------------------------------------------------------------------------------
 
-/// Binds the pictures of the form's screen and hides them.
+/// Binds the background images of the form's screen and hides them.
 void BindBackgrounds(const FrontEndForm& form, BackgroundArt& art);
 
 /// Sees every event of the network; true: that is what was waited for.
@@ -132,7 +132,7 @@ int MatchTypeToCategory(int matchType);
 /// The automatch has a map of this type that is installed here.
 bool IsMatchTypeAvailable(int matchType);
 
-/// Appends those; an item's data is the type.
+/// Appends the available types; an item's data is the type.
 void PopulateMatchTypes(UI::CustomComboBox& combo);
 
 // Armies, by their index in the mod's setup: even ones are allied, odd ones of the axis ---------------------
@@ -152,7 +152,7 @@ LocString GetRaceOrSideText(int race, bool isSideOnly);
 
 // Scenarios -------------------------------------------------------------------------------------------------
 
-/// What the player last hosted in this mode; the null description when there is none.
+/// The scenario that the player last hosted in this mode; the null description when there is none.
 ScenarioDesc DoScenarioSelection(int mode);
 
 /// Of the multiplayer scenarios; the null description when it isn't installed.
@@ -166,7 +166,7 @@ void GetScenarioTipTexts(const ScenarioDesc& scenario, LocString& title, LocStri
 /// "%N%" becomes a line break.
 void ExpandNewlines(std::u16string& text);
 
-/// What is longer is cut and gets a mark of that behind it.
+/// Cuts a longer text and appends the mark for cut texts.
 void TruncateText(std::size_t maxLength, std::u16string& text);
 std::u16string JoinNames(const Members& members, std::size_t maxLength);
 

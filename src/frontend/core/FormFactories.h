@@ -7,8 +7,8 @@
 
 #include "frontend/core/FrontEndForm.h"
 
-/// Who makes the forms of the menus, by the names of their screens. Layers above add theirs before the
-/// program runs:
+/// Creates the forms of the menus, by the names of their screens. Layers above add theirs before the program
+/// runs:
 ///
 ///     factories.Add<GameSetupForm>("OnlineGameSetup");
 class FormFactories

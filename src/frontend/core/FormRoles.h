@@ -82,7 +82,7 @@ protected:
 class NotificationRole
 {
 public:
-    /// One line, shown after those that wait.
+    /// One line. Earlier notifications are shown first.
     virtual void AddNotification(const LocString& text) = 0;
     virtual void OpenFriendsList() = 0;
 

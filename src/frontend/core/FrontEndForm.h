@@ -28,16 +28,16 @@ public:
     FrontEndForm(const FrontEndForm&) = delete;
     FrontEndForm& operator=(const FrontEndForm&) = delete;
 
-    // What the front end shows of a form elsewhere.
+    // Shown outside the form, by the tab bar for instance.
 
     virtual LocString GetTitle() const { return {}; }
     virtual LocString GetSubtitle() const { return {}; }
 
-    /// The texts that explain the screen to somebody who sees it for the first time. False: there are none.
+    /// The texts that explain the screen to a new player. False: there are none.
     virtual bool GetScreenTipId(int& title, int& text) const;
     virtual void ShowScreenTip();
 
-    /// The form shows the online chat itself, so nobody needs to announce a new line.
+    /// True when the form shows the online chat itself: new lines then need no notification.
     virtual bool ShowsChat() const { return false; }
 
     // Overridden by forms that want to know.
@@ -57,7 +57,7 @@ public:
     /// Binds all proxies and adds all panels. Called once, by AttachScreen.
     virtual void BindWidgets() = 0;
 
-    /// The screen must be loaded. Whoever attaches last gets what the screen tells.
+    /// The screen must be loaded. Only the form that was attached last receives the screen's notifications.
     void AttachScreen();
 
     const std::string& GetScreenName() const { return mScreenName; }

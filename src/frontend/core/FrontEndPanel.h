@@ -4,8 +4,8 @@
 
 class FrontEndForm;
 
-/// A group of widgets with its own behaviour, a member of the form that it belongs to. It is told what the
-/// form is told.
+/// A group of widgets with its own behaviour, a member of its form. It receives the same notifications as the
+/// form.
 class FrontEndPanel
 {
 public:

@@ -5,7 +5,7 @@
 
 #include "kits/phrase/Localizer.h"
 
-/// What the player's friends see him doing. Changes reach the service at most every ten seconds.
+/// The player's activity as his friends see it. Sends changes to the service at most every ten seconds.
 class Presence
 {
 public:

@@ -25,7 +25,7 @@ public:
 
     void BindWidgets() override;
 
-    /// What the first tab is about just now.
+    /// Describes what the first tab currently shows.
     void SetStatusText(const LocString& text) { mGameStatus.SetText(text); }
 
     void SetTabEnabled(int tab, bool isEnabled);

@@ -387,7 +387,7 @@ void UIFrontEnd::StartMissionAfterMovie()
     }
 }
 
-/// Those of the whole campaign; those of a mission are awarded while it is played.
+/// Awards the medals for the whole campaign. Medals of a mission are awarded while it is played.
 bool UIFrontEnd::ShowNewMedals()
 {
     CampaignState* state = CampaignState::Get();

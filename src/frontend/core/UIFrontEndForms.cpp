@@ -117,7 +117,7 @@ void UIFrontEnd::DestroyForms()
     mIsTabMode = false;
     mOverlay.clear();
     mTabBar = nullptr;
-    std::exchange(mForms, {}); // those that go don't find each other any more
+    std::exchange(mForms, {}); // while they are destroyed, forms must not find each other
     mPopupMenu = {};
     mMessageBoxes.DestroyForm();
     mPromptDialog.reset();
@@ -343,7 +343,7 @@ void UIFrontEnd::StartOstraOnlineTabs(EntryKind entryKind)
     SelectTab(0);
 }
 
-/// Outside the list of games there is a chat only for who has joined a channel before.
+/// Without the list of games, the chat is available only once a channel has been joined.
 void UIFrontEnd::EnableServiceTabs()
 {
     std::vector<Net::ChatChannelInfo> channels;

@@ -119,7 +119,7 @@ void UIFrontEnd::UpdatePresence()
     mPresence.SendIfDue();
 }
 
-/// Tells the friends what is played, and keeps the line free for a match that needs it.
+/// Publishes the presence for the match, and stops downloads while other players depend on the connection.
 void UIFrontEnd::AnnounceMatch()
 {
     mListener.FillRaceNames();

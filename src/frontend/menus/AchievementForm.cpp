@@ -176,7 +176,7 @@ void AchievementForm::AddMedals(const CampaignDesc& campaign)
     }
 }
 
-/// One for each campaign and then one for what is not earned, as far as there are slots.
+/// A filter for each campaign, then one for unearned medals, as far as there are slots.
 void AchievementForm::BuildFilters()
 {
     constexpr int hideCampaign = 559087, hideUnearned = 559088;

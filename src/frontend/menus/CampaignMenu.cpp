@@ -93,7 +93,7 @@ void CampaignMenu::FillCampaignList(const std::string& lastCampaign)
     mCampaigns->SelectItem(preselected != UI::ListBox::LBI_Null ? preselected : chosen);
 }
 
-/// The tutorial is offered once, and only to who hasn't finished all its lessons.
+/// The tutorial is offered once, and only to players who haven't finished all its lessons.
 void CampaignMenu::UpdateTutorialPrompt()
 {
     static constexpr const char* lessons[] = {"BasicTutorial_Completed", "InfantryTutorial_Completed",

@@ -5,7 +5,7 @@
 #include "frontend/menus/GameHistoryPlayerPanel.h"
 #include "frontend/panels/MapInfoPanel.h"
 
-/// What the player can go on with or watch: saved games of campaigns and of skirmishes, and replays.
+/// Lists what can be resumed or watched: saved games of campaigns and skirmishes, and replays.
 class GameHistoryForm final : public FrontEndForm
 {
 public:

@@ -27,10 +27,10 @@ public:
     void BindWidgets() override;
     void Update(float seconds, bool isFirst, bool isTopMost) override;
 
-    /// Reads the files anew.
+    /// Reads the files again.
     void Refresh(GameHistoryMode mode);
 
-    /// Lists anew what has been read.
+    /// Rebuilds the list from the files that were read last.
     void SetFilters(std::vector<SaveFilter> filters);
 
     UI::CustomListBox& GetList() { return mList; }

@@ -2,8 +2,8 @@
 
 #include "match/campaign/CampaignState.h"
 
-/// Only one campaign is open at a time. Who looks into others keeps one of these meanwhile: when it goes, the
-/// one that was open is open again.
+/// Restores the open campaign at the end of the scope. Only one campaign can be open at a time, so code that
+/// reads others needs this.
 class KeptCampaign
 {
 public:

@@ -22,7 +22,7 @@ enum List : std::size_t
     SoundConfig,
     Reverb,
     Resolution, // its items' data are indices of DisplayModeChoice::List
-    // The picture's quality.
+    // The graphics settings.
     AntiAliasing,
     ShaderQuality,
     ModelQuality,
@@ -60,7 +60,7 @@ struct Item
     int textId;
     std::uint32_t value;
 
-    // What it asks of the render device.
+    // The capability of the render device that it needs.
     int level = 0;
     int memoryClass = 2; // counts only in a small address space
 };

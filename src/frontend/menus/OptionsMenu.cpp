@@ -20,7 +20,7 @@ constexpr std::uint32_t customSound = 0;
 
 constexpr int useThem = 61151, changeThem = 61152;
 
-/// In megabytes, rounded up to 16: what the system keeps for itself shouldn't decide.
+/// In megabytes, rounded up to 16, since the system reports slightly less than is installed.
 struct MachineMemory
 {
     MachineMemory()

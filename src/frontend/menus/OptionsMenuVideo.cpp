@@ -1,4 +1,4 @@
-// The options' page of the picture: what the device can do, what is recommended, what memory it takes.
+// The video page of the options: supported and recommended settings, and their use of memory.
 
 #include "frontend/menus/OptionsMenu.h"
 #include "kits/draw/Device.h"
@@ -6,7 +6,7 @@
 
 namespace
 {
-/// All settings of the picture but the detail of models, which has a slider.
+/// All graphics settings but the detail of models, which has a slider.
 constexpr std::pair<GraphicsSettings::Setting, Options::List> listOfSetting[] = {
     {GraphicsSettings::ShaderQuality, Options::ShaderQuality},
     {GraphicsSettings::ModelQuality, Options::ModelQuality},

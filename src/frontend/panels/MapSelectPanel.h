@@ -61,7 +61,7 @@ private:
     std::vector<std::unique_ptr<Row>> mRows;
     std::vector<ScenarioDesc> mScenarios; // one for each row
     int mSelected = -1;
-    bool mIsDirty = true; // the list has to be made anew
+    bool mIsDirty = true; // the list has to be rebuilt
     std::string mCampaign;
     Hook mOnPlay, mOnSelection;
 };

@@ -54,7 +54,7 @@ bool IsOwnName(const std::u16string& name)
     return Localizer::CompareEqual(name, Lobby::GetLocalUser().name);
 }
 
-/// Acts on each name of a list. Those for which the action answers false are reported together.
+/// Runs the action for each name of a list, and reports all names together for which it returns false.
 template<class Action>
 Outcome ForEachName(const std::u16string& list, int noNamesText, int failedText, Action action)
 {

@@ -30,10 +30,10 @@ CommandResult ParseChatCommand(std::u16string_view line, std::u16string& output,
 /// Appends them, in the player's language.
 void GetCommandWords(std::vector<std::u16string>& words);
 
-// The two steps of sending in the menus; what they have to say goes into the history.
+// The two steps of sending a line in the menus. Their messages to the player go into the history.
 bool AdmitLine(std::u16string_view line, ChatHistoryPanel& history);
 void RunCommand(std::u16string_view line, ChatHistoryPanel& history);
 
-/// For the chat of a match. The result is what it has to say; empty: nothing.
+/// For the chat of a match. Returns the message to the player, or an empty text.
 std::u16string RunCommandInMatch(std::u16string_view line);
 }

@@ -18,7 +18,7 @@ namespace
 {
 using SlotType = Net::SlotInfo::Type;
 
-/// Those of a seat's data that this machine knows.
+/// The army items named in a seat's data, without those that are unknown here.
 std::vector<const PropertyBagGroup*> ReadArmyItems(std::span<const std::uint8_t> customData)
 {
     std::vector<std::string> names;

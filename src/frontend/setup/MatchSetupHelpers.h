@@ -13,7 +13,7 @@
 /// about matches.
 namespace MatchSetupHelpers
 {
-/// Whether this machine can play a match that somebody else hosts.
+/// Whether this machine can play a match that another one hosts.
 enum class MatchCheck : int
 {
     Playable = 0,
@@ -46,7 +46,7 @@ bool AllStationsAcknowledged(const Net::MatchInfo& match);
 /// And there are at least two players, all ready. False on a client.
 bool AllPlayersReady();
 
-/// Makes the application's GameInfo anew. False when the match can't be played as it stands.
+/// Rebuilds the application's GameInfo. False when the match can't be played in its current state.
 bool ApplyMatchToGameInfo(bool closeEmptySlots);
 
 /// The same for the start, on every peer. False, with a trace, also when the record doesn't fit the match.

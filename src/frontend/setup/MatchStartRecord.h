@@ -7,7 +7,7 @@
 #include "kits/host/System.h"
 #include "net/core/StationId.h"
 
-/// What the host decides when a match starts. With the match's description it gives every peer the same game.
+/// The host's decisions at a match's start. With the match's description they give every peer the same game.
 struct MatchStartRecord
 {
     struct Station

@@ -184,7 +184,7 @@ void ScriptedLobby::ChooseSeat(const std::string& race, std::uint8_t team)
         return;
     }
 
-    // The own seat, else an open one, else that of somebody who isn't content with it.
+    // The player's own seat, else an open one, else one whose player wants to move as well.
     const auto getRank = [&](const Net::SlotInfo& slot) {
         const bool isToBeHad = slot.team == team && slot.type == Net::SlotInfo::Type::Human;
         return !isToBeHad ? 0 : slot.user == player.user ? 3 : Lobby::IsOpen(slot) ? 2 : slot.isReady ? 0 : 1;

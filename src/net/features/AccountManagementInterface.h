@@ -144,7 +144,7 @@ public:
     virtual void GetTermsAndConditions(std::u16string& text) = 0;
     virtual void GetSecretQuestionList(std::vector<SecretQuestion>& questions) = 0;
 
-    /// Whether it is that of the last login at the service. Asks nobody.
+    /// Compares with the last login at the service, without a request.
     virtual bool CheckPassword(const std::u16string& password) const = 0;
 
     virtual void CreateProfile(int controller, const std::u16string& name) = 0;

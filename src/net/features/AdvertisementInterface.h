@@ -111,7 +111,7 @@ struct GetPingEvent : NumberedEvent<AdvertisementEvent, 3>
     std::uint16_t ping;
 };
 
-/// Somebody wanted to join and could not reach some of the players.
+/// A user wanted to join and could not reach some of the players.
 struct NATFailureEvent : NumberedEvent<AdvertisementEvent, 4>
 {
     NATFailureEvent(NamedUserID who, std::vector<NamedUserID> missed)
@@ -152,7 +152,7 @@ public:
     /// from strangers. False, and the list stays, for the service's games while no profile is selected.
     virtual bool GetAdvertisements(Source source, std::vector<AdvertisementInfo>& games) = 0;
     virtual bool FindAdvertisement(std::uint64_t matchId, AdvertisementInfo& game) = 0;
-    /// Fetches the service's list anew. The local network's keeps itself fresh.
+    /// Fetches the service's list again. The list of the local network is always current.
     virtual bool RefreshAdvertisements() = 0;
 
     // The number of the job. A game of the local network that has a url and no match id is the one which that

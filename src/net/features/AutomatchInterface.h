@@ -170,7 +170,7 @@ public:
     virtual void SetTeamData(const ByteVector& data) = 0;
     virtual void GetMaps(std::vector<AutomatchMap>& maps) = 0;
 
-    /// Whether somebody may be invited to that team now. The reason of a refusal goes to the log.
+    /// Whether invitations to that team are possible now. Logs the reason when they are not.
     virtual bool ValidateExtendAutomatchInvitation(std::uint64_t team) = 0;
 };
 

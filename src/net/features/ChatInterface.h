@@ -28,7 +28,7 @@ struct ChatLine
     std::u16string extra; // of a whisper that is meant for the program
 };
 
-/// What a line in a match's lobby is. Peers may send any other number.
+/// The audience of a line in a match's lobby. Peers may send any other number.
 enum class MatchChatKind : std::uint8_t
 {
     Everybody = 0,
@@ -128,7 +128,7 @@ class ChatInterface : public NetworkMemoryPool
 public:
     virtual ~ChatInterface() = default;
 
-    /// Those known so far; an old list is fetched again.
+    /// The channels known so far. Fetches an old list again.
     virtual bool GetChannels(std::vector<ChatChannelInfo>& channels) = 0;
     virtual bool GetChannelName(std::uint32_t channel, std::u16string& name) const = 0;
     virtual void JoinChannel(std::uint32_t channel) = 0;

@@ -72,7 +72,7 @@ public:
     virtual void CancelInvitationsOfKind(Kind kind) = 0;
     virtual void ReplyToInvitation(Kind kind, UserId sender, std::uint32_t reply) = 0;
 
-    // Those of every kind, whichever is named.
+    // The kind is ignored: the lists hold invitations of every kind.
     virtual bool GetSentInvitations(Kind kind, int controller, std::vector<InvitationInfo>& list) = 0;
     virtual bool GetReceivedInvitations(Kind kind, int controller, std::vector<InvitationInfo>& list) = 0;
 };

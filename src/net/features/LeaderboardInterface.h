@@ -121,8 +121,8 @@ struct GetPartyStatsByUserIDEvent : NumberedEvent<LeaderboardEvent, 6>
     std::vector<PartyStats> parties;
 };
 
-/// Statistics of users and teams, and the boards. Lookups answer at once with what is known, and are cheap
-/// enough for every frame; what is missing or old is fetched, and told by an event.
+/// Statistics of users and teams, and the leaderboards. Lookups return cached data and are cheap enough for
+/// every frame. Missing or old data is fetched, and an event reports its arrival.
 class LeaderboardInterface : public NetworkMemoryPool
 {
 public:

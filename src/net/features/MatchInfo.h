@@ -9,12 +9,12 @@
 #include "net/core/StationId.h"
 #include "net/core/UserId.h"
 
-/// What the peers of a match know about it and about each other, and how it travels between them. Write fails
-/// when something is too long to be sent, Read when bytes are missing; the record is then of no use.
+/// The records that describe a match and its peers, and their encoding. Write fails when a field is too long
+/// to be sent, Read when bytes are missing; the record is then invalid.
 namespace Net
 {
 
-/// What a player asks of his seat.
+/// The wishes of a player for his seat.
 struct SlotPreferences
 {
     static constexpr std::uint8_t Any = 255;

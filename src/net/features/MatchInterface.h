@@ -26,7 +26,7 @@ class MoveSlotBehavior
 public:
     virtual ~MoveSlotBehavior() = default;
 
-    /// `from`: null for who had no seat. What is left at Any takes the value of the new seat.
+    /// `from`: null when the player had no seat. Preferences left at Any take the value of the new seat.
     virtual void MoveSlot(const SlotInfo* from, const SlotInfo& to, SlotPreferences& preferences) = 0;
 };
 
@@ -84,7 +84,7 @@ struct RemovePlayerEvent : NumberedEvent<MatchEvent, 1>
     RemovedPlayerInfo player;
 };
 
-/// Somebody wants the local player's seat: answer with ReplyToSwap.
+/// Another player wants the local player's seat: answer with ReplyToSwap.
 struct SwapSlotRequestEvent : NumberedEvent<MatchEvent, 2>
 {
     explicit SwapSlotRequestEvent(SwapRequest told) : request(std::move(told)) {}
@@ -161,7 +161,7 @@ public:
     virtual void SetMatchType(std::uint32_t type) = 0;
     virtual void SetText(const std::u16string& text) = 0;
     virtual void SetKey(const std::string& key) = 0;
-    /// Who finds no seat afterwards is removed.
+    /// Players without a seat afterwards are removed.
     virtual void SetMaxPlayers(std::uint32_t count) = 0;
     /// Any, and no data, keep what the seat has. Answers the type that the seat has now: the last seat for a
     /// human stays one.

@@ -24,15 +24,15 @@ public:
 
     const Counters& GetCounters() const override { return mCounters; }
 
-    /// Whoever owns the session of the match names it here, and takes it back with null before it goes.
+    /// The owner of the match's session sets it here, and resets it to null before the session is destroyed.
     void SetMatchSession(Session* session) { mMatchSession = session; }
 
     bool SendToPeerOnSession(Session& session, std::uint32_t channel, Payload payload, StationId peer);
     bool SendToAllOnSession(Session& session, std::uint32_t channel, Payload payload);
     bool SendToHostOnSession(Session& session, std::uint32_t channel, Payload payload);
 
-    /// Called with the game data of a session by whoever takes its events. The listeners have heard it when
-    /// this returns. False: it came on no channel of ours.
+    /// Called with a session's game data by the feature that takes the session's events. All listeners have
+    /// been notified when this returns. False: the channel is unknown.
     bool Deliver(const GameDataReceivedEvent& data);
 
 private:

@@ -52,8 +52,8 @@ struct GetNewsEvent : NumberedEvent<NewsEvent, 2>
     std::vector<NewsItem> items;
 };
 
-/// Answers at once with what is known, from an earlier run if need be. While there is a connection, what is
-/// missing or old is fetched, and told by an event.
+/// Returns cached data, if need be from an earlier run. With a connection, missing or old data is fetched,
+/// and an event reports its arrival.
 class NewsInterface : public NetworkMemoryPool
 {
 public:

@@ -11,7 +11,7 @@
 namespace Net
 {
 
-/// Chosen by whoever registers the party.
+/// Chosen by the code that registers the party.
 using PartyKey = std::uint64_t;
 inline constexpr std::uint64_t NoPartyId = ~std::uint64_t(0);
 
@@ -28,7 +28,7 @@ struct PartySlot
     bool isMarked = false; // not sent
     bool isFlagged = false;
 
-    /// Free for whoever comes, or kept by who sits there.
+    /// Open to any player, or taken by one.
     bool IsAssignable() const { return (int(state) == 0 || int(state) > 4) && reservedFor == UserId::None; }
     /// A party keeps one such seat at least.
     bool IsPlayable() const { return int(state) == 0 || int(state) == 3 || int(state) == 4; }
@@ -42,7 +42,7 @@ struct PartyPlayer
     UserId user = UserId::None;
     StationId station = StationId::Unassigned;
     std::u16string name;
-    PartySlot slot; // a copy of his seat, for who asks for players; not sent
+    PartySlot slot; // a copy of his seat, set when players are queried; not sent
 
     bool Write(ByteWriter& writer) const;
     bool Read(ByteReader& reader);
@@ -89,11 +89,11 @@ struct PartyInfo
     bool Read(ByteReader& reader);
 };
 
-/// What a peer comes with.
+/// The data that a peer brings when it joins.
 struct PartyJoinData
 {
     PartyStation station;
-    std::vector<UserId> group; // who want to sit in one team, their leader first
+    std::vector<UserId> group; // players for one team, their leader first
 
     bool Write(ByteWriter& writer) const;
     /// Fails also on what no honest station sends.

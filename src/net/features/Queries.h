@@ -29,7 +29,7 @@ void SendTeamChat(const std::u16string& text);
 void GetJoinedChatChannels(std::vector<ChatChannelInfo>& channels);
 bool IsJoiningAnyChatChannel();
 
-/// What a user is to the local one; the type None when he is nothing. False for the local user himself.
+/// The relationship of the local user with another one, None included. False for the local user himself.
 bool GetRelationshipWith(UserId user, Relationship& relationship);
 bool IsRelationshipType(UserId user, Relationship::Type type);
 std::vector<UserId> GetOnlineFriendIDs();

@@ -11,7 +11,7 @@
 namespace Net
 {
 
-/// What one user is to another.
+/// The relationship of one user with another.
 struct Relationship
 {
     enum class Type : std::uint32_t
@@ -127,7 +127,7 @@ public:
     virtual void Ignore(int controller, UserId user) = 0;
     virtual void ClearRelationship(int controller, UserId user) = 0;
 
-    /// False: nobody is told.
+    /// False: it was not published.
     virtual bool SetPresence(int controller, std::int32_t presence) = 0;
 };
 

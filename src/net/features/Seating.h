@@ -9,8 +9,8 @@
 #include "net/core/StationId.h"
 #include "net/core/UserId.h"
 
-/// What the lobby of a match and a party do alike with their stations and seats. Each has records of its own
-/// for those, with the same names for the same fields.
+/// Shared by the lobby of a match and the party, whose records for stations and seats differ but name the
+/// same fields alike.
 namespace Net
 {
 
@@ -51,8 +51,8 @@ template<class Station> Station* FindStationOfUserIn(std::vector<Station>& stati
     return found == stations.end() ? nullptr : &*found;
 }
 
-/// What every host keeps true, and the next one relies on: each station, player and seated user is there
-/// once, and each player is somebody.
+/// The invariant of every host, on which the next one relies: stations, players and seated users are unique,
+/// and each player has a user id.
 template<class Station, class Slot>
 bool IsSoundSeating(const std::vector<Station>& stations, const std::vector<Slot>& slots)
 {

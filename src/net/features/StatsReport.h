@@ -33,7 +33,7 @@ struct StatsReport
         bool Write(ByteWriter& writer) const;
     };
 
-    /// What one row holds in one column.
+    /// The value of one row in one column.
     class FieldValue
     {
     public:

@@ -20,7 +20,7 @@ struct NamedUserID
     bool Read(ByteReader& reader);
 };
 
-/// What a user or a team has reached in one kind of match with one army.
+/// The record of a user or a team in one type of match with one army.
 struct StatsEntry
 {
     static constexpr std::uint8_t Any = 255;

@@ -6,7 +6,7 @@
 namespace Net
 {
 
-/// Who talks, and who is muted. The game has no voice service, so nobody does or is.
+/// Reports which users talk and are muted. The game has no voice service, so no user ever talks.
 class VoiceInterface : public NetworkMemoryPool
 {
 public:

@@ -12,7 +12,7 @@ public:
 
     GenericEntryDialog() : FrontEndForm("prompt_profile_entry") {}
 
-    /// Replaces the question before, whose handler is not called.
+    /// Replaces an earlier question without calling its handler.
     void Show(const LocString& prompt, Handler handler);
     void Close();
 

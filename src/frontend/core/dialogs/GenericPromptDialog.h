@@ -12,7 +12,7 @@ public:
 
     GenericPromptDialog() : FrontEndForm("prompt_generic") {}
 
-    /// Replaces the question before, whose handler is not called.
+    /// Replaces an earlier question without calling its handler.
     void Show(const LocString& question, Handler handler);
     void ShowWithTexts(const LocString& question, const LocString& accept, const LocString& cancel,
                        Handler handler);

@@ -14,7 +14,7 @@ void OstraOnlineWaitForm::Show(int titleId, int bodyId, FEHelpers::Waiter waiter
     mBody.SetText(Localizer::GetString(bodyId));
     if (!IsActive())
     {
-        mWaits.clear(); // what they waited for has passed unseen, and they would keep the form up for ever
+        mWaits.clear(); // stale: the events they wait for may have passed, and the form would never close
     }
     mWaits.push_front({mNextId++, std::move(waiter)});
     if (!IsActive())

@@ -242,7 +242,7 @@ std::deque<std::unique_ptr<ActivationData>>& GetStatsHistory()
     return UIFrontEnd::Get()->GetPlayerActionContext().statsHistory;
 }
 
-/// So that the way back to the player who is shown leads to the page that he is left on.
+/// Going back to this player then opens the page that was open last.
 void RememberPlayerPage()
 {
     const auto& history = GetStatsHistory();

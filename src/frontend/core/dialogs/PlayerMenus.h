@@ -43,7 +43,7 @@ struct TeamData final : ActivationData
     std::uint64_t teamKey;
 };
 
-/// Whom the last popup menu was made for, and what its actions have left open. The menus have one.
+/// The subject of the last popup menu, and the state that its actions leave behind. The front end owns one.
 struct PlayerActionContext
 {
     enum class RelationshipChange

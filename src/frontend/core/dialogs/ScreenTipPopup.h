@@ -2,8 +2,8 @@
 
 #include "frontend/core/FrontEndForm.h"
 
-/// Explains a screen to a player who sees it for the first time, until he doesn't want to be told any more.
-/// The profile remembers that, in its table "HelpText".
+/// Explains a screen to new players, until they turn the tip off. The table "HelpText" of the profile stores
+/// that.
 class ScreenTipPopup final : public FrontEndForm
 {
 public:
@@ -16,7 +16,7 @@ public:
         return ShowIfEnabled(tipName, Localizer::GetString(titleId), Localizer::GetString(textId));
     }
 
-    /// For players who ask.
+    /// For tips that the player asked for: shown even when they are turned off.
     void ShowAlways(const std::string& tipName, const LocString& title, const LocString& text);
     void ShowAlways(const std::string& tipName, int titleId, int textId)
     {

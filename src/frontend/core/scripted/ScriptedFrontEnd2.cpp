@@ -115,7 +115,7 @@ void ScriptedFrontEnd2::Update(bool, float)
     }
     else if (mPhase == Phase::After && !Plat::Options::Exist("noappwindow"))
     {
-        // Somebody sits before the window, and nothing would ever be drawn in it again.
+        // With a window there is a player, and nothing would ever be drawn for him again.
         dbTimeStampedTracefAux("SFE -- the match is over, going on with the menus");
         GameApp::Get()->RestartWithMenus();
     }

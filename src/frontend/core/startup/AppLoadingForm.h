@@ -17,7 +17,7 @@ public:
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;
 
 private:
-    static constexpr float MaxWaitingTime = 10; // seconds; a service that doesn't answer holds up nobody
+    static constexpr float MaxWaitingTime = 10; // seconds; a silent service must not block the start
 
     static bool LoadMod();
     static bool BeginModSetup();

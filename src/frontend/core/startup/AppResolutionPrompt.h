@@ -3,8 +3,8 @@
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/FrontEndForm.h"
 
-/// Asks whether the new display settings are any good. Who can't see the question doesn't answer, and gets
-/// the old settings back.
+/// Asks the player to confirm new display settings. Without an answer in time the old settings come back,
+/// since the question may be invisible.
 class AppResolutionPrompt final : public FrontEndForm
 {
 public:

@@ -23,7 +23,7 @@ void AppRestartingForm::OnActivate(UI::Screen*, bool isActive)
 {
     if (isActive)
     {
-        mSteps.Unload(); // begins anew
+        mSteps.Unload(); // so that it runs again
         mProgress.SetProgress(0);
         SetupProductLoadingArt(mArt, true);
     }

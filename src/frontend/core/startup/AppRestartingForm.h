@@ -4,7 +4,7 @@
 #include "frontend/core/FrontEndForm.h"
 #include "kits/core/InitList.h"
 
-/// Between a match and the menus: lets go of what the match needed and loads what the menus need.
+/// Shown between a match and the menus: frees the match's resources and loads those of the menus.
 class AppRestartingForm final : public FrontEndForm
 {
 public:

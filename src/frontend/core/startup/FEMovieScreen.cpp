@@ -11,7 +11,7 @@ void FEMovieScreen::BindWidgets()
     Layout();
 }
 
-/// The film fills the window without being stretched, like the picture under it.
+/// The film fills the window without being stretched, like the background image under it.
 void FEMovieScreen::Layout()
 {
     constexpr float ratio = 16 / 9.0f;

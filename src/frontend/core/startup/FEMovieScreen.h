@@ -3,7 +3,7 @@
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/FrontEndForm.h"
 
-/// Lies under the menus: a film that plays again and again, and a picture for those who can't play it.
+/// The background of the menus: a looping film, over an image that shows where the film can't be played.
 class FEMovieScreen final : public FrontEndForm
 {
 public:

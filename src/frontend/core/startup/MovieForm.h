@@ -7,7 +7,7 @@
 #include "frontend/core/FrontEndForm.h"
 #include "ui/SubtitleTrack.h"
 
-/// Plays films over the whole screen, one after the other. Whoever plays them shows the screen, too:
+/// Plays films over the whole screen, one after the other. The caller shows the screen:
 ///
 ///     movies.ClearPlaylist();
 ///     movies.AddMovie("intro");

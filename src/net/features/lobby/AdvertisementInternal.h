@@ -16,8 +16,8 @@ class MatchInternal;
 class MessageInternal;
 class Session;
 
-/// Lists, hosts and joins games, and keeps the listing of the hosted one current. Its step also takes the
-/// events of the match's session and hands each to whom it concerns.
+/// Lists, hosts and joins games, and keeps the listing of the hosted one current. Its step also passes the
+/// events of the match's session on to the lobby and the other features.
 class AdvertisementInternal : public AdvertisementInterface, public AsyncJob
 {
 public:
@@ -58,7 +58,7 @@ public:
 
     // For the lobby.
 
-    /// What the session shows to the local network. False while it isn't connected.
+    /// Updates the description that the session shows to the local network. False while it isn't connected.
     bool UpdateAdvertisementInfo(Session& session, const AdvertisementInfo& game);
     void OnMatchVisibilityChanged(bool visible);
     /// The service is to hear of the change even while the game is hidden.

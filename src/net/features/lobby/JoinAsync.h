@@ -28,7 +28,7 @@ public:
 
     /// The host's answer, or the session's that none came.
     void SetJoinOperationInfo(const SessionOperationInfo& answer);
-    /// What the code of such an answer means. Empty while there is none, and when it is a success.
+    /// The failure that an answer code stands for. Empty without an answer, and for a success.
     static std::optional<JoinEvent::Result> FindRefusal(std::optional<int> answer);
 
 private:

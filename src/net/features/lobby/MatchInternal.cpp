@@ -163,7 +163,7 @@ void MatchInternal::FillPings(AdvertisementInfo& game)
         {
             slot.ping = LocalNetworkPing;
         }
-        // Who can't be reached directly is reached through the host.
+        // A player who can't be reached directly is reached through the host.
         if (slot.ping == SlotInfo::Unreachable && IsMeasured(pingToHost) && IsMeasured(slot.hostPing) &&
             slot.user != game.host)
         {

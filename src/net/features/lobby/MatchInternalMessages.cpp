@@ -7,7 +7,8 @@
 #include "net/online/Requests.h"
 #include "net/online/ServiceLayer.h"
 
-// What the stations of a lobby tell each other. The host's own requests take the same way as everybody's.
+// The messages between the stations of a lobby. The host's own requests take the same path as those of the
+// others.
 
 namespace Net
 {

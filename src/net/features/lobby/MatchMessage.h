@@ -27,7 +27,7 @@ struct MatchCode
 /// Reason, detail and message of the players of a station that has gone for this reason.
 RemovedPlayerInfo DescribeRemoval(const SessionOperationInfo& reason);
 
-/// What a station comes with, the host included.
+/// The data that a station, the host included, brings when it joins.
 struct JoinData
 {
     StationInfo station;

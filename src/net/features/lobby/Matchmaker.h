@@ -11,7 +11,7 @@ class Matchmaker
 public:
     virtual void OnHostComplete(bool succeeded) = 0;
     virtual void OnJoinComplete(const AdvertisementInfo& game, bool succeeded) = 0;
-    /// True: it answers for the player, who isn't asked.
+    /// True: it answers for the player, so he is not asked.
     virtual bool OnSwapSlotRequest(const SwapRequest& request) = 0;
     /// Not on the host.
     virtual void OnStartComplete() = 0;

@@ -365,7 +365,8 @@ void AutomatchInternal::OnUpdateStatusAsync(bool succeeded)
 
 void AutomatchInternal::OnStopPollingAsync(std::uint64_t automatchId)
 {
-    // After a failure too: the service drops a search that isn't polled, and nobody would clear it here.
+    // After a failure too: the service drops a search that isn't polled, and the local state would never be
+    // cleared.
     if (automatchId == mSearch.id || automatchId == NoId)
     {
         EndSearch();

@@ -260,7 +260,8 @@ void AutomatchInternal::OnStartComplete()
 
 // Seats
 
-/// Those who are ready. A host counts only whom he knows to have seen the game as it is now.
+/// The number of players who are ready. A host counts only those who have acknowledged the current
+/// description.
 static std::size_t CountConfirmed(MatchInfo& match, bool isHost)
 {
     return std::size_t(std::ranges::count_if(match.slots, [&](const SlotInfo& slot) {

@@ -219,7 +219,7 @@ void AutomatchInternal::OnAddPartyMemberNotification(std::uint64_t team, std::ui
 {
     dbTimeStampedTracefAux("OnAddPartyMemberNotification: user %s added, partyID = %s",
                            FormatIDAndName(user.id, user.name), FormatID(team));
-    // Who accepts an invitation has left the team that he had, and must not lead the new one's list.
+    // A player who accepts an invitation has left his old team, and must not lead the new one's list.
     if (mTeam.id != NoId && mTeam.id != team)
     {
         Reset();

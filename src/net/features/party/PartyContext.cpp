@@ -233,7 +233,7 @@ void PartyContext::AnnounceAddedStations()
     {
         for (const PartyPlayer& player : station.players)
         {
-            // Who has gone again meanwhile would stay in the listeners' lists for ever.
+            // A player who has left in the meantime would stay in the listeners' lists for ever.
             if (FindPlayer(player.user))
             {
                 mParty->gone.erase(player.user);

@@ -4,7 +4,8 @@
 #include "net/features/party/PartyContext.h"
 #include "net/online/Services.h"
 
-// What the stations of a party tell each other. The host's own requests take the same way as everybody's.
+// The messages between the stations of a party. The host's own requests take the same path as those of the
+// others.
 
 namespace Net
 {
@@ -220,7 +221,7 @@ void PartyContext::On(StationId sender, const PartyMessage::PartyInfoAck& ack)
     dbTimeStampedTracefAux("Station %s acknowledged partyinfo change #%d", FormatDecimalID(sender),
                            ack.changeNumber);
     auto event = MakeEvent<PartyInfoAckEvent>();
-    event.station = sender; // not whom it claims to be
+    event.station = sender; // not the user that it claims to be
     event.changeNumber = static_cast<std::int32_t>(ack.changeNumber);
     station->acknowledgedChange = event.changeNumber;
     DispatchEvent(event);

@@ -87,7 +87,7 @@ std::optional<SessionOperationInfo> PartyContext::FindRefusal(const PartyJoinDat
     {
         return {{MatchCode::SamePlayer, "same player already exists in game"}};
     }
-    // Who follows a leader relies on the leader's reservation.
+    // Players who follow a leader rely on the leader's reservation.
     const bool hasSeat =
         mParty && (LeadsGroup(data) ? ReserveGroupSlots(mParty->description.slots, user, data.group.size())
                                     : !data.group.empty() ||

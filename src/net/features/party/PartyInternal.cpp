@@ -11,7 +11,7 @@
 namespace Net
 {
 
-/// What isn't there leaves the caller a record in its first state.
+/// When the party or record is missing, the caller gets a default record.
 static bool HandOut(const std::optional<PartyStation>& found, PartyStation& station)
 {
     station = found.value_or(PartyStation());

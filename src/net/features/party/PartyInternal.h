@@ -9,7 +9,7 @@
 namespace Net
 {
 
-/// Keeps one context for each registered key, and hands each request to the one of its key.
+/// Keeps one context for each registered key, and forwards each request to the context of its key.
 class PartyInternal : public PartyInterface, public AsyncJob, private MessageListener
 {
 public:

@@ -60,6 +60,10 @@ void GameSetupForm::OnMatchEvent(const Net::MatchEvent& event)
     else if (const auto* removed = event.As<Net::RemovePlayerEvent>())
     {
         OnPlayerCameOrWent(GetDepartureNotice(removed->player));
+        if (removed->player.user == mSwapRequest.sourceUser)
+        {
+            CloseBox(mSwapBox);
+        }
         if (removed->player.user == Lobby::GetLocalUser().id && mFarewellText == 0)
         {
             mFarewellText = GetDismissalText(removed->player.reason);

@@ -248,6 +248,18 @@ TEST_F(GameSetup, AsksBeforeASeatIsGivenAwayAndOnlyOnceAtATime)
     Click(Box, "btnYes");
     EXPECT_FALSE(IsShown(Box));
     EXPECT_EQ(lan->Match(0).slots.at(0).user, lan->User(1));
+
+    // Who has gone no longer wants a seat.
+    const UserId host = lan->User(0);
+    const std::vector<Net::SlotInfo> slots = lan->Match(0).slots;
+    const auto seat = std::ranges::find(slots, host, &Net::SlotInfo::user);
+    const UserId guest = lan->User(2);
+    lan->Lobby(2).RequestSlot(guest, std::uint32_t(seat - slots.begin()), {});
+    Run(1);
+    EXPECT_TRUE(IsShown(Box));
+    lan->Lobby(2).Disconnect();
+    Run(3);
+    EXPECT_FALSE(IsShown(Box));
 }
 
 TEST_F(GameSetup, AGuestGoesBackToTheBrowserWhenTheHostLeavesOrSendsHimAway)

@@ -63,7 +63,7 @@ public:
     void Publish(dca::Data& data, dca::Context* context) const;
 
     const Math::Matrix43f& GetDisplayTransform() const { return mDisplayTransform; }
-    const Math::Matrix43f& GetSimulatedTransform() const { return mHullTransform; } // before the fade
+    const Math::Matrix43f& GetSimulatedTransform() const { return mHullTransform; }         // before the fade
     const std::vector<const Vehicle::Wheel*>& GetLeftWheels() const { return mLeftWheels; } // front to back
 
     static bool debugAll; // draws hull and springs of every vehicle

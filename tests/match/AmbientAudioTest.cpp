@@ -4,6 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include "kits/fault/TestLog.h"
+#include "tests/support/Mutator.h"
+
 TEST(AmbientAudio, IsLookedForFromTheScenarioUpwards)
 {
     TempFolder files;
@@ -26,5 +29,21 @@ TEST(AmbientAudio, IsLookedForFromTheScenarioUpwards)
     {
         EXPECT_EQ(audio.Load(scenario), source) << scenario;
         audio.Start(); // nothing is heard yet
+    }
+}
+
+TEST(AmbientAudio, MutatedFilesNameSoundsOrNone)
+{
+    TempFolder files;
+    const TempAlias data("data", "test", files.path);
+    const Fault::TestLog log;
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(200); ++round)
+    {
+        files.Write("scenarios/storm_AmbientAudio.vesk",
+                    mutator.MutateText("AmbientAudio = { 'ambient/wind', 'ambient/rain' }"));
+        AmbientAudio audio;
+        audio.Load("data:scenarios\\storm");
+        audio.Start();
     }
 }

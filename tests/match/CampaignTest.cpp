@@ -8,6 +8,7 @@
 #include "kits/pack/SimInterface.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
+#include "tests/support/Mutator.h"
 #include "tests/support/NullAppServices.h"
 #include "world/FlatGround.h"
 #include "world/GEWorld.h"
@@ -310,6 +311,44 @@ TEST_F(Campaigns, ProgressSurvivesAnotherLanguageAndADamagedFile)
     StartAgain();
     ASSERT_EQ(State().GetStateCount(), 1);
     EXPECT_EQ(State().GetState(0)->campaignId, "war");
+}
+
+TEST_F(Campaigns, MutatedFilesAreLeftOutOrPlayed)
+{
+    State().SetCampaign(War());
+    State().AwardMedal(Medal("medalbps/village"), true);
+    Win();
+    State().CloseState();
+    const std::string campaign = "Scenarios/SP/war.CAMP", state = "saves/Campaigns/war/campaignstate.lua";
+    const std::string good[] = {ReadSample(files.path + "/" + campaign),
+                                ReadSample(files.path + "/" + state)};
+    Mutator mutator;
+    int played = 0;
+    for (int round = 0; round < Mutator::Rounds(300); ++round)
+    {
+        const bool isState = round % 2;
+        files.Write(campaign, isState ? good[0] : mutator.MutateText(good[0]));
+        files.Write(state, isState ? mutator.MutateText(good[1]) : good[1]);
+        StartAgain();
+        if (CampaignManager::Get()->GetCampaignCount() == 0 ||
+            State().SetCampaign(&CampaignManager::Get()->GetCampaign(0)) < 0)
+        {
+            continue;
+        }
+        ++played;
+        ScenarioDesc scenario;
+        State().GetMostRecentSave(scenario);
+        State().GetScenarioDesc(State().GetMaxMission(), scenario);
+        for (int medal = 0; medal < State().CountMedals(); ++medal)
+        {
+            State().IsMedalIndexAwarded(medal);
+        }
+        State().AwardMedal(Medal("medalbps/escort"), false);
+        State().GetInterface()->GetCurrentMissionName();
+        Win();
+        State().CloseState();
+    }
+    EXPECT_GT(played, 100);
 }
 
 TEST_F(Campaigns, AMatchOpensTheCampaignOfItsScenario)

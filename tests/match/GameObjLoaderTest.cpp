@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/Mutator.h"
+
 namespace
 {
 /// Work that writes down what is done with it.
@@ -95,16 +97,18 @@ TEST_F(GameObjLoaderTest, FailureAndAbandonmentUndoWhatWasDone)
 
 // Models --------------------------------------------------------------------------------------------------
 
-TEST(BlueprintPrecache, ListsModelsThatTheArmiesOfTheMatchCanGet)
-{
-    TestGame::Get().files.Write("data/game/test_precache.lua", R"lua(
+constexpr const char* PrecacheList = R"lua(
         forceprecache = { ebpfolders = { "EBPS\\Halvorn\\ta" }, abpfiles = { "art\\models\\Flag" } }
         army_forceprecache = {
             { name = "allies", ebpfolders = { "ebps\\halvorn\\r" }, abpfiles = { "art\\models\\horn" } },
             { name = "martians", abpfiles = { "art\\models\\saucer" } },
         }
         noprecache = { abpfolders = { "art\\models\\halvorn\\rock" } }
-    )lua");
+    )lua";
+
+TEST(BlueprintPrecache, ListsModelsThatTheArmiesOfTheMatchCanGet)
+{
+    TestGame::Get().files.Write("data/game/test_precache.lua", PrecacheList);
     BlueprintPrecache::Request request;
     ASSERT_TRUE(request.Read("data:game\\test_precache.lua"));
     EXPECT_EQ(
@@ -113,4 +117,18 @@ TEST(BlueprintPrecache, ListsModelsThatTheArmiesOfTheMatchCanGet)
                                   "art\\models\\halvorn\\tank", "art\\models\\halvorn\\tank_axis",
                                   "art\\models\\horn", "art\\models\\flag"}));
     EXPECT_FALSE(request.Read("data:game\\missing.lua"));
+}
+
+TEST(BlueprintPrecache, MutatedListsAreReadAsFarAsTheyGo)
+{
+    const GameInfo skirmish = MakeSkirmish();
+    const Fault::TestLog log;
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(200); ++round)
+    {
+        TestGame::Get().files.Write("data/game/test_precache.lua", mutator.MutateText(PrecacheList));
+        BlueprintPrecache::Request request;
+        request.Read("data:game\\test_precache.lua");
+        BlueprintPrecache::ListModels(request, skirmish);
+    }
 }

@@ -1,5 +1,6 @@
 #include "FontFixture.h"
 
+#include "tests/support/Mutator.h"
 #include "text/FontTypefaceTexture.h"
 
 namespace
@@ -11,6 +12,27 @@ const char* const Mono = "type = 'FreeType2', file = 'dejavusansmono.ttf', sizeD
 FontTypefaceTexture& Find(const char* name)
 {
     return dynamic_cast<FontTypefaceTexture&>(*FontDB::Instance()->FindTypeface(name));
+}
+
+/// Each table of a font file is as likely as any other, however small it is.
+std::string MutateFontFile(Mutator& mutator, const std::string& good)
+{
+    constexpr std::size_t headSize = 12, entrySize = 16, offsetAt = 8;
+    const auto read = [&](std::size_t at) {
+        std::size_t number = 0;
+        for (std::size_t i = at; i < at + 4; ++i)
+        {
+            number = number << 8 | std::uint8_t(good[i]);
+        }
+        return number;
+    };
+    const std::size_t table = mutator.Pick(std::uint8_t(good[5]) + 1u);
+    if (table == 0)
+    {
+        return mutator.Mutate(good, 0, 300);
+    }
+    const std::size_t entry = headSize + (table - 1) * entrySize, start = read(entry + offsetAt);
+    return mutator.Overwrite(good, start, start + std::min<std::size_t>(read(entry + offsetAt + 4), 100));
 }
 
 TEST_F(FontTest, RefusesBrokenDescriptions)
@@ -52,6 +74,32 @@ TEST_F(FontTest, RefusesBrokenDescriptions)
     EXPECT_EQ(FontDB::Instance()->FindTypeface(""), nullptr);
     Font::DrawTextInRect({0, 1, 0, 1}, u"nothing to draw it with", "", 0xFFFFFFFF);
     EXPECT_EQ(Font::GetFontHeight(""), 0);
+}
+
+TEST_F(FontTest, MutatedFontsAndDescriptionsAreRefusedOrWriteTexts)
+{
+    const Fault::TestLog log;
+    Mutator mutator;
+    const std::string sans =
+        "font = { type = 'FreeType2', file = 'bad.ttf', sizeDefault = 16, sizeLock = false, "
+        "missingChar = '?', spaceChar = ' ' }";
+    const std::string installed =
+        "font = { type = 'Windows', name = 'DejaVu Sans', sizeDefault = 12, bold = true }";
+    const std::string good = ReadSample(data.Path("Font/dejavusansmono.ttf"));
+    int loaded = 0;
+    for (int round = 0; round < Mutator::Rounds(200); ++round)
+    {
+        Start(); // it keeps the font files that it has read
+        const bool isFontFile = round % 3 != 0;
+        data.Write("Font/bad.ttf", isFontFile ? MutateFontFile(mutator, good) : good);
+        data.Write("Font/bad.fnt", isFontFile ? sans : mutator.MutateText(round % 2 ? sans : installed));
+        loaded += FontDB::Instance()->LoadFontFile("Data:Font/bad.fnt");
+        Font::LayoutText(u"Wave \u00E9\n1.5", {});
+        Font::DrawTextInRect({0, 0.1f, 0, 0.1f}, u"AV (g)", "", 0xFFFFFFFF);
+        FontDB::Destroy();
+        sp::Device::Shutdown();
+    }
+    EXPECT_GT(loaded, 0);
 }
 
 TEST_F(FontTest, KeepsTheFirstOfTwoEqualNamesAndTheFirstOfAllAsDefault)

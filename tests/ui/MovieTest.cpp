@@ -3,6 +3,7 @@
 #include "kits/core/SystemConfig.h"
 #include "kits/movie/MovieWriter.h"
 #include "kits/tone/Mixer.h"
+#include "tests/support/Mutator.h"
 #include "ui/Movie.h"
 #include "ui/RenderProxyImp.h"
 
@@ -139,6 +140,39 @@ TEST_F(MoviePlayTest, DamagedOnesGiveNoMovieAndHarmlessHandles)
     EXPECT_TRUE(log.Contains("Movie manager shutdown with 1 movies open:"));
     EXPECT_FALSE(handle->IsValid());
     proxy.DestroyMovie(handle);
+}
+
+TEST_F(MoviePlayTest, MutatedOnesPlayAsFarAsTheyGo)
+{
+    StartMovies();
+    StartSound();
+    const Fault::TestLog log;
+    Mutator mutator;
+    const std::string description = "movie = 'clip.avi' audio = 'tone' maintainAspect = true "
+                                    "movieOffsetX = 0.5 movieOffsetY = 0.5 ignoreAudioSync = false";
+    const std::string clip = movies.Read("clip.avi");
+    int played = 0;
+    for (int round = 0; round < Mutator::Rounds(200); ++round)
+    {
+        const bool isClip = round % 2;
+        movies.Write("clip.avi",
+                     isClip ? mutator.Mutate(clip, 0, mutator.Pick(2) ? 300 : Mutator::End) : clip);
+        movies.Write("bad.lua", isClip ? description : mutator.MutateText(description));
+        ra::Movie* movie = Create("movies:bad.lua");
+        if (!movie)
+        {
+            continue;
+        }
+        played += movie->Play();
+        for (int frame = 0; frame < 4; ++frame)
+        {
+            now += 0.3;
+            movie->Update(0.3f);
+            movie->Render();
+        }
+        ra::MovieManager::Instance()->DestroyMovie(movie);
+    }
+    EXPECT_GT(played, 0);
 }
 
 TEST_F(MoviePlayTest, ShowsTheFrameInItsPlace)

@@ -266,6 +266,7 @@ TEST_F(ScreensTest, AMutatedFileIsRefusedOrCanBeUsed)
 {
     const std::string written = WrittenDataFolder() + "/UI/";
     std::filesystem::copy(written, folder / "UI", std::filesystem::copy_options::recursive);
+    const std::string skin = ReadSample(written + "skin.lua");
     Mutator mutator;
     int used = 0;
     for (const std::string name :
@@ -274,7 +275,9 @@ TEST_F(ScreensTest, AMutatedFileIsRefusedOrCanBeUsed)
         const std::string good = ReadSample(written + name + ".lua");
         for (int round = 0; round < Mutator::Rounds(60); ++round)
         {
-            used += Load("bad", mutator.MutateText(good)) != nullptr;
+            const bool isSkin = mutator.Pick(3) == 0; // which all screens share
+            Write("skin", isSkin ? mutator.MutateText(skin) : skin);
+            used += Load("bad", isSkin ? good : mutator.MutateText(good)) != nullptr;
             for (int click = 0; click < 8; ++click)
             {
                 const float x = float(mutator.Pick(100)) / 100, y = float(mutator.Pick(100)) / 100;

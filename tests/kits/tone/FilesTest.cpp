@@ -107,3 +107,24 @@ TEST_F(SoundFiles, MutatedFilesNeverHarm)
         Start(Output::Memory);
     }
 }
+
+TEST_F(SoundFiles, MutatedVolumeGroupsAreReadAsFarAsTheyGo)
+{
+    WriteTone("click.wav", 0.1);
+    Mutator mutator;
+    for (int i = 0; i < Mutator::Rounds(100); ++i)
+    {
+        Write("groups.lua",
+              mutator.MutateText("groups = { Music = {}, UI = {}, Ambient = 'Effects', Effects = {}, "
+                                 "Speech = 'Effects', Radio = 'Speech' }"));
+        tonekit::Setup groups;
+        groups.voiceGroups = "data:sound";
+        Mixer::Instance().SetOutputForTest(Output::Memory);
+        ASSERT_TRUE(init(groups));
+        VolumeManager().set("menu", "Speech", 0.5f, 0, i % 2);
+        play("click");
+        Listen(0.02);
+        EXPECT_LE(VolumeManager().effective("Radio"), 1);
+        shutdown();
+    }
+}

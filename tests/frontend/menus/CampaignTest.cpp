@@ -9,6 +9,7 @@
 #include "match/GameObj.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
+#include "tests/support/Mutator.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -262,6 +263,36 @@ TEST_F(SinglePlay, AnEarnedRewardIsSwitchedOnOnceAndIsAnItemOfTheArmy)
     run.Click(Tabs, "btnLogout");
     visit();
     EXPECT_TRUE(Rewards::ReadRewards().empty()) << "the player's choice holds";
+}
+
+TEST_F(SinglePlay, MutatedProfilesKeepNoScreenShut)
+{
+    Award("medalbps/escort", false);
+    LuaConfig& profile = PlayerProfileMan::Get()->GetCurrent()->config;
+    for (const char* tab : {"AchievementsTab", "GameSavedTab"})
+    {
+        run.Click(Main, "bttn_campaign");
+        run.Click(Tabs, tab);
+        run.Click(Tabs, "btnLogout");
+    }
+    std::vector<std::uint8_t> bytes;
+    RamStream stream(bytes);
+    ASSERT_TRUE(LuaConfigSave::SaveLua(stream, profile));
+    const std::string good(bytes.begin(), bytes.end());
+    ASSERT_NE(good.find("sp_campaign"), good.npos);
+
+    Mutator mutator;
+    for (int round = 0; round < Mutator::Rounds(100); ++round)
+    {
+        profile.Clear();
+        profile.RunString(mutator.MutateText(good), false);
+        run.Click(Main, "bttn_campaign");
+        EXPECT_TRUE(run.IsShown(Campaign));
+        run.Click(Tabs, "AchievementsTab");
+        run.Click(Medals, "RewardsTab");
+        run.Click(Medals, "MedalsTab");
+        run.Click(Tabs, "btnLogout");
+    }
 }
 
 TEST_F(SinglePlay, JoiningByAddressWantsFourPartsAndAFreePort)

@@ -5,6 +5,7 @@
 
 #include "tests/frontend/core/MenusRun.h"
 #include "tests/net/Online.h"
+#include "tests/support/Mutator.h"
 
 #include "app/StatsReports.h"
 #include "frontend/core/ProfileTable.h"
@@ -508,6 +509,45 @@ TEST_F(AutoMatchTest, MemberFollowsTheLeaderAndNobodyElse)
     info.matchType = 2; // has no map
     Send(Ben, info);
     EXPECT_TRUE(IsShown(Browser));
+}
+
+TEST_F(AutoMatchTest, MutatedWordsOfTheTeamLeaveTheMenusUsable)
+{
+    const UserId anna = net->User(Anna), ben = net->User(Ben);
+    const ByteVector samples[] = {
+        *WriteAutomatchMessage(TeamAutomatchUIInfo{
+            GetIdentity(), TeamOfTwo, 1, {6}, {{ben, 10, Axis, {}}, {anna, 10, Axis, {}}}}),
+        *WriteAutomatchMessage(
+            AutomatchSystemMessage{{ben, u"ben"}, AutomatchSystemMessage::PartyChanged, {{anna, u"anna"}}})};
+    Mutator mutator;
+    const auto send = [&](const ByteVector& good) {
+        constexpr std::size_t behindIdentity = 50; // bytes from the end: a member with other files must go
+        Automatch(Ben).SendTeamData(
+            mutator.Mutate(good, good.size() - std::min(good.size() - 4, behindIdentity)));
+        Run(0.05f);
+    };
+    for (int round = 0; round < Mutator::Rounds(100); ++round)
+    {
+        if (!IsShown(Screen)) // the leader wanted what isn't installed here
+        {
+            Automatch(Ben).LeaveParty();
+            Run(1);
+            JoinBensTeam();
+        }
+        send(samples[round % 2]);
+    }
+    Automatch(Ben).LeaveParty();
+    Run(2);
+    ASSERT_TRUE(IsShown(Browser));
+
+    LeadTeamWithBen();
+    for (int round = 0; round < Mutator::Rounds(50) && Automatch(Ben).IsInTeam(); ++round)
+    {
+        send(*WriteAutomatchMessage(AutomatchRequestInfo{GetIdentity(), 20, Any, ByteVector(40)}));
+    }
+    Automatch(Ben).LeaveParty();
+    Run(2);
+    EXPECT_EQ(GetTeam(), "anna +");
 }
 
 TEST_F(AutoMatchTest, MemberTakesTheLeadersWordThatCameBeforeTheScreen)

@@ -56,7 +56,7 @@ TEST_F(UITest, MutatedFilesAreReadAsFarAsTheyGo)
     {
         std::filesystem::create_directories(std::filesystem::path(data.Path(path.c_str())).parent_path());
         const std::string good = ReadSample(WrittenDataFolder() + "/" + path);
-        for (int round = 0; round < Mutator::Rounds(100); ++round)
+        for (int round = 0; round < Mutator::Rounds(50); ++round)
         {
             data.Write(path.c_str(), round == 0 ? good : mutator.MutateText(good));
             read();

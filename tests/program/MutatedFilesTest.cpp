@@ -63,11 +63,20 @@ protected:
     }
 
     /// The program may refuse to start or to load, but must end in good order. True when the match has begun.
-    bool Play(const std::string& what)
+    bool Play(const std::string& what, bool isDrawn = false)
     {
-        program->Start({"noappwindow", "nulldevice", "nosound", "forceactive", "dev", "pressanykey",
-                        "multiple_instances", "-Init", "demo_skirmish.lua", "-exec", "short.lua",
-                        "-gameendexec", "demo_end.lua"});
+        std::vector<std::string> options = {
+            "nosound",           "forceactive", "dev",       "pressanykey",  "multiple_instances", "-Init",
+            "demo_skirmish.lua", "-exec",       "short.lua", "-gameendexec", "demo_end.lua"};
+        if (isDrawn)
+        {
+            options.insert(options.end(), {"window", "nomovies"});
+        }
+        else
+        {
+            options.insert(options.end(), {"noappwindow", "nulldevice"});
+        }
+        program->Start(options);
         const int code = program->End(WaitForEnd() ? 0 : SIGKILL);
         std::string output = program->GetOutput();
         // A download program that is slow to answer is no harm, whatever its line says.
@@ -133,7 +142,7 @@ TEST_F(MutatedFiles, OfArtTextsAndSettingsLeaveTheMatchPlayable)
                 Mutate(file);
             }
         }
-        played += Play("round " + std::to_string(round));
+        played += Play("round " + std::to_string(round), round % 3 == 0);
     }
     EXPECT_GT(played, 0);
 }

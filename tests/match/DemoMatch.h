@@ -12,9 +12,11 @@
 #include "tests/support/NullAppServices.h"
 
 #include <gtest/gtest.h>
+
+#include <atomic>
 #include <map>
 
-/// A clock for loading: it runs on by itself when somebody waits for it.
+/// A clock for loading: it runs on by itself when somebody waits for it. Any thread.
 class ImpatientClock : public Plat::Time::Clock
 {
 public:
@@ -25,7 +27,7 @@ public:
     void Sleep(unsigned) override {}
 
 private:
-    std::int64_t mNow = 0;
+    std::atomic<std::int64_t> mNow = 0;
 };
 
 /// Notes what the match asks of the application.

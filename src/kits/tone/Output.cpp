@@ -198,8 +198,7 @@ bool Voice::Feed(const std::shared_ptr<StreamReader>& reader, const Samples& pie
 
 bool Output::OpenDevice(Kind kind, int rate)
 {
-    // A battle is louder than any single shot; without the limiter it would crackle.
-    const ALCint card[] = {ALC_FREQUENCY, rate, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, 0};
+    const ALCint card[] = {ALC_FREQUENCY, rate, 0};
     const ALCint memory[] = {ALC_FORMAT_CHANNELS_SOFT,
                              ALC_STEREO_SOFT,
                              ALC_FORMAT_TYPE_SOFT,

@@ -62,8 +62,8 @@ float CountVolleys(const Squad& squad, const WeaponBag& weapon, const Entity& ta
     return std::ceil(target.GetHealth() / (damage * weapon.accuracy * float(squad.GetEntities().size())));
 }
 
-/// The enemy in range that the squad kills soonest. It keeps its current target unless another one dies
-/// sooner.
+/// The enemy whom the squad kills soonest, of those whom every member can hit from where he stands. It keeps
+/// its current target unless another one dies sooner.
 const Entity* FindWeakest(const std::vector<Entity*>& enemies, const Squad& squad)
 {
     const Entity& shooter = *squad.GetEntities().front();
@@ -75,8 +75,10 @@ const Entity* FindWeakest(const std::vector<Entity*>& enemies, const Squad& squa
     float volleys = 0;
     for (const Entity* enemy : enemies)
     {
-        const float distance = Flat::Distance(PlaceOf(enemy), PlaceOf(&shooter)) - enemy->GetRadius();
-        if (!weapon || !enemy->CanFight() || distance >= weapon->range)
+        const auto isOutOfRange = [&](const Entity* member) {
+            return Flat::Distance(PlaceOf(enemy), PlaceOf(member)) - enemy->GetRadius() >= weapon->range;
+        };
+        if (!weapon || !enemy->CanFight() || std::ranges::any_of(squad.GetEntities(), isOutOfRange))
             continue;
         const float needed = CountVolleys(squad, *weapon, *enemy);
         if (weakest &&
@@ -184,27 +186,38 @@ void ComputerPlayer::Think(World& world, Player& player)
 {
     View view(world, player);
     PlayerOrders orders(*mCommands, player);
-    SpendSupplies(view, orders);
+    std::erase_if(mSent, [this](const auto& sent) { return sent.second.until < mNextThought; });
+    const bool hasBought = SpendSupplies(view, orders);
     DefendHeadquarters(view, orders);
+    if (hasBought && SeesToOneThing())
+        return;
     Attack(view, orders);
     TakeSupplyPoints(view, orders);
     if (mDifficulty == Hardest)
         ShootAtTheWeakest(view, orders);
 }
 
-void ComputerPlayer::SpendSupplies(const View& view, PlayerOrders& orders)
+/// One purchase or one squad for each thought: who thinks slowly falls behind, and his army arrives in
+/// pieces. The scripts of campaigns count on computers that do all at once.
+bool ComputerPlayer::SeesToOneThing() const
+{
+    return !mSimulation.IsCampaign();
+}
+
+bool ComputerPlayer::SpendSupplies(const View& view, PlayerOrders& orders)
 {
     const ProducerExt* producer = view.headquarters ? GetExtension<ProducerExt>(*view.headquarters) : nullptr;
     if (!producer || !producer->GetQueue().empty() || mNextThought < mNextPurchase)
-        return;
+        return false;
     const bool isArmyBegun = view.squads.size() >= FirstSquads;
     const uint8_t choice = isArmyBegun && mPurchases % 2 == 0 ? Tank : Rifles;
     const PropertyBagGroup* group = producer->GetSquadGroup(choice);
     if (!group || view.me.GetResource(Supplies) < float(group->FindBag<SquadBag>()->cost))
-        return;
+        return false;
     orders.Produce(*view.headquarters, choice);
     mPurchases += isArmyBegun;
     mNextPurchase = mNextThought + OrderSeconds;
+    return true;
 }
 
 void ComputerPlayer::DefendHeadquarters(View& view, PlayerOrders& orders)
@@ -237,21 +250,39 @@ void ComputerPlayer::Attack(View& view, PlayerOrders& orders)
     if (!mIsAttacking || targets.empty() || view.squads.empty())
         return;
 
-    // All squads set out together; later ones follow.
-    Squads army = sets ? view.squads : view.idle;
-    std::erase_if(army, [](Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
-    const Entity* target = FindNearest(targets, PlaceOf(view.squads.front()));
-    orders.AttackMove(army, PlaceOf(target));
+    // All squads set out; later ones follow.
+    const Flat::Vec goal = PlaceOf(FindNearest(targets, PlaceOf(view.squads.front())));
+    Squads army = sets || SeesToOneThing() ? view.squads : view.idle;
+    std::erase_if(army, [&](Squad* squad) {
+        return GetOrders(squad).GetEnemy() || (SeesToOneThing() && GetGoal(*squad) == goal);
+    });
+    Send(army, goal, orders);
     view.idle.clear();
+}
+
+void ComputerPlayer::Send(Squads squads, Math::Vector2f goal, PlayerOrders& orders)
+{
+    if (squads.size() > 1 && SeesToOneThing())
+        squads.resize(1);
+    orders.AttackMove(squads, goal);
+    for (const Squad* squad : squads)
+        mSent[squad->GetID()] = {mNextThought + OrderSeconds, goal};
+}
+
+/// Where it goes or stands. An order that is still on its way counts, or a quick thinker contradicts himself.
+Math::Vector2f ComputerPlayer::GetGoal(const Squad& squad) const
+{
+    const auto sent = mSent.find(squad.GetID());
+    const Order* order = GetOrders(&squad).GetCurrent();
+    return sent != mSent.end() ? sent->second.goal : order ? order->place : PlaceOf(&squad);
 }
 
 /// Each idle squad goes to the nearest point to which no other is on its way.
 void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
 {
     std::vector<Entity*> free = view.points;
-    const auto isGoal = [](const Squad* squad, const Entity* point) {
-        const Order* order = GetOrders(squad).GetCurrent();
-        return Flat::Distance(order ? order->place : PlaceOf(squad), PlaceOf(point)) <
+    const auto isGoal = [this](const Squad* squad, const Entity* point) {
+        return Flat::Distance(GetGoal(*squad), PlaceOf(point)) <
                point->GetBlueprint()->FindBag<CaptureBag>()->radius / 2;
     };
     Squads waiting;
@@ -261,7 +292,8 @@ void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
             std::find_if(free.begin(), free.end(), [&](const Entity* point) { return isGoal(squad, point); });
         if (goal != free.end())
             free.erase(goal);
-        else if (std::find(view.idle.begin(), view.idle.end(), squad) != view.idle.end())
+        else if (!mSent.contains(squad->GetID()) &&
+                 std::find(view.idle.begin(), view.idle.end(), squad) != view.idle.end())
             waiting.push_back(squad);
     }
     for (Squad* squad : waiting)
@@ -276,7 +308,9 @@ void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
             std::erase(others, point);
             point = FindNearest(others, PlaceOf(squad));
         }
-        orders.AttackMove({squad}, PlaceOf(point));
+        Send({squad}, PlaceOf(point), orders);
+        if (SeesToOneThing())
+            return;
         std::erase(free, point);
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -46,11 +47,14 @@ private:
     using Squads = std::vector<Squad*>;
 
     void Think(World&, Player&);
-    void SpendSupplies(const View&, PlayerOrders&);
+    bool SeesToOneThing() const;
+    bool SpendSupplies(const View&, PlayerOrders&);
     void DefendHeadquarters(View&, PlayerOrders&);
     void Attack(View&, PlayerOrders&);
     void TakeSupplyPoints(const View&, PlayerOrders&);
     void ShootAtTheWeakest(const View&, PlayerOrders&);
+    void Send(Squads, Math::Vector2f goal, PlayerOrders&);
+    Math::Vector2f GetGoal(const Squad&) const;
 
     const Simulation& mSimulation;
     CommandInterface* mCommands;
@@ -69,5 +73,12 @@ private:
     uint32_t mPurchases = 0;       // since there were three squads
     float mHeadquartersHealth = 0; // at the last thought
     bool mIsAttacking = false;
+
+    struct Sent
+    {
+        float until; // simulated seconds; by then the order has arrived
+        Math::Vector2f goal;
+    };
+    std::map<uint32_t, Sent> mSent; // by squad; not saved
 };
 }

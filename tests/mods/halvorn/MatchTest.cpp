@@ -83,15 +83,18 @@ TEST(Match, EqualSeedsGiveEqualMatchesAndOthersDont)
 
 TEST(Match, AHarderComputerWinsMoreOften)
 {
-    int wins = 0;
-    for (int32_t seed = 1; seed <= 20; ++seed)
+    for (const uint32_t easier : {0, 1})
     {
-        const bool isFirst = seed % 2 == 0;
-        const Outcome outcome = Play({.seed = seed, .difficulties = {isFirst ? 3u : 0u, isFirst ? 0u : 3u}});
-        EXPECT_NE(outcome.winner, -1);
-        wins += outcome.winner == (isFirst ? 0 : 1);
+        int wins = 0;
+        for (int32_t seed = 1; seed <= 20; ++seed)
+        {
+            const uint32_t first = easier + (seed % 2 == 0);
+            const Outcome outcome = Play({.seed = seed, .difficulties = {first, 2 * easier + 1 - first}});
+            EXPECT_NE(outcome.winner, -1);
+            wins += outcome.winner == (seed % 2 == 0 ? 0 : 1);
+        }
+        EXPECT_GE(wins, 13) << easier + 1 << " against " << easier;
     }
-    EXPECT_GE(wins, 13);
 }
 
 TEST(Match, ASavedGameEndsLikeTheOneThatWentOn)

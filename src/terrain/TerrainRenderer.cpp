@@ -16,7 +16,6 @@ namespace Dirt
 {
 namespace
 {
-
 /// Techniques of the same names as the switches that are on, as long as it lives.
 class SwitchedTechniques
 {

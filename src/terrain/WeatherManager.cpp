@@ -12,7 +12,6 @@ namespace Dirt
 namespace
 {
 constexpr uint32_t WeatherChunk = dbChannel("TWMM");
-
 }
 
 WeatherManager::WeatherManager(uint32_t vertsX, uint32_t vertsY) : mVertsX(vertsX), mVertsY(vertsY)

@@ -26,7 +26,6 @@ public:
 
     /// The texels that Update fills from its bytes; the others are faintly dark.
     void SetVisibleRect(const MathPrim::Rect2i& rect) { mVisible = rect; }
-    const MathPrim::Rect2i& GetVisibleRect() const { return mVisible; }
 
     // Null and false outside the grid.
     sp::Texture* GetTile(int column, int row) const;

@@ -3,24 +3,19 @@
 #include <vector>
 
 #include "kits/calc/Camera.h"
-#include "kits/draw/Shader.h"
-#include "renderanim/light/LightManager.h"
 #include "terrain/VisibleAreas.h"
 #include "terrain/WaterDepths.h"
+#include "terrain/cover/LitShader.h"
 
 namespace Dirt
 {
-struct ChunkRenderRecord;
 struct TerrainParts;
 
 /// Draws the water that lies on pieces of ground. WaterSurfaceSettings says how it looks.
 class WaterRenderer
 {
 public:
-    explicit WaterRenderer(TerrainParts& parts);
-    ~WaterRenderer();
-    WaterRenderer(const WaterRenderer&) = delete;
-    WaterRenderer& operator=(const WaterRenderer&) = delete;
+    explicit WaterRenderer(TerrainParts& parts) : mParts(parts) {}
 
     void Render(const std::vector<VisibleArea>& areas, const MathPrim::Frustum& frustum);
 
@@ -30,11 +25,9 @@ public:
 
 private:
     void SetDepths();
-    void Draw(ChunkRenderRecord& record);
 
     TerrainParts& mParts;
-    sp::SimpleShader mShader;
-    LightManager::RequirementsHandle mLights;
+    LitShader mShader{"terrainwater"};
     WaterDepths mDepths;
     bool mAreDepthsOld = true;
 };

@@ -13,11 +13,12 @@ void WriteTexture(RunTimeStruct::Buffer& buffer, const char* name, const sp::Tex
     }
 }
 
-void SubmitLit(sp::DrawItem& item, ChunkRenderRecord& ground, LightManager::RequirementsHandle requirements)
+void SubmitLit(sp::DrawItem& item, LightContext& context, const TerrainMesh& mesh,
+               LightManager::RequirementsHandle requirements)
 {
     if (LightManager* lights = LightManager::Instance())
     {
-        ground.lightContext.Use(*lights, requirements, ground.mesh->GetBounds());
+        context.Use(*lights, requirements, mesh.GetBounds());
         lights->BindLightsToShader(item);
         lights->ClearCurrentLitObject();
     }
@@ -43,8 +44,8 @@ LitShader::~LitShader()
     }
 }
 
-void LitShader::Draw(ChunkRenderRecord& ground, sp::VertexSet* vertices, sp::IndexSet* indices,
-                     sp::VertexSet* instances)
+void LitShader::Draw(LightContext& context, const TerrainMesh& mesh, sp::VertexSet* vertices,
+                     sp::IndexSet* indices, sp::VertexSet* instances)
 {
     if (!vertices)
     {
@@ -53,7 +54,19 @@ void LitShader::Draw(ChunkRenderRecord& ground, sp::VertexSet* vertices, sp::Ind
     sp::DrawItem& item = sp::Device::Instance()->AcquireDrawItem();
     item.Setup(vertices, indices, &mShader.GetShader(), mShader.GetDataBuffer(), 0, 0, sp::DrawTriangles);
     item.SetInstanceStream(instances);
-    SubmitLit(item, ground, mLights);
+    SubmitLit(item, context, mesh, mLights);
+}
+
+void LitShader::Draw(ChunkRenderRecord& ground, sp::VertexSet* vertices, sp::IndexSet* indices,
+                     sp::VertexSet* instances)
+{
+    Draw(ground.lightContext, *ground.mesh, vertices, indices, instances);
+}
+
+void LitShader::DrawWater(ChunkRenderRecord& ground)
+{
+    const TerrainMesh& water = *ground.water;
+    Draw(ground.waterLightContext, water, water.GetVertexSet(), water.GetIndexSet(), nullptr);
 }
 
 void LitShader::DrawSurface(ChunkRenderRecord& ground, sp::VertexSet* instances)

@@ -480,7 +480,7 @@ void TerrainLitterManager::Draw(ra::TriangleMesh& mesh, sp::VertexSet& instances
     item.Setup(mesh.GetVertexSet(), mesh.GetIndexSet(), &material->GetShader(), values, 0, 0,
                sp::DrawTriangles);
     item.SetInstanceStream(&instances);
-    Dirt::SubmitLit(item, *ground, lights);
+    Dirt::SubmitLit(item, ground->lightContext, *ground->mesh, lights);
 }
 
 void TerrainLitterManager::Render(const MathPrim::Camera& camera, LightManager::RequirementsHandle lights)

@@ -68,6 +68,26 @@ Math::Matrix43f LayOnGround(const Math::Matrix43f& upright)
     terrain->GetHeightNormal(upright.row[3].x, upright.row[3].z, normal);
     return MakeFrame(upright.row[3], Math::Normalize(normal), upright.row[2]);
 }
+
+/// As a man lies there whose head is so far in front of his feet. In a crater the ground under his feet says
+/// little about that under his head.
+Math::Matrix43f LayManOnGround(const Math::Matrix43f& upright, float length)
+{
+    const SimTerrain* terrain = World::Current() ? World::Current()->GetTerrain() : nullptr;
+    if (!terrain)
+        return upright;
+    const auto find = [&](float ahead, float aside) {
+        const Math::Vector3f at = upright.row[3] + upright.row[2] * ahead + upright.row[0] * aside;
+        return Math::Vector3f{at.x, terrain->GetHeight(at.x, at.z), at.z};
+    };
+    constexpr float shoulder = 0.4f;
+    const Math::Vector3f feet = find(0, 0), head = find(length, 0), middle = find(length / 2, 0);
+    const Math::Vector3f across = find(length / 2, shoulder) - find(length / 2, -shoulder);
+    const Math::Vector3f along = (head - feet) / length;
+    Math::Vector3f place = upright.row[3];
+    place.y += std::max(middle.y - (feet.y + head.y) / 2, 0.0f);
+    return MakeFrame(place, Math::Normalize(Math::Cross(along, across)), along);
+}
 }
 
 Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAnimator* rider)
@@ -94,9 +114,7 @@ Appearance::Appearance(const Entity& entity, EntityAnimator& animator, EntityAni
     ShowFall();
     SetPosture(Keys().dead);
     StartAction(mLooks.wreckAction, true);
-    if (entity.CanMove())
-        mRestingPlace = LayOnGround(mRestingPlace);
-    animator.SetTransform(&mRestingPlace, false, 1);
+    LayDown(false);
 }
 
 void Appearance::Update(World& world)
@@ -369,23 +387,30 @@ void Appearance::ShowDeath()
         StartAction(mViolentHit->weapon->killAction, false, &before);
     }
     StartAction(mLooks.wreckAction, true);
-    mRestingPlace = mEntity.CanMove() ? LayOnGround(mEntity.GetTransform()) : mEntity.GetTransform();
-    mAnimator.SetTransform(&mRestingPlace, true, 1);
+    LayDown(true);
 }
 
 void Appearance::ShowFall()
 {
     constexpr float tripping = 0.3f; // share of those who fall forward even when hit from the front
-    const bool isForward = mWasHitFromBehind || GetVariation(mEntity.GetID()) < tripping;
-    mAnimator.SetState(Keys().fall, isForward ? Keys().forward : Keys().backward, 0);
+    mFallsForward = mWasHitFromBehind || GetVariation(mEntity.GetID()) < tripping;
+    mAnimator.SetState(Keys().fall, mFallsForward ? Keys().forward : Keys().backward, 0);
+}
+
+void Appearance::LayDown(bool isSmooth)
+{
+    mRestingPlace = mEntity.GetTransform();
+    if (mEntity.CanMove())
+        mRestingPlace = mEntity.IsSolid()
+                            ? LayOnGround(mRestingPlace)
+                            : LayManOnGround(mRestingPlace, mFallsForward ? mLooks.height : -mLooks.height);
+    mAnimator.SetTransform(&mRestingPlace, isSmooth, 1);
 }
 
 void Appearance::ShowNewGround()
 {
-    if (mEntity.IsAlive())
-        return;
-    mRestingPlace = LayOnGround(mEntity.GetTransform());
-    mAnimator.SetTransform(&mRestingPlace, true, 1);
+    if (!mEntity.IsAlive())
+        LayDown(true);
 }
 
 void Appearance::ShowCorpse(const World& world)

@@ -63,6 +63,7 @@ private:
     void ShowPanel(uint32_t panel, bool isFresh);
     void ShowBreak(uint32_t panel, bool isFresh);
     void ShowFall();
+    void LayDown(bool isSmooth);
     void ShowCorpse(const World&);
     void Sink(uint32_t framesLeft);
     void StartWithRider(dca::Key action, dca::Key parameter = {}, dca::Key value = {});
@@ -85,7 +86,7 @@ private:
     uint32_t mPanelRevision = 0;
     bool mArePanelsDue = false;
 
-    bool mWasHitFromBehind = false;
+    bool mWasHitFromBehind = false, mFallsForward = false;
     std::optional<Shot> mViolentHit; // of this frame, by a weapon with a kill action; its damage comes later
     uint8_t mFiringFrames = 0;       // left
     uint8_t mDyingFrames = 0;        // left

@@ -3,6 +3,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/world/Appearance.h"
+#include "tests/kits/world/TestGround.h"
 #include "tests/kits/world/TestMatch.h"
 #include "tests/world/FollowingAnimator.h"
 
@@ -182,6 +183,21 @@ TEST_F(Appearances, TheDeadOfALoadedGameLieAsTheyFell)
         falls.insert(loaded.states["Fall"]);
     }
     EXPECT_EQ(falls, (std::set<std::string>{"backward", "forward"}));
+}
+
+TEST_F(Appearances, ADeadManInACraterLiesAlongItsWall)
+{
+    Ground crater(512, [](float x, float z) { return std::min(std::hypot(x, z), 4.0f) / 2; });
+    Match beside(&crater, 7, &pictures);
+    for (int i = 0; i < 8; ++i) // some fall forward
+    {
+        Entity* soldier = beside.AddEntity("ebps\\soldier", 0, 0, 0);
+        soldier->Kill();
+        Math::Matrix43f shown;
+        PictureOf(soldier).GetTransform(shown);
+        const float ahead = PictureOf(soldier).states["Fall"] == "forward" ? 1 : -1;
+        EXPECT_NEAR(shown.row[2].y * ahead, std::sin(std::atan(0.5f)), 0.01f);
+    }
 }
 
 TEST_F(Appearances, SpeedFollowsTheWayOfEachFrameAndEndsWithTheGame)

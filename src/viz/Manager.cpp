@@ -23,6 +23,17 @@ constexpr float WorldExtent = 1024, CellSize = 16;
 // What questions about places look for. Far from the bits of the views, hidden ones included.
 constexpr uint32_t PlaceMask = 1u << 31;
 
+constexpr uint8_t AllUpdated = 0xFF; // whatever they request
+
+void Prefetch(const void* object, size_t bytes)
+{
+    constexpr size_t line = 64;
+    for (size_t offset = 0; offset < bytes; offset += line)
+    {
+        __builtin_prefetch(static_cast<const char*>(object) + offset);
+    }
+}
+
 /// Folders and names are compared in this form.
 std::string Normalize(const char* name)
 {
@@ -565,9 +576,33 @@ void Manager::CollectUpdates()
     std::sort(mUpdates.begin(), mUpdates.end());
 }
 
+/// Each phase goes through more memory than the cache holds, and most of its time would pass in waiting. So
+/// it asks for the next objects early, and a step later for the models that they point to.
+void Manager::FetchAhead(size_t update, size_t end, uint8_t phases)
+{
+    constexpr size_t objectBytes = 512, modelBytes = 1024; // what an update mostly touches
+    const auto findObject = [&](size_t next) -> Object* {
+        if (next >= end)
+        {
+            return nullptr;
+        }
+        const Slot& slot = mSlots[size_t(mUpdates[next].second)];
+        const bool isWanted = phases == AllUpdated || (slot.record.requests | slot.queued) & phases;
+        return isWanted ? slot.record.object : nullptr;
+    };
+    if (const Object* object = findObject(update + 3))
+    {
+        Prefetch(object, objectBytes);
+    }
+    if (Object* object = findObject(update + 2))
+    {
+        Prefetch(object->GetModelInstance(), modelBytes);
+    }
+}
+
 /// Calls phase(slot) for all that take part, those of lower depth first. What is removed meanwhile lives on
-/// until the flush.
-template<class F> void Manager::ForEachUpdated(bool mayFork, F&& phase)
+/// until the flush. phases: the requests that it is for, or AllUpdated.
+template<class F> void Manager::ForEachUpdated(bool mayFork, uint8_t phases, F&& phase)
 {
     constexpr uint32_t serialDepth =
         10; // from here on objects reach for things that only one thread may touch
@@ -592,6 +627,7 @@ template<class F> void Manager::ForEachUpdated(bool mayFork, F&& phase)
         {
             for (int i = 0; i < count; ++i)
             {
+                FetchAhead(begin + size_t(i), end, phases);
                 run(i);
             }
         }
@@ -617,7 +653,7 @@ void Manager::Update(float seconds)
     mTime += seconds;
     CollectUpdates();
 
-    ForEachUpdated(true, [this](Slot& slot) {
+    ForEachUpdated(true, AllUpdated, [this](Slot& slot) {
         const float passed = float(std::max(mTime - slot.updated, 0.0));
         slot.updated = std::max(slot.updated, mTime);
         if (passed > 0 || (slot.record.requests & Record::UpdateWhilePaused))
@@ -629,19 +665,19 @@ void Manager::Update(float seconds)
             slot.record.object->UpdatePose();
         }
     });
-    ForEachUpdated(false, [this, seconds](Slot& slot) {
+    ForEachUpdated(false, Record::UpdatePhysics, [this, seconds](Slot& slot) {
         if (TakeRequest(slot, Record::UpdatePhysics))
         {
             slot.record.object->UpdatePhysics(seconds);
         }
     });
-    ForEachUpdated(true, [this](Slot& slot) {
+    ForEachUpdated(true, Record::UpdateTransform, [this](Slot& slot) {
         if (TakeRequest(slot, Record::UpdateTransform))
         {
             slot.record.object->UpdateTransform();
         }
     });
-    ForEachUpdated(false, [this](Slot& slot) {
+    ForEachUpdated(false, Record::UpdateMarkers, [this](Slot& slot) {
         if (TakeRequest(slot, Record::UpdateMarkers))
         {
             slot.record.object->UpdateMarkers();

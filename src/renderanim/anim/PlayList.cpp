@@ -88,6 +88,11 @@ bool PlayList::Update(float seconds)
     mTotalTime += seconds;
     ++mUpdate;
     ++mBusy;
+    for (const Entry& entry : mEntries) // all at once, or each would be waited for in its turn
+    {
+        __builtin_prefetch(entry.state.get());
+        __builtin_prefetch(&entry.state->fadeRate);
+    }
     // What is started meanwhile shifts the others back, so an entry may come by twice.
     for (std::size_t i = 0; i < mEntries.size(); ++i)
     {

@@ -197,6 +197,7 @@ void Mixer::UpdateVoices(double now)
         float distance;
     };
     std::vector<Candidate> heard;
+    heard.reserve(mPlaying.size());
     mOutput.Update(now);
     for (const ContainerRef& container : mPlaying)
     {

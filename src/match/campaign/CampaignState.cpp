@@ -39,11 +39,13 @@ void SetNames(LuaConfig& config, const CampaignState::Entry& entry)
     LCSetString(config, "campaignid", entry.campaignId);
 }
 
+/// The file may be damaged: callers count on from the number.
 int GetIndex(const LuaConfig& config, std::string_view name)
 {
+    constexpr std::int32_t mostMissions = 10000;
     std::int32_t index = 0;
     LCGetInt(config, name, index);
-    return std::max(index, 0);
+    return std::clamp(index, 0, mostMissions);
 }
 }
 

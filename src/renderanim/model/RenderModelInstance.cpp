@@ -591,7 +591,7 @@ void RenderModelInstance::GetBoneTransforms(std::vector<Math::Matrix43f>& out) c
 bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, Dictionary::Key* bone,
                                        bool perTriangle)
 {
-    mLackMeshesOverrides = mLackMeshesOverrides || perTriangle; // some meshes are posed for it
+    mLackMeshesOverrides = true; // the query fills the meshes without them
     return mParts->meshInstance &&
            GetModel().IntersectRay(mParts->pose, mParts->visibleParts, *mParts->meshInstance, ray, hit, bone,
                                    perTriangle);
@@ -599,6 +599,7 @@ bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f
 
 bool RenderModelInstance::IntersectSphere(const MathPrim::Spheref& sphere, Math::Vector3f& contact)
 {
+    mLackMeshesOverrides = true;
     return mParts->meshInstance && GetModel().IntersectSphere(mParts->pose, mParts->visibleParts,
                                                               *mParts->meshInstance, sphere, contact);
 }

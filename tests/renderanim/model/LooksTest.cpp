@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "ModelTest.h"
 #include "renderanim/PlayerColours.h"
 #include "renderanim/model/PlayerColourOverride.h"
@@ -145,6 +147,33 @@ TEST_F(ModelPicture, TwoOfOneModelShowTheirOwnPoseAndColour)
     RegisterPlayerColour(1, 1001, Red, 0);
     Draw(*right, *left);
     EXPECT_EQ(Look(-1, 3), Red);
+}
+
+TEST_F(ModelPicture, KeepsItsColourWhenItIsPicked)
+{
+    const Inv::ResourceRef model = SaveAndFetch("soldier", *soldier, extras);
+    const auto left = Spawn(model), right = Spawn(model);
+    AddPlayerColourOverride(left.get(), 1000, White);
+    const std::pair<const char*, std::function<bool(Math::Vector3f&)>> queries[] = {
+        {"triangles",
+         [&](Math::Vector3f& hit) {
+             return left->IntersectRay({{1, 1, -5}, {0, 0, 1}}, hit);
+         }},
+        {"boxes",
+         [&](Math::Vector3f& hit) {
+             return left->IntersectRay({{1, 1, -5}, {0, 0, 1}}, hit, nullptr, false);
+         }},
+        {"sphere", [&](Math::Vector3f& hit) {
+             return left->IntersectSphere({{1, 1, 0}, 1}, hit);
+         }}};
+    for (const auto& [name, isHit] : queries)
+    {
+        Draw(*left, *right);
+        Math::Vector3f hit;
+        EXPECT_TRUE(isHit(hit)) << name;
+        Draw(*left, *right);
+        EXPECT_EQ(Look(-1, 1), Red) << name;
+    }
 }
 
 TEST_F(ModelPicture, CommandsChangeTheTexturesOfOneInstance)

@@ -1,3 +1,4 @@
+#include "kits/calc/Text.h"
 #include "renderanim/Material.h"
 #include "renderanim/mesh/BuildTriangleMesh.h"
 #include "renderanim/mesh/RawTriangleMesh.h"
@@ -332,9 +333,14 @@ private:
     /// Its panels have one level of detail; its fittings are left out at the last.
     void AddBuilding(std::vector<dca::Key>& names)
     {
+        const Value wallText = mRecipe["building"]["wall"], roofText = mRecipe["building"]["roof"];
+        if (StrEqualNoCase(wallText["name"].GetText(), roofText["name"].GetText()))
+        {
+            roofText["name"].Refuse("is that of the wall too; their files would replace each other");
+        }
         const std::string damageTexture = WriteTexture("damage", PaintDamageAtlas(), WithAlpha);
-        const Substance wall = AddSubstance(mRecipe["building"]["wall"], damageTexture);
-        const Substance roof = AddSubstance(mRecipe["building"]["roof"], damageTexture);
+        const Substance wall = AddSubstance(wallText, damageTexture);
+        const Substance roof = AddSubstance(roofText, damageTexture);
         ra::DestructibleBuildingMesh& building = MakeBuilding(mDraft, mShapes, wall, roof);
         mRoot->AddSubMesh({building.GetName(), &building});
         names.push_back(dca::GetKey(building.GetName()));

@@ -1,5 +1,7 @@
 #include "tools/makedata/Check.h"
 
+#include <cstdio>
+
 #include "dca/ActionDatabase.h"
 #include "kits/panel/NullRenderProxy.h"
 #include "kits/panel/ScreenManager.h"
@@ -254,4 +256,5 @@ void CheckData(Arguments)
         }
         throw std::runtime_error(text);
     }
+    std::puts("nothing is missing");
 }

@@ -105,7 +105,7 @@ public:
         }
         if (!mMap && !map.empty())
         {
-            text["map"].Refuse("is no map");
+            text["map"].Refuse("is none of the maps in src/tools/makedata/maps/MapRecipe.cpp");
         }
     }
 

@@ -4,6 +4,7 @@
 #include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/AutomatchInterface.h"
+#include "net/features/DownloadInterface.h"
 #include "net/features/MatchInterface.h"
 
 namespace FEOnline
@@ -122,6 +123,14 @@ bool IsMatchIdle()
 bool IsInAutomatchTeam()
 {
     return Automatch() && Automatch()->IsInTeam();
+}
+
+void BlockDownloads(bool isBlocked)
+{
+    if (Net::DownloadInterface* downloads = Downloads())
+    {
+        downloads->SetTrafficBlocked(isBlocked);
+    }
 }
 
 bool UpdateWhile(bool (*isBusy)())

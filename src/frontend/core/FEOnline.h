@@ -37,6 +37,9 @@ bool IsInMatch();   // its session is connected
 bool IsMatchIdle(); // in none, and on no way into or out of one
 bool IsInAutomatchTeam();
 
+/// While a game with others needs the connection.
+void BlockDownloads(bool isBlocked);
+
 /// Steps the network until the condition is false, or for so long that nothing is to be hoped for. False
 /// then.
 bool UpdateWhile(bool (*isBusy)());

@@ -90,7 +90,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
         return true;
     }
     dbTimeStampedTracefAux("GAME -- Beginning FE");
-    BlockDownloads(false);
+    FEOnline::BlockDownloads(false);
     if (!LoadFrontEnd())
     {
         dbTimeStampedTracefAux("FE -- failed to load UI screens");

@@ -236,7 +236,6 @@ private:
     void UpdatePresence();
     void AnnounceMatch();
     static void SendPresence(Presence::Status status);
-    static void BlockDownloads(bool isBlocked);
     static void PrecacheEventSounds();
 
     std::shared_ptr<const FormFactories> mFactories;

@@ -5,7 +5,6 @@
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 #include "net/features/AccountInterface.h"
-#include "net/features/DownloadInterface.h"
 #include "net/features/MatchInterface.h"
 #include "net/features/RelationshipInterface.h"
 
@@ -70,14 +69,6 @@ void UIFrontEnd::LeaveToLogin(bool wasUsedElsewhere)
     }
 }
 
-void UIFrontEnd::BlockDownloads(bool isBlocked)
-{
-    if (Net::DownloadInterface* downloads = FEOnline::Downloads())
-    {
-        downloads->SetTrafficBlocked(isBlocked);
-    }
-}
-
 void UIFrontEnd::SendPresence(Presence::Status status)
 {
     if (Net::RelationshipInterface* relationships = FEOnline::Relationships())
@@ -126,11 +117,11 @@ void UIFrontEnd::AnnounceMatch()
     Net::UserInfo user;
     if (!FEOnline::GetLocalUser(user) || user.isOffline)
     {
-        BlockDownloads(false);
+        FEOnline::BlockDownloads(false);
         return;
     }
     const Presence::Status status = mRoute == ToCampaign ? Presence::PlayingCampaign : GetMatchPresence();
-    BlockDownloads(status != Presence::PlayingCampaign && status != Presence::PlayingAlone);
+    FEOnline::BlockDownloads(status != Presence::PlayingCampaign && status != Presence::PlayingAlone);
     mPresence.Set(status);
     mPresence.Send();
 }

@@ -1,6 +1,7 @@
 #include "frontend/lobby/GameCreateForm.h"
 
 #include "frontend/core/FEHelpers.h"
+#include "frontend/core/FEOnline.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/lobby/GameSelectForm.h"
 #include "frontend/lobby/GameSetupForm.h"
@@ -125,7 +126,7 @@ void GameCreateForm::OnCreateClicked()
     GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
     if (service == Net::AdvertisementInfo::Service::Online)
     {
-        GameSelectForm::HoldDownloads(true);
+        FEOnline::BlockDownloads(true);
     }
     if (password.empty())
     {

@@ -9,7 +9,6 @@
 #include "frontend/setup/Lobby.h"
 #include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/fault/Utf.h"
-#include "net/features/DownloadInterface.h"
 
 namespace
 {
@@ -262,7 +261,7 @@ void GameSelectForm::ShowSortOrder()
     FEHelpers::ShowDropArrow(mSortArrow, mSortButtons[mOrder.column], mOrder.isAscending);
 }
 
-/// Who changes a filter wants it to work.
+/// Changing a filter also switches filtering on.
 void GameSelectForm::OnFilterChanged(const GameFilterSettings& settings)
 {
     mFilter = settings;
@@ -350,7 +349,7 @@ void GameSelectForm::JoinSelectedGame()
     {
         if (game->service == Net::AdvertisementInfo::Service::Online)
         {
-            HoldDownloads(true);
+            FEOnline::BlockDownloads(true);
         }
         Lobby::GetAdvertisements().Join(*game);
     }
@@ -387,7 +386,7 @@ void GameSelectForm::OnAdvertisementEvent(const Net::AdvertisementEvent& event)
     }
     else if (event.As<Net::HostEvent>())
     {
-        event.success ? GetFrontEnd()->ShowRootForm(GameSetupForm::Name) : HoldDownloads(false);
+        event.success ? GetFrontEnd()->ShowRootForm(GameSetupForm::Name) : FEOnline::BlockDownloads(false);
     }
     else if (event.As<Net::GetAdvertisementsEvent>() || event.As<Net::GetPingEvent>())
     {
@@ -404,7 +403,7 @@ void GameSelectForm::OnJoinEnded(const Net::JoinEvent& event)
         GetFrontEnd()->ShowRootForm(GameSetupForm::Name);
         return;
     }
-    HoldDownloads(false);
+    FEOnline::BlockDownloads(false);
     FEHelpers::ShowMessage(JoiningTitle, GetJoinFailureText(event));
 }
 
@@ -423,13 +422,5 @@ void GameSelectForm::CloseWaitBox()
     if (mWaitBox != MessageBoxManager::NoBox)
     {
         GetFrontEnd()->GetMessageBoxes().CloseMessageBox(std::exchange(mWaitBox, MessageBoxManager::NoBox));
-    }
-}
-
-void GameSelectForm::HoldDownloads(bool areHeld)
-{
-    if (Net::DownloadInterface* downloads = FEOnline::Downloads())
-    {
-        downloads->SetTrafficBlocked(areHeld);
     }
 }

@@ -36,9 +36,6 @@ public:
     void SelectGameType(int gameType) override;
     void OnAdvertisementEvent(const Net::AdvertisementEvent& event) override;
 
-    /// Downloads leave the line to an online game.
-    static void HoldDownloads(bool areHeld);
-
 private:
     using Games = std::vector<Net::AdvertisementInfo>;
 

@@ -7,7 +7,6 @@
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 #include "net/features/AdvertisementInterface.h"
-#include "net/features/DownloadInterface.h"
 #include "net/features/MatchInterface.h"
 #include "world/WorldManager.h"
 
@@ -231,10 +230,7 @@ void Invitations::OnAnswer(Invitation::Kind kind, bool isAccepted, OnAccepted on
 void Invitations::JoinGame(const Invitation& invitation)
 {
     SendReply(invitation, Accept);
-    if (Net::DownloadInterface* downloads = FEOnline::Downloads())
-    {
-        downloads->SetTrafficBlocked(true);
-    }
+    FEOnline::BlockDownloads(true);
     const Net::AdvertisementInfo game = FindInvitingGame(invitation);
     invitation.text.empty() ? FEOnline::Advertisements()->Join(game)
                             : FEOnline::Advertisements()->JoinWithPassword(game, invitation.text);

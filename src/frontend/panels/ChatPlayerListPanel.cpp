@@ -3,11 +3,9 @@
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/core/dialogs/PlayerMenus.h"
+#include "frontend/panels/RankIconPanel.h"
 #include "kits/phrase/LetterCase.h"
-#include "match/setup/MatchSettings.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/ChatInterface.h"
-#include "net/features/LeaderboardInterface.h"
 #include "net/features/Queries.h"
 
 void ChatPlayerListPanel::BindWidgets()
@@ -137,18 +135,7 @@ void ChatPlayerListPanel::ChatPlayerItem::Fill(const Net::UserInfo& player)
 {
     name = player.name;
     nameLabel.SetText(name);
-
-    // Only automatches give ranks.
-    Net::UserStats stats;
-    Net::NetworkManager::Get()->GetLeaderboardInterface()->GetUserStats(player.id, false, stats);
-    const auto ranked = std::ranges::find_if(stats.entries, [](const Net::StatsEntry& entry) {
-        return entry.matchType != HostedMatchType::Basic &&
-               (entry.matchType < HostedMatchType::CoopSkirmish ||
-                entry.matchType > HostedMatchType::Stonewall);
-    });
-    ranked == stats.entries.end()
-        ? FEHelpers::SetRankWidgets(&rank, nullptr, 1, 0, 0)
-        : FEHelpers::SetRankWidgets(&rank, nullptr, int(ranked->level), ranked->army, ranked->matchType);
+    ShowPlayerRank(rank, player.id);
     FEHelpers::SetRelationshipIcon(relationship, player.id);
 
     const auto openMenu = [name = name](UI::Button*) {

@@ -8,7 +8,8 @@
 #include "net/core/Listener.h"
 #include "net/features/UserInfo.h"
 
-/// Who is in a chat channel: the local user first, then his friends, then all others, by rank or by name.
+/// The members of a chat channel: the local user first, then his friends, then all others, by rank or by
+/// name.
 class ChatPlayerListPanel final : public FrontEndPanel, public Net::RelationshipListener
 {
 public:

@@ -1,6 +1,9 @@
 #include "frontend/panels/RankIconPanel.h"
 
 #include "frontend/core/FEHelpers.h"
+#include "frontend/core/FEOnline.h"
+#include "match/setup/MatchSettings.h"
+#include "net/features/LeaderboardInterface.h"
 #include "ui/Ranks.h"
 
 void RankIconPanel::BindWidgets()
@@ -19,4 +22,23 @@ void RankIconPanel::SetRank(int matchType, const RankInfo& rank)
     mName.SetText(rank.displayName);
     mLevel.SetText(Localizer::FormatText(levelText, Localizer::Number(std::int64_t(rank.level))));
     mMatchType.SetText(FEHelpers::GetAutomatchTypeName(matchType));
+}
+
+bool IsRankedMatchType(int matchType)
+{
+    using namespace HostedMatchType;
+    return matchType != Basic && (matchType < CoopSkirmish || matchType > Stonewall);
+}
+
+void ShowPlayerRank(UI::TextLabel& icon, UserId player)
+{
+    Net::UserStats stats;
+    if (Net::LeaderboardInterface* boards = FEOnline::Leaderboard())
+    {
+        boards->GetUserStats(player, false, stats);
+    }
+    const auto ranked = std::ranges::find_if(stats.entries, IsRankedMatchType, &Net::StatsEntry::matchType);
+    const Net::StatsEntry shown =
+        ranked != stats.entries.end() ? *ranked : Net::StatsEntry{.matchType = 0, .army = 0, .level = 1};
+    FEHelpers::SetRankWidgets(&icon, nullptr, int(shown.level), shown.army, shown.matchType);
 }

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "frontend/core/FrontEndPanel.h"
+#include "net/core/UserId.h"
 
 struct RankInfo;
 
@@ -26,3 +27,10 @@ private:
     UI::ArtLabel mIcon;
     UI::TextLabel mLevel, mName, mMatchType;
 };
+
+/// Hosted games have results but no rank.
+bool IsRankedMatchType(int matchType);
+
+/// The icon of the player's first rank from automatches, or that of a beginner. The statistics are fetched
+/// when they are missing or old.
+void ShowPlayerRank(UI::TextLabel& icon, UserId player);

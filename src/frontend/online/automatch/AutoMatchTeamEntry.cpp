@@ -4,7 +4,6 @@
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/online/automatch/AutoMatchForm.h"
 #include "match/setup/MatchSettings.h"
-#include "net/features/LeaderboardInterface.h"
 
 AutoMatchTeamEntry::AutoMatchTeamEntry(const AutoMatchForm& form) : mForm(form)
 {
@@ -38,22 +37,9 @@ void AutoMatchTeamEntry::SetMember(const Net::AutomatchPartyMember& member)
     mName.SetEnabled(member.hasJoined);
     FEHelpers::SetRelationshipIcon(mFriend, member.user);
     mKick.SetVisible(FEOnline::Automatch()->IsTeamLeader() && member.user != FEOnline::GetLocalUserId());
-    ShowRank();
+    ShowPlayerRank(mRank, member.user);
     ShowArmy();
     ShowConnection();
-}
-
-void AutoMatchTeamEntry::ShowRank()
-{
-    Net::UserStats stats;
-    FEOnline::Leaderboard()->GetUserStats(mMember.user, false, stats);
-    const auto ranked = std::ranges::find_if(stats.entries, [](const Net::StatsEntry& entry) {
-        using namespace HostedMatchType;
-        return entry.matchType != Basic && (entry.matchType < CoopSkirmish || entry.matchType > Stonewall);
-    });
-    const Net::StatsEntry shown =
-        ranked != stats.entries.end() ? *ranked : Net::StatsEntry{.matchType = 0, .army = 0, .level = 1};
-    FEHelpers::SetRankWidgets(&mRank, nullptr, int(shown.level), shown.army, shown.matchType);
 }
 
 void AutoMatchTeamEntry::ShowArmy()

@@ -15,7 +15,6 @@ public:
     void SetMember(const Net::AutomatchPartyMember& member);
 
 private:
-    void ShowRank();
     void ShowArmy();
     void ShowConnection();
 

@@ -14,7 +14,7 @@ constexpr std::uint32_t personalTab = 0, teamTab = 1;
 std::vector<Net::StatsEntry> SortBestFirst(std::vector<Net::StatsEntry> entries)
 {
     std::ranges::stable_sort(entries, std::greater(), [](const Net::StatsEntry& entry) {
-        const bool isRanked = Stats::IsRanked(entry.matchType);
+        const bool isRanked = IsRankedMatchType(entry.matchType);
         return std::tuple(isRanked, entry.level, isRanked ? entry.rating : 0);
     });
     return entries;
@@ -160,7 +160,7 @@ void OstraOnlineStatsPopup::ShowBestRanks(const std::vector<Net::StatsEntry>& en
         int matchType = 0;
         for (const Net::StatsEntry& entry : entries)
         {
-            if (entry.army == army && army < Ranks::GetRaceCount() && Stats::IsRanked(entry.matchType) &&
+            if (entry.army == army && army < Ranks::GetRaceCount() && IsRankedMatchType(entry.matchType) &&
                 int(entry.level) > best->level)
             {
                 best = &Ranks::GetRankInfo(army, int(entry.level));

@@ -1,16 +1,11 @@
 #include "frontend/online/stats/StatsRow.h"
 
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/panels/RankIconPanel.h"
 #include "ui/Ranks.h"
 
 namespace Stats
 {
-bool IsRanked(int matchType)
-{
-    constexpr int hosted = 0, firstHostedKind = 14, lastHostedKind = 17;
-    return matchType != hosted && (matchType < firstHostedKind || matchType > lastHostedKind);
-}
-
 LocString GetSideName(int race)
 {
     return FEHelpers::GetStatText(race - AlliedSide);
@@ -76,7 +71,7 @@ void StatsRow::Show(const Net::StatsEntry& entry)
     mDrops.SetText(Localizer::Number(entry.drops));
     mType.SetText(FEHelpers::GetMatchTypeName(entry.matchType));
 
-    const bool isRanked = Stats::IsRanked(entry.matchType);
+    const bool isRanked = IsRankedMatchType(entry.matchType);
     mRank.SetTexture(isRanked ? Ranks::GetRankInfo(entry.army, int(entry.level)).texture.c_str() : "");
     mLevel.SetText(isRanked ? Stats::GetLevelText(entry.level) : LocString());
     mPosition.SetText(isRanked ? Stats::GetPlaceText(entry.position) : LocString());

@@ -14,9 +14,6 @@ constexpr int AlliedSide = 100, AxisSide = 101;
 /// Names of a team are cut behind so many characters.
 constexpr std::size_t TeamNameLength = 30;
 
-/// Hosted games have results but no rank.
-bool IsRanked(int matchType);
-
 /// Empty for a race that is no side.
 LocString GetSideName(int race);
 

@@ -42,7 +42,10 @@ protected:
 
         Net::NetworkManager::Destroy();
         net.emplace();
-        std::ofstream(net->GetServiceFolder() + "maps.txt") << maps;
+        if (!maps.empty()) // else the service writes its examples
+        {
+            std::ofstream(net->GetServiceFolder() + "maps.txt") << maps;
+        }
         net->StartService();
         for (int machine : {Dan, Cleo, Ben, Anna})
         {
@@ -356,6 +359,18 @@ TEST_F(AutoMatchLackingAMap, ItIsAvoidedBeforeThePlayersVetoes)
     ASSERT_TRUE(Automatch(Anna).GetStatus(settings, info));
     EXPECT_EQ(settings.vetoedMaps, (std::vector<std::u16string>{u"not here", u"4p_demo"}));
     EXPECT_EQ(MenusRun::GetText("OstraOnlineTabs", "Status_EstimatedTime_Num"), u"?"); // no match yet
+}
+
+struct AutoMatchWithExampleMaps : AutoMatchTest
+{
+    AutoMatchWithExampleMaps() { maps.clear(); }
+};
+
+TEST_F(AutoMatchWithExampleMaps, EveryTypeIsOffered)
+{
+    Open();
+    EXPECT_EQ(GetItems(*UI::CustomComboBox(Screen, "MatchTypeListBox").GetCustomListBox()),
+              (std::vector{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13}));
 }
 
 TEST_F(AutoMatchWithoutMaps, PlayNowGivesUp)

@@ -206,6 +206,27 @@ TEST_F(GameSetup, TheCountDownEndsOnlyWhenEverybodyKnowsTheSameMatch)
     EXPECT_TRUE(IsStarting());
 }
 
+TEST_F(GameSetup, AGuestWhoLeavesStopsTheCountDownAndMayComeBack)
+{
+    HostHere(MatchCategory::Classic);
+    ChooseMap("4p_demo");
+    LetJoin(1);
+    LetJoin(2);
+    for (const int guest : {1, 2})
+    {
+        Click(Setup, "StartButton");
+        Run(5);
+        lan->Lobby(guest).Disconnect();
+        Run(12);
+        EXPECT_FALSE(IsStarting());
+        EXPECT_EQ(GetText(Setup, "StartButton"), Text(guest == 1 ? 555022 : 555024)); // alone at the end
+        EXPECT_TRUE(UI::Button(Setup, "BackButton").IsEnabled());
+    }
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "Ho--oo--");
+    LetJoin(1);
+    EXPECT_EQ(lan->Match(0).stations.size(), 2u);
+}
+
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)
 {
     JoinThere();

@@ -157,6 +157,17 @@ TEST_F(AccountForms, AServiceThatDiesLeadsBackToTheLoginWithNothingLeftInTheFiel
     EXPECT_TRUE(run.IsShown(Main)) << "which has signed in this machine's account";
 }
 
+TEST_F(AccountForms, WhenTheServiceDiesAtTheLoginThePlayerGoesOnOffline)
+{
+    LogIn(u"wrong");
+    Dismiss(555401);
+    EXPECT_TRUE(run.IsShown(Login));
+    service.reset();
+    ASSERT_TRUE(RunUntil([] { return MenusRun::IsShown(Main); }));
+    EXPECT_TRUE(FEOnline::HasSelectedProfile());
+    EXPECT_FALSE(run.IsShown(Box));
+}
+
 TEST_F(AccountForms, ProfilesAreMadeRememberedAndDeleted)
 {
     CreateAnna();

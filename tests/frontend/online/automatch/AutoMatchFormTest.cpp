@@ -9,6 +9,7 @@
 
 #include "app/StatsReports.h"
 #include "frontend/core/ProfileTable.h"
+#include "frontend/online/Invitations.h"
 #include "frontend/setup/Lobby.h"
 #include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/calc/Text.h"
@@ -200,15 +201,15 @@ protected:
         throw std::runtime_error("Ben has got no such message");
     }
 
-    void Accept(int machine, int leader)
+    void Answer(int machine, int leader, Invitations::Reply answer)
     {
         const UserId sender = net->User(leader);
         net->At(machine).GetInvitationInterface()->ReplyToInvitation(Net::InvitationInfo::Party, sender,
-                                                                     Net::InvitationInfo::Accepted);
+                                                                     answer);
         Run(2);
     }
 
-    void LeadTeamWithBen()
+    void InviteBen()
     {
         UserId ben = UserId::None; // she knows him, as she would a friend
         ASSERT_TRUE(net->RunUntil([&] {
@@ -219,7 +220,12 @@ protected:
         Run(2);
         ASSERT_TRUE(IsShown(Screen));
         ASSERT_EQ(GetTeam(), "anna (ben)");
-        Accept(Ben, Anna);
+    }
+
+    void LeadTeamWithBen()
+    {
+        InviteBen();
+        Answer(Ben, Anna, Invitations::Accept);
         ASSERT_EQ(GetTeam(), "anna ben");
     }
 
@@ -426,6 +432,17 @@ TEST_F(AutoMatchTest, GuestWhoLeavesTheScreenLeavesTheLobby)
     EXPECT_TRUE(net->Lobby(Anna).IsIdle());
 }
 
+TEST_F(AutoMatchTest, LeaderGoesOnAloneWhenTheInvitedFriendDeclines)
+{
+    InviteBen();
+    EXPECT_FALSE(CanSearch());
+    Answer(Ben, Anna, Invitations::Decline);
+    EXPECT_EQ(GetTeam(), "anna +");
+    EXPECT_FALSE(CanSearch());
+    ChooseType(1);
+    EXPECT_TRUE(CanSearch());
+}
+
 TEST_F(AutoMatchTest, LeaderCollectsTheArmiesAndTellsEveryChangeOnce)
 {
     LeadTeamWithBen();
@@ -515,7 +532,7 @@ TEST_F(AutoMatchTest, MemberFollowsTheLeaderAndNobodyElse)
     net->At(Ben).GetInvitationInterface()->ExtendInvitation(Net::InvitationInfo::Party,
                                                             Automatch(Ben).GetTeamID(), cleo, {}, 0);
     Run(1);
-    Accept(Cleo, Ben);
+    Answer(Cleo, Ben, Invitations::Accept);
     Send(Cleo, TeamAutomatchUIInfo{GetIdentity(), 2, 0, {}, {}});
     Send(Cleo, AutomatchSystemMessage{{anna, u"anna"}, AutomatchSystemMessage::NoRoute, {{ben, u"ben"}}});
     EXPECT_TRUE(IsShown(Screen));

@@ -8,7 +8,7 @@
 
 namespace
 {
-/// That of the best player of the team.
+/// Shows the rank of the team's best player.
 void ShowTeamRank(UI::ArtLabel& icon, const Net::AdvertisementInfo& game, std::size_t team)
 {
     const Net::SlotInfo* best = nullptr;

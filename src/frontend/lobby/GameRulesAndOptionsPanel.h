@@ -37,5 +37,5 @@ private:
     void MoveBottom(float direction);
 
     std::array<Row, RuleCount> mRows;
-    std::uint64_t mReportedGame = Net::AdvertisementInfo::NoMatch; // for its odd category: once is enough
+    std::uint64_t mReportedGame = Net::AdvertisementInfo::NoMatch; // whose unknown category is in the log
 };

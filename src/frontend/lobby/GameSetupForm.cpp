@@ -208,7 +208,7 @@ void GameSetupForm::ShowLeavingBox()
 
 bool GameSetupForm::UpdateLeaving()
 {
-    // Who plays alone leaves the session as the match starts.
+    // A host who plays alone leaves the session as his match starts.
     if (mIsStarting || mUnplayableBox != MessageBoxManager::NoBox)
     {
         return false;

@@ -17,8 +17,8 @@
 #include "net/features/MatchInterface.h"
 #include "world/ScenarioDesc.h"
 
-/// The lobby of one match. The host chooses kind, map and rules and starts it; everybody chooses a seat and
-/// an army, and talks.
+/// The lobby of one match. The host chooses kind, map and rules and starts it; all players choose their
+/// seats and armies, and talk.
 ///
 /// The form holds nothing of the match: it asks the host for every change, and redraws when the new
 /// description arrives. Its functions lie in four files: this one's, ...Maps, ...Slots and ...Events.
@@ -165,7 +165,7 @@ private:
     int mUnplayableBox = MessageBoxManager::NoBox;
     int mSwapBox = MessageBoxManager::NoBox;
     Net::SwapRequest mSwapRequest; // which that box asks about
-    int mFarewellText = 0;         // why the player has to go, told in the browser; 0: he wanted to
+    int mFarewellText = 0;         // why the player had to leave, shown in the browser; 0: he chose to
 
     /// The army that was asked for last, and the description that gave the reason: one answer is enough.
     std::optional<std::pair<std::uint8_t, std::uint32_t>> mArmyRequest;

@@ -36,7 +36,7 @@ LocString GetDepartureNotice(const Net::RemovedPlayerInfo& player)
     }
 }
 
-/// For the player who is gone; 0 when nobody has sent him away.
+/// Tells the player why he was sent away; 0 when he has left by himself.
 int GetDismissalText(Net::RemovedPlayerInfo::Reason reason)
 {
     constexpr int kicked = 6214, noSeat = 6215;
@@ -191,7 +191,7 @@ void GameSetupForm::OnSwapRequestAnswered(MessageBoxControls button)
         Lobby::GetMatch().ReplyToSwap(request.id, Net::SwapReply::Decline);
         return;
     }
-    // Within the team the own army comes along.
+    // Within a team the player keeps his army.
     Net::SlotPreferences preferences;
     const std::vector<Net::SlotInfo> slots = Lobby::GetMatchInfo().slots;
     if (request.sourceSlot < slots.size() && request.targetSlot < slots.size() &&

@@ -208,7 +208,7 @@ void GameSetupForm::UpdateMatchType(bool countOpenSlots)
                            MatchTypeName(type));
     Lobby::GetMatch().SetMatchType(type);
 
-    // Between these two the seats decide.
+    // The seats decide between Classic and Skirmish.
     const std::int32_t fitting =
         type == HostedMatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
     if (MatchCategory::IsBasic(mCategory) && mCategory != fitting)

@@ -103,7 +103,7 @@ void GameSetupForm::ApplyScenarioSlots(const ScenarioDesc& scenario)
         dbTimeStampedTracefAux(".options file for [%S] does not list all slots", scenario.name.text);
     }
 
-    // Seats for humans first, so that who loses his seat finds another one.
+    // Seats for humans first, so that a player whose seat is taken away finds another one.
     for (const bool forHumans : {true, false})
     {
         for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
@@ -151,8 +151,8 @@ void GameSetupForm::ApplyClassicSlots()
     }
 }
 
-/// The other team is the computer's. Who comes from the main menu waits for nobody: so that he doesn't stand
-/// alone against a whole team, the free seats beside him are too, until he opens them.
+/// The other team is the computer's. In a skirmish from the main menu no humans will join, so the computer
+/// also takes the free seats of the player's own team, until he opens them.
 void GameSetupForm::ApplySkirmishSlots() const
 {
     const Net::SlotInfo own = Lobby::GetLocalPlayer().slot;

@@ -12,7 +12,7 @@
 struct MatchSettings;
 struct ScenarioDesc;
 
-/// Who sits in the game that is selected in the browser.
+/// The seats of the game that is selected in the browser.
 class OnlinePlayerListSidePanel final : public CollapsibleFrontEndPanel
 {
 public:

@@ -10,7 +10,7 @@
 class FrontEndForm;
 
 /// Turns every invitation that reaches the player into a question, an answer or a join. One question is open
-/// at a time; whoever comes meanwhile hears that the player is busy.
+/// at a time; other invitations are answered with Busy meanwhile.
 class Invitations final : Net::InvitationListener
 {
 public:

@@ -277,7 +277,7 @@ bool OnlineWidget::OnSignInProgress(const Net::Event& event)
     {
         account.Logout(Net::LocalController);
     }
-    if (account.IsLoggingOut(Net::LocalController)) // also without a connection: nobody is signed in any more
+    if (account.IsLoggingOut(Net::LocalController)) // without a connection, too, the player is signed out
     {
         WaitForSignIn();
     }

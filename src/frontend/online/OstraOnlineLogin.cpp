@@ -331,7 +331,7 @@ void OstraOnlineLogin::OnAccountEvent(const Net::AccountEvent& event)
         return;
     }
     CheckVersion();
-    // The form came while the service was still being looked for; nothing else would lead away from it.
+    // When the form opens while the program is still connecting, nothing else would lead away from it.
     mIsOfflineSignInDue = !event.success;
 }
 

@@ -123,7 +123,8 @@ void OstraOnlineTabs::OnAccountEvent(const Net::AccountEvent& event)
 {
     constexpr int connectionLost = 562051, connectionBack = 562053;
     const auto* connect = event.As<Net::ConnectEvent>();
-    // Who waits for the outcome of a sign-in goes on from there himself.
+    // During a sign-in the player is logged out, and the form that waits for its outcome decides what is
+    // shown.
     if (!IsActive() || !connect || (connect->success && !connect->info.isAutomatic) ||
         !FEOnline::IsLoggedIn())
     {

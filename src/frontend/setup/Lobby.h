@@ -45,6 +45,6 @@ void PublishSettings(const MatchSettings& settings);
 void SetSlotType(const Net::SlotInfo& slot, Net::SlotInfo::Type type, std::uint8_t level = 0);
 
 bool HoldsHuman(const Net::SlotInfo& slot);
-bool IsOpen(const Net::SlotInfo& slot); // and nobody sits there
+bool IsOpen(const Net::SlotInfo& slot); // for a human, and free
 bool IsForHumans(const Net::SlotInfo& slot);
 }

@@ -43,7 +43,7 @@ bool IsAdvertisedBasicCategory(const Net::AdvertisementInfo& match);
 /// Every station has confirmed the latest description.
 bool AllStationsAcknowledged(const Net::MatchInfo& match);
 
-/// And there are at least two players, all ready. False on a client.
+/// The same, with at least two players, all of them ready. False on a client.
 bool AllPlayersReady();
 
 /// Rebuilds the application's GameInfo. False when the match can't be played in its current state.

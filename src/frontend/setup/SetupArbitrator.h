@@ -16,7 +16,7 @@ struct SetupMessage
     {
         SMT_UpdateCountDown_To_Everyone = 0, // seconds left
         SMT_StartGame_To_Everyone = 1,       // a MatchStartRecord
-        SMT_CancelCountDown_To_Host = 2      // who asks
+        SMT_CancelCountDown_To_Host = 2      // the user who asks
     };
 };
 

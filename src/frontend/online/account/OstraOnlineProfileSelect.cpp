@@ -14,7 +14,7 @@ namespace
 {
 constexpr const char *autoSelectKey = "auto_select_profile", *selectedProfileKey = "selected_profile";
 
-/// Empty when nobody is logged in.
+/// Empty while no account is logged in.
 Net::AccountUsers GetLocalAccount()
 {
     Net::AccountUsers account;

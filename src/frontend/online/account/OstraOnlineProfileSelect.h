@@ -19,7 +19,7 @@ public:
     /// The form that Back leads to, for one visit. Without one Back offers to log out.
     void SetReturnScreen(std::string formName) { mReturnScreen = std::move(formName); }
 
-    /// One of the forms is shown that it opens and that lead back to it.
+    /// While one of the forms is shown that this one opens and that lead back to it.
     bool IsInSubScreen() const;
     void SetInSubScreen(bool isInSubScreen) { mIsInSubScreen = isInSubScreen; }
 

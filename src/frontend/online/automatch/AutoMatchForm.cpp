@@ -313,7 +313,7 @@ void AutoMatchForm::OnMatchTypeSelectionChanged()
     SendTeamInfo(false);
 }
 
-/// That happens every few hours, and leaves the choices as they are.
+/// The maps are fetched again every few hours, which must not change the player's choices.
 void AutoMatchForm::OnMapsFetched()
 {
     const bool hasChoices = IsActive() && IsLeader();

@@ -157,8 +157,8 @@ private:
     void OnAutomatchEvent(const Net::AutomatchEvent& event) override;
     void OnAdvertisementEvent(const Net::AdvertisementEvent& event) override;
 
-    /// Everybody leaves his team as his match starts, and the service may tell of that before the host's word
-    /// is here. From then on, changes of the team mean nothing.
+    /// All players leave their teams as their match starts, and the service may tell of that before the
+    /// host's start message is here. From then on, changes of the team mean nothing.
     bool IsLaunching() const;
 
     /// Ours, and that of the tab bar, which is seen on every tab.
@@ -177,7 +177,7 @@ private:
     std::vector<std::unique_ptr<AutoMatchTeamEntry>> mTeamEntries;
 
     Members mShownMembers;
-    std::vector<AutomatchMemberRequest> mMemberRequests; // the leader has the others', a member everybody's
+    std::vector<AutomatchMemberRequest> mMemberRequests; // of all members; the leader keeps the others'
     std::optional<TeamAutomatchUIInfo> mTeamInfo;        // the last that the leader has made
     bool mIsTeamInfoPending = false;
     std::vector<UserId> mToldMismatches;

@@ -213,7 +213,7 @@ void AutoMatchForm::SendSystemMessage(AutomatchSystemMessage::Type type,
 
 // Receiving -------------------------------------------------------------------------------------------------
 
-/// It comes as a whisper, which anybody can send.
+/// Party data comes as a whisper, which anybody can send.
 void AutoMatchForm::OnPartyData(const Net::NamedUserID& sender, const ByteVector& payload)
 {
     const Members members = GetMembers();
@@ -259,7 +259,7 @@ void AutoMatchForm::OnRequestInfo(const Net::NamedUserID& sender, const Automatc
     }
 }
 
-/// On a quick line it is here before the screen is open, and waits for that.
+/// The leader's message may arrive before the screen is open. It is kept until then.
 void AutoMatchForm::ApplyLeadersInfo()
 {
     if (mTeamInfo && !IsLeader() && IsActive())
@@ -437,7 +437,7 @@ int AutoMatchForm::FindMatchTypeForPartySize(std::size_t size)
     return best;
 }
 
-/// Of two members who can't reach each other, the one who came later goes.
+/// Of two members who can't reach each other, the one who joined later leaves.
 void AutoMatchForm::CheckPartyPings()
 {
     std::vector<Net::NamedUserID> unreachable;

@@ -3,7 +3,7 @@
 #include "frontend/core/FrontEndForm.h"
 #include "net/core/UserId.h"
 
-/// Asks whether the player wants somebody as his friend. A click on the request's notification opens it.
+/// Lets the player answer a friend request. A click on the request's notification opens it.
 class FriendRequestPopup final : public FrontEndForm
 {
 public:

@@ -241,8 +241,8 @@ vec4 fragment()
     vec4 both = over + under * (1.0 - over.a);
     if (both.a < 0.004)
         discard;
-    vec3 up = normalize(outwards);
-    vec3 lit = both.rgb / both.a * lightOn(place, up, sunlightAt(place + up * 0.1));
+    vec3 up = normalize(outwards), paint = both.rgb / both.a;
+    vec3 lit = marked(paint * lightOn(place, up, sunlightAt(place + up * 0.1)), paint);
     return vec4(throughHaze(lit * (1.0 - hiddenAt(place)), place), both.a);
 }
 

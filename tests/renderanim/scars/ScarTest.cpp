@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "kits/core/Attributes.h"
+#include "kits/draw/Technique.h"
 #include "renderanim/texture/DataRoot.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "tests/kits/core/TempFolder.h"
@@ -119,6 +120,16 @@ TEST_F(ScarTest, ShowsTheSliceOfItsTypeWhereItFell)
     Show(wall);
     EXPECT_EQ(Look(-1.3f, 1), 0xFFFFFFFF);
     EXPECT_EQ(Look(1, 1), ScarRed);
+}
+
+TEST_F(ScarTest, IsAsHardToSeeAsACamouflagedOwner)
+{
+    Victim wall(AddWall("wall", 8), litObject);
+    wall.Hit({1, 1, 0}, 0.6f);
+    const sp::TechniqueScope camouflage(*device, KeyOf("camouflage"));
+    Show(wall);
+    constexpr float pixel = 1.0f / 8;
+    EXPECT_NE(Look(1, 1) == Background, Look(1 + pixel, 1) == Background) << "every other one shows";
 }
 
 TEST_F(ScarTest, GoesWithBonesAndAttachedMeshes)

@@ -25,7 +25,7 @@ public:
 
     void OnFileChanged(const char* path) override
     {
-        if (!mDatabase.OnFileChanged(path))
+        if (fs::HasExtension(path, extension) && !mDatabase.OnFileChanged(path))
         {
             dbTracef("dca::ActionDatabase -- Failed to  Automatically Reload Action '%s'.", path);
         }

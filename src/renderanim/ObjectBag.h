@@ -27,7 +27,6 @@ public:
     /// The first of exactly that name; -1 when there is none.
     int FindIndex(std::string_view name) const;
 
-    bool IsOwned(uint32_t index) const { return index < mEntries.size() && mEntries[index].isOwned; }
     void ClearOwnership();
 
 protected:
@@ -67,7 +66,6 @@ public:
     void ClearOwnership();
 
     void AddTextureSet(const Inv::ResourceRef& textureSet) { mTextureSets.push_back(textureSet); }
-    uint32_t GetTextureSetCount() const { return uint32_t(mTextureSets.size()); }
     Inv::ResourceRef GetTextureSet(uint32_t index) const; // empty out of range
 
     /// Names are compared as the warehouse does it. -1 when there is none.

@@ -85,7 +85,6 @@ bool PlayList::Advance(PlayState& state, float seconds)
 
 bool PlayList::Update(float seconds)
 {
-    mTotalTime += seconds;
     ++mUpdate;
     ++mBusy;
     for (const Entry& entry : mEntries) // all at once, or each would be waited for in its turn

@@ -70,9 +70,6 @@ public:
     std::size_t GetCount() const { return mEntries.size(); }
     const PlayState& GetState(std::size_t index) const { return *mEntries[index].state; }
 
-    /// Seconds of all updates.
-    double GetTotalTime() const { return mTotalTime; }
-
     void AddObserver(PlayStateUpdate* observer);
     void RemoveObserver(PlayStateUpdate* observer);
     void SetModifierFactory(std::unique_ptr<ModifierFactory> factory) { mFactory = std::move(factory); }
@@ -102,7 +99,6 @@ private:
     std::vector<Entry, PoolAllocator<Entry, GetAnimDynamicPool>> mEntries;
     std::vector<PlayStateUpdate*> mObservers; // null: removed while they were being told
     std::unique_ptr<ModifierFactory> mFactory;
-    double mTotalTime = 0;
     std::uint32_t mSerial = 0, mUpdate = 0;
     int mBusy = 0; // calls that hold a state and have handed over to foreign code
     bool mHasChanged = true;

@@ -11,8 +11,6 @@ namespace ra::BuildSplashSeedsUtil
 {
 namespace
 {
-constexpr size_t SeedScratchSize = 5000;
-
 std::vector<Candidate>& GetCandidates()
 {
     static std::vector<Candidate> candidates;
@@ -29,7 +27,6 @@ void Init()
 {
     ResetCandidates();
     GetCandidates().reserve(MaxCandidates);
-    GetSeedScratch().reserve(SeedScratchSize);
 }
 
 void ResetCandidates()
@@ -91,22 +88,5 @@ float Generate(float density, float totalArea, std::vector<SplashSeed>& seeds, B
         seededArea += std::exchange(candidate.area, 0.0f); // each counts once
     }
     return seededArea;
-}
-
-std::vector<SplashSeed>& GetSeedScratch()
-{
-    static std::vector<SplashSeed> seeds;
-    return seeds;
-}
-
-void ClearSeeds()
-{
-    GetSeedScratch().clear();
-}
-
-void ClearAll()
-{
-    ResetCandidates();
-    ClearSeeds();
 }
 }

@@ -45,9 +45,4 @@ uint32_t CountSeeds(float area, float density);
 /// Appends seeds on random candidates, and gives the area of those that got one. None for a total area of 1
 /// or less.
 float Generate(float density, float totalArea, std::vector<SplashSeed>& seeds, BoneSplashIdxRemap& remap);
-
-/// A list for whoever collects the seeds of a model for a moment.
-std::vector<SplashSeed>& GetSeedScratch();
-void ClearSeeds();
-void ClearAll();
 }

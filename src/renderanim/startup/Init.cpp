@@ -62,7 +62,7 @@ constexpr Service Services[] = {
     {TextureSelectorCommands_Register, TextureSelectorCommands_Unregister},
     {TeamColourCommands_Register, TeamColourCommands_Unregister},
     {ObjectScar::Setup, ObjectScar::Shutdown},
-    {Always<BuildSplashSeedsUtil::Init>, BuildSplashSeedsUtil::ClearAll},
+    {Always<BuildSplashSeedsUtil::Init>, BuildSplashSeedsUtil::ResetCandidates},
     {Always<ReservePosedPositionScratch>, ReleasePosedPositionScratch},
     {Always<CreateFrameHooks>, DestroyFrameHooks},
     {Always<AutoLod::Setup>, AutoLod::Shutdown},

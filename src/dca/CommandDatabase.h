@@ -105,7 +105,7 @@ public:
     /// Without effect when the name was registered anew since.
     void UnregisterFunction(const char* name, int id);
 
-    /// Null when nobody carries out the command.
+    /// Null for a command without function.
     CommandFunction* FindFunction(std::string_view name) const;
 
     /// These do nothing, or answer true, for a command without function.

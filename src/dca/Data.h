@@ -39,7 +39,7 @@ public:
     public:
         virtual ~Callback() = default;
 
-        /// The context is the one given by whoever made the change; it may be null.
+        /// The context is the one that the change was made with; it may be null.
         virtual void OnChanged(Context* context, Data& data, std::uint32_t entryId) = 0;
     };
 
@@ -104,7 +104,7 @@ public:
 
     const DataBP& GetDefinition() const { return *mDefinition; }
 
-    /// Back to the definition's values. Nobody is told.
+    /// Back to the definition's values, without a call to the callbacks.
     void Reset();
 
     /// Brings the value within the variable's bounds. Callbacks are told of real changes only.

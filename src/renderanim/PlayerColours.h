@@ -34,7 +34,7 @@ inline bool showsTeamColours = true;
 /// Between matches.
 void ForgetPlayerColours();
 
-/// Grows with every change of the colours, for those who keep what they have derived from them.
+/// Grows with every change of the colours, which makes all that was derived from them out of date.
 std::uint32_t GetPlayerColoursRevision();
 
 /// A texture set multiplied by the player's colour, made once for each colour. The source itself, with the

@@ -92,7 +92,7 @@ void MotionTreeInstance::OnConditionsUpdated(dca::Context*, dca::Data&)
 {
     Settle(MotionTreeTransition::DefaultFade);
 
-    // Nobody reports that an event is over: a transition has it only for the change that it came with.
+    // The end of an event is not reported, so a transition that waits for one is open for this change only.
     for (std::uint32_t i = 0; i < mTransitionMask.GetSize(); ++i)
     {
         if (mTransitionMask.Get(i) && mTree.transitions[i].condition.HasEvent())

@@ -213,7 +213,7 @@ bool LightManager::UpdateLight(LightHandle handle, const LightInfo& info)
     }
     else
     {
-        // does not shine, so nobody has to choose again
+        // shadow textures don't change which objects the light reaches
         std::copy(std::begin(info.shadowTextures), std::end(info.shadowTextures), light->info.shadowTextures);
     }
     return true;

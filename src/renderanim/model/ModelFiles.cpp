@@ -196,7 +196,7 @@ private:
         return false;
     }
 
-    /// Merged models are hidden; whoever made them listens to their parts.
+    /// Merged models are hidden; their makers listen to the parts.
     template<class Test> static void ReloadModels(const Test& isAffected)
     {
         std::vector<Inv::ResourceRef> affected;

@@ -186,8 +186,7 @@ public:
     std::uint32_t GetKeyIndex(Dictionary::Key key);
     std::size_t GetKeyIndexCount() const { return mKeyIndex.size(); }
 
-    // Attachments: the markers, and numbered on behind them, the bones
-    // ---------------------------------------
+    // Attachments: the markers, and numbered on behind them, the bones --------------------------------------
 
     std::size_t GetAttachmentCount() const;
 
@@ -204,8 +203,7 @@ public:
     /// -1 without such a bone.
     int FindBone(Dictionary::Key name) const { return mSkeleton ? mSkeleton->FindBone(name) : -1; }
 
-    // The root mesh in a pose. Nothing happens, and the answer is false, without one. Main thread
-    // -------------
+    // The root mesh in a pose. Without one nothing happens. Main thread -------------------------------------
 
     /// Brings the mesh instance up to date.
     void QueryRootMesh(const RunTimeStruct::Buffer& pose, const BitArray& visibleParts,

@@ -492,7 +492,7 @@ void RenderModelInstance::UpdateForScars()
 
 void RenderModelInstance::AddScar(const ObjectScar::Request& request)
 {
-    // Posing all vertices is the dear part, and most hits happen out of sight.
+    // Posing all vertices is expensive, and most hits happen out of sight.
     ObjectScar::Manager* manager = ObjectScar::Manager::Instance();
     if (!manager || !manager->IsEnabled() || !mParts->scars || !mParts->scars->IsActive())
     {

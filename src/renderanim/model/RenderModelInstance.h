@@ -152,8 +152,7 @@ public:
     const BoundVolume& GetBoundVolume() const { return mParts->bound; }
     void RefreshBounds();
 
-    // Overrides, applied in the order of their ids, which are four letters. Adding replaces; null is ignored
-    // ----
+    // Overrides, applied in the order of their ids. Adding replaces; null is ignored ------------------------
 
     void AddModelOverride(std::int32_t id, std::unique_ptr<ModelOverride> override);
     void RemoveModelOverride(std::int32_t id);

@@ -44,18 +44,34 @@ void Line::RunAll()
         line->Run();
 }
 
-bool Line::Open(const sock::Address& address)
+bool Line::Open(const std::string& host, std::uint16_t port)
 {
-    if (mIsUp && address.ip == mAddress.ip && address.port == mAddress.port)
+    if (mIsUp && host == mHost && port == mAddress.port)
         return true;
     Close();
-    mAddress = address;
+    mHost = host;
+    mAddress = {0, port};
+    mLookup.emplace(host);
+    return !mLookup->IsDone() || Connect();
+}
+
+/// The lookup is done.
+bool Line::Connect()
+{
+    const std::optional<std::uint32_t> ip = mLookup->GetIp();
+    mLookup.reset();
+    if (!ip)
+    {
+        Drop("its name is unknown");
+        return false;
+    }
+    mAddress.ip = *ip;
     mSocket = sock::Create(true);
     if (mSocket == sock::kNone)
         return false;
     TuneSocket(mSocket);
     if (sock::SetNonBlocking(mSocket) &&
-        (sock::Connect(mSocket, address) == 0 || sock::LastError() == SocketWouldBlock))
+        (sock::Connect(mSocket, mAddress) == 0 || sock::LastError() == SocketWouldBlock))
         return true;
     Drop("it can't be reached");
     return false;
@@ -65,6 +81,7 @@ void Line::Close()
 {
     if (mSocket != sock::kNone)
         sock::Close(mSocket);
+    mLookup.reset();
     mIsUp = false;
     mUnsent.clear();
     mReceived = {};
@@ -74,8 +91,7 @@ void Line::Close()
 
 void Line::Drop(const char* reason)
 {
-    Log(Fault::Format("No connection to the service at %s:%u: %s", sock::ToText(mAddress.ip), mAddress.port,
-                      reason));
+    Log(Fault::Format("No connection to the service at %s:%u: %s", mHost, mAddress.port, reason));
     Close();
 }
 
@@ -84,7 +100,7 @@ bool Line::Send(Quazal::ProtocolCallContext& context, Message& request, const vo
 {
     const std::span<const std::uint8_t> bytes = request.Seal();
     const bool isTooLong = bytes.size() > MaxFrameSize; // the service would hang up
-    if (isTooLong || mSocket == sock::kNone)
+    if (isTooLong || (mSocket == sock::kNone && !mLookup))
     {
         Calls::End(context, isTooLong ? Result::InvalidArgument : Result::ConnectionFailure);
         return false;
@@ -110,6 +126,8 @@ ResultReader Line::ExpectMethod(std::uint32_t id, ResultReader reader)
 
 void Line::Run()
 {
+    if (mLookup && (!mLookup->IsDone() || !Connect()))
+        return;
     if (mSocket == sock::kNone)
         return;
     if (!mIsUp)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kits/host/HostLookup.h"
 #include "kits/host/Sockets.h"
 #include "kits/online/RendezVous.h"
 
@@ -15,8 +16,8 @@ public:
 
     static void RunAll();
 
-    /// Begins to connect, unless it is connected to that address already.
-    bool Open(const sock::Address& address);
+    /// Begins to connect, unless it is connected to that host already. Calls can be made from now on.
+    bool Open(const std::string& host, std::uint16_t port);
     /// Fails the calls that wait for an answer.
     void Close();
     bool IsUp() const { return mIsUp; }
@@ -46,15 +47,18 @@ private:
     static ResultReader ExpectMethod(std::uint32_t id, ResultReader reader);
 
     void Run();
+    bool Connect();
     void Drop(const char* reason);
     bool Flush();
     bool Receive();
     void TakeFrame(Message& frame);
     void TakePush(Message& frame);
 
+    std::string mHost;
+    std::optional<sock::HostLookup> mLookup; // until the host's address is known
     sock::Socket mSocket = sock::kNone;
     sock::Address mAddress;
-    bool mIsUp = false; // else closed or connecting
+    bool mIsUp = false; // else closed, looking for the host or connecting
     std::vector<std::uint8_t> mUnsent;
     FrameReader mReceived;
 };

@@ -13,22 +13,18 @@ namespace
 {
 std::u16string accessKey;
 
-/// May take seconds for a name: call it without the lock.
-std::optional<sock::Address> FindService(std::string host, std::uint16_t port)
+/// Puts the option "service" in their place when it is given. False when that has no sound port.
+bool ReadServiceOption(std::string& host, std::uint16_t& port)
 {
     Plat::Options::Get("service", host);
-    if (const std::size_t colon = host.find(':'); colon != host.npos)
-    {
-        const char* end = host.data() + host.size();
-        if (const auto read = std::from_chars(&host[colon + 1], end, port); read.ptr != end || bool(read.ec))
-            return {};
-        host.resize(colon);
-    }
-    if (sock::Address address; sock::ParseAddress(host, address))
-        return sock::Address{address.ip, port};
-    if (sock::HostInfo info; sock::Resolve(host, info) && !info.addresses.empty())
-        return sock::Address{info.addresses.front(), port};
-    return {};
+    const std::size_t colon = host.find(':');
+    if (colon == host.npos)
+        return true;
+    const char* end = host.data() + host.size();
+    const auto read = std::from_chars(&host[colon + 1], end, port);
+    const bool isSound = read.ptr == end && read.ec == std::errc();
+    host.resize(colon);
+    return isSound;
 }
 
 void RequireWhole(const Message& results)
@@ -76,11 +72,12 @@ RendezVous::~RendezVous()
 bool RendezVous::Login(ProtocolCallContext* context, const String& account, const std::string& password,
                        const String& host, std::uint16_t port, Credentials** credentials, String* message)
 {
-    const std::optional<sock::Address> address = FindService(Fault::ToNarrow(host.GetText()), port);
+    std::string service = Fault::ToNarrow(host.GetText());
+    const bool isSound = ReadServiceOption(service, port);
     const KitLock lock;
     if (!Calls::Begin(context))
         return false;
-    if (!address || !mLine->Open(*address))
+    if (!isSound || !mLine->Open(service, port))
     {
         Calls::End(*context, Result::ConnectionFailure);
         return false;

@@ -215,14 +215,7 @@ void DownloadAsync::Initialize()
 
     int low = 0, high = 0;
     sock::Startup(low, high);
-    sock::HostInfo host;
-    if (!sock::Resolve(mServer.host, host) || host.addresses.empty())
-    {
-        return Abort("DownloadAsync::Initialize - error, unable to resolve host [%s].", mServer.host);
-    }
-    mAddress = {host.addresses.front(), mServer.port};
-    dbTimeStampedTracefAux("DownloadAsync - HTTP host name= [%s] resolved to [%s].", mServer.host,
-                           sock::ToText(mAddress.ip));
+    mLookup.emplace(mServer.host);
     StateTransition(State::Initialized);
 }
 
@@ -234,6 +227,18 @@ void DownloadAsync::StateInitialized()
     {
         return Abort("DownloadAsync::StateInitialized - shutdown requested during initialization");
     }
+    if (!mLookup->IsDone())
+    {
+        return;
+    }
+    const std::optional<std::uint32_t> ip = mLookup->GetIp();
+    if (!ip)
+    {
+        return Abort("DownloadAsync::Initialize - error, unable to resolve host [%s].", mServer.host);
+    }
+    mAddress = {*ip, mServer.port};
+    dbTimeStampedTracefAux("DownloadAsync - HTTP host name= [%s] resolved to [%s].", mServer.host,
+                           sock::ToText(mAddress.ip));
     dbTimeStampedTracefAux("DownloadAsync::StateInitialized - info, connecting to [%s], port [%d].",
                            sock::ToText(mAddress.ip), mAddress.port);
     mLastActivity = GetSteadySeconds();

@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 
+#include "kits/host/HostLookup.h"
 #include "kits/host/Sockets.h"
 #include "net/core/AsyncJob.h"
 #include "net/core/FileAccessor.h"
@@ -110,6 +111,7 @@ private:
     bool mIsShutdownRequested = false;
 
     HttpServer mServer;
+    std::optional<sock::HostLookup> mLookup;
     sock::Address mAddress;
     sock::Socket mSocket = sock::kNone;
     std::int64_t mLastActivity = 0; // seconds

@@ -76,6 +76,16 @@ TEST(OnlineLogin, FailsSoonWithoutAService)
     EXPECT_EQ(call.GetState(), call.CallSuccess);
 }
 
+TEST(OnlineLogin, NeverWaitsForTheAddressOfAHost)
+{
+    RendezVous backEnd;
+    ProtocolCallContext call;
+    EXPECT_TRUE(backEnd.Login(&call, u"a", "p", u"no such host", 1, nullptr, nullptr));
+    EXPECT_EQ(call.GetState(), call.CallInProgress);
+    call.Wait();
+    EXPECT_EQ(call.GetResultCode(), Result::ConnectionFailure);
+}
+
 TEST_F(OnlineCalls, ResultsAreWrittenOnlyWhenTheOwnerAsks)
 {
     String text = u"old";

@@ -1,4 +1,7 @@
 #include "DownloadFixture.h"
+
+#include <thread>
+
 #include "tests/support/Mutator.h"
 
 namespace
@@ -60,6 +63,18 @@ TEST_F(Download, FetchesAndChecksAFileAndDoesNotFetchItTwice)
     Start(SamplePatch::Checksum, "p.bin", true);
     ExpectSuccess();
     EXPECT_EQ(server.requests.size(), 2u) << "told to restart";
+}
+
+TEST_F(Download, LooksForANamedHostBetweenItsSteps)
+{
+    server.host.replace(0, server.host.find(':'), "localhost");
+    Start();
+    for (int tries = 0; tries < 10'000 && server.requests.empty(); ++tries)
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        RunUntil([&] { return !server.requests.empty(); }, 1);
+    }
+    ExpectSuccess();
 }
 
 TEST_F(Download, GoesOnALittleBeforeWhereTheServerHungUp)

@@ -128,28 +128,32 @@ static AdvertisementInternal& GetAdvertisements()
 }
 
 QuazalUpdateAdvertisementAsync::QuazalUpdateAdvertisementAsync(MatchInfo game)
-    : OneCallAsync(AdvertisementService::UpdateJobName), mGame(std::move(game))
+    : OneCallJob(AdvertisementService::UpdateJobName), mGame(std::move(game))
 {}
 
-OneCallAsync::Start QuazalUpdateAdvertisementAsync::StartCall()
+OneCallJob::Readiness QuazalUpdateAdvertisementAsync::Prepare()
 {
-    if (mGame.isAutomatch)
+    if (!mGame.isAutomatch)
     {
-        dbTimeStampedTracefAux(
-            "%s: Updating the listing on the server for an automatch session is a big no no", GetName());
-        Finish(false);
-        return Start::Needless;
+        return Readiness::Ready;
     }
+    dbTimeStampedTracefAux("%s: Updating the listing on the server for an automatch session is a big no no",
+                           GetName());
+    return Readiness::Refused;
+}
+
+void QuazalUpdateAdvertisementAsync::StartCall()
+{
     const Quazal::GatheringHolder game(BuildMatchGame(mGame, GetAdvertisements().IsAdvertised()).release());
     Session().GetMatchMakingClient()->UpdateGathering(Begin(), game);
     dbTimeStampedTracefAux("UpdateMatch: Call to UpdateGathering started, matchTypeID = %u.",
                            mGame.matchType);
-    return Start::Done;
 }
 
-void QuazalUpdateAdvertisementAsync::TraceLostConnection() const
+void QuazalUpdateAdvertisementAsync::GiveUp()
 {
     dbTimeStampedTracefAux("UpdateMatch - lost connection to server");
+    Finish(false);
 }
 
 /// What has failed is not sent again before the next change: the service would refuse it again, and it
@@ -168,17 +172,16 @@ void QuazalUpdateAdvertisementAsync::Finish(bool)
 // The start
 
 QuazalUpdateStateAsync::QuazalUpdateStateAsync(const AdvertisementInfo& game)
-    : OneCallAsync("OnlineUpdateStateAsync"), mGathering(std::uint32_t(game.matchId)),
+    : OneCallJob("OnlineUpdateStateAsync"), mGathering(std::uint32_t(game.matchId)),
       mHasStarted(game.state == AdvertisementInfo::State::Started)
 {}
 
-OneCallAsync::Start QuazalUpdateStateAsync::StartCall()
+void QuazalUpdateStateAsync::StartCall()
 {
     using Client = Quazal::MatchMakingClient;
     const std::uint32_t state = mHasStarted ? Client::Started : Client::NotStarted;
     dbTimeStampedTracefAux("%s: initiating state change, id = %d, state=%d\n", GetName(), mGathering, state);
     Session().GetMatchMakingClient()->SetGatheringState(Begin(), mGathering, state);
-    return Start::Done;
 }
 
 void QuazalUpdateStateAsync::Finish(bool succeeded)
@@ -192,21 +195,25 @@ void QuazalUpdateStateAsync::Finish(bool succeeded)
 // Leaving
 
 QuazalLeaveAdvertisementAsync::QuazalLeaveAdvertisementAsync(const AdvertisementInfo& game)
-    : OneCallAsync(AdvertisementService::LeaveJobName), mGathering(std::uint32_t(game.matchId)),
+    : OneCallJob(AdvertisementService::LeaveJobName), mGathering(std::uint32_t(game.matchId)),
       mState(game.state)
 {}
 
-OneCallAsync::Start QuazalLeaveAdvertisementAsync::StartCall()
+OneCallJob::Readiness QuazalLeaveAdvertisementAsync::Prepare()
 {
-    if (mState == AdvertisementInfo::State::Started)
+    if (mState != AdvertisementInfo::State::Started)
     {
-        dbTimeStampedTracefAux("%s: Match id = %d started, nothing to do", GetName(), mGathering);
-        return Start::Needless;
+        return Readiness::Ready;
     }
-    Quazal::CallLeaveMatch(Begin(), Protocol(), mGathering, true, {});
+    dbTimeStampedTracefAux("%s: Match id = %d started, nothing to do", GetName(), mGathering);
+    return Readiness::Refused;
+}
+
+void QuazalLeaveAdvertisementAsync::StartCall()
+{
+    Quazal::CallLeaveMatch(Begin(), Session().GetMatchProtocol(), mGathering, true, {});
     dbTimeStampedTracefAux("%s: Call to LeaveMatch id = %d, cancel = %d, badPids = %d, matchState = %d",
                            GetName(), mGathering, 1, 0, mState);
-    return Start::Done;
 }
 
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "net/online/AdvertisementService.h"
-#include "net/online/matches/OneCallAsync.h"
+#include "net/online/session/CallJob.h"
 
 /// The jobs that follow a game from its listing to its end at the service.
 namespace Net
@@ -34,27 +34,28 @@ private:
 };
 
 /// Sends the description anew. A hidden game goes without its seats, by which the lists know it.
-class QuazalUpdateAdvertisementAsync final : public OneCallAsync
+class QuazalUpdateAdvertisementAsync final : public OneCallJob
 {
 public:
     explicit QuazalUpdateAdvertisementAsync(MatchInfo game);
 
 private:
-    Start StartCall() override;
-    void TraceLostConnection() const override;
+    Readiness Prepare() override;
+    void StartCall() override;
+    void GiveUp() override;
     void Finish(bool succeeded) override;
 
     const MatchInfo mGame;
 };
 
 /// A game that has started leaves the list, and the service expects its results.
-class QuazalUpdateStateAsync final : public OneCallAsync
+class QuazalUpdateStateAsync final : public OneCallJob
 {
 public:
     explicit QuazalUpdateStateAsync(const AdvertisementInfo& game);
 
 private:
-    Start StartCall() override;
+    void StartCall() override;
     void Finish(bool succeeded) override;
 
     const std::uint32_t mGathering;
@@ -62,13 +63,14 @@ private:
 };
 
 /// Leaves a lobby. A match that has started is left by reporting its results.
-class QuazalLeaveAdvertisementAsync final : public OneCallAsync
+class QuazalLeaveAdvertisementAsync final : public OneCallJob
 {
 public:
     explicit QuazalLeaveAdvertisementAsync(const AdvertisementInfo& game);
 
 private:
-    Start StartCall() override;
+    Readiness Prepare() override;
+    void StartCall() override;
 
     const std::uint32_t mGathering;
     const AdvertisementInfo::State mState;

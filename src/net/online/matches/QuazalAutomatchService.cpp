@@ -4,8 +4,8 @@
 #include "net/core/MatchTypeName.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/matchmaking/AutomatchInternal.h"
-#include "net/online/matches/OneCallAsync.h"
 #include "net/online/protocols/MatchRecords.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {
@@ -41,12 +41,12 @@ struct SearchState
     bool isKnown = false;
 };
 
-class QuazalStartPollingAsync final : public OneCallAsync
+class QuazalStartPollingAsync final : public OneCallJob
 {
 public:
     QuazalStartPollingAsync(MatchInfo game, std::vector<AutomatchRaceSelection> races,
                             std::vector<std::u16string> vetoedMaps)
-        : OneCallAsync(AutomatchService::StartJobName), mGame(std::move(game)), mRaces(std::move(races)),
+        : OneCallJob(AutomatchService::StartJobName), mGame(std::move(game)), mRaces(std::move(races)),
           mVetoedMaps(std::move(vetoedMaps))
     {}
 
@@ -69,7 +69,7 @@ private:
         return Quazal::GatheringHolder(game.release());
     }
 
-    Start StartCall() override
+    void StartCall() override
     {
         std::vector<Quazal::AutoMatchRaceSel> selections;
         for (const AutomatchRaceSelection& race : mRaces)
@@ -81,12 +81,12 @@ private:
         }
         const auto type = std::uint16_t(mGame.matchType);
         Quazal::GatheringHolder ranking;
-        Quazal::CallCreateAutoMatch(Begin(), Protocol(), selections, BuildWish(), MatchTypeName(type),
-                                    BuildRankingHolder(ranking, type), &mId, &mState.hostGathering,
-                                    &mState.poolCount, &mState.matchCount, &mState.pools, &mState.isKnown);
-        const Start start = Started();
+        Quazal::CallCreateAutoMatch(Begin(), Session().GetMatchProtocol(), selections, BuildWish(),
+                                    MatchTypeName(type), BuildRankingHolder(ranking, type), &mId,
+                                    &mState.hostGathering, &mState.poolCount, &mState.matchCount,
+                                    &mState.pools, &mState.isKnown);
+        TraceStart();
         DispatchEvent(AutomatchPollStartedEvent());
-        return start;
     }
 
     void Finish(bool succeeded) override
@@ -106,19 +106,18 @@ private:
     SearchState mState;
 };
 
-class QuazalPollAutomatchAsync final : public OneCallAsync
+class QuazalPollAutomatchAsync final : public OneCallJob
 {
 public:
-    explicit QuazalPollAutomatchAsync(std::uint32_t id) : OneCallAsync(AutomatchService::PollJobName), mId(id)
+    explicit QuazalPollAutomatchAsync(std::uint32_t id) : OneCallJob(AutomatchService::PollJobName), mId(id)
     {}
 
 private:
-    Start StartCall() override
+    void StartCall() override
     {
-        Quazal::CallPollAutoMatch(Begin(), Protocol(), mId, &mState.hostGathering, &mState.poolCount,
-                                  &mState.matchCount, &mState.pools, &mState.isKnown);
+        Quazal::CallPollAutoMatch(Begin(), Session().GetMatchProtocol(), mId, &mState.hostGathering,
+                                  &mState.poolCount, &mState.matchCount, &mState.pools, &mState.isKnown);
         DispatchEvent(AutomatchPollStartedEvent());
-        return Start::Done;
     }
 
     void Finish(bool succeeded) override
@@ -135,21 +134,21 @@ private:
     SearchState mState;
 };
 
-class QuazalAutomatchUpdateStatusAsync final : public OneCallAsync
+class QuazalAutomatchUpdateStatusAsync final : public OneCallJob
 {
 public:
     QuazalAutomatchUpdateStatusAsync(std::uint32_t id, std::uint32_t gathering, bool hasEntered)
-        : OneCallAsync(AutomatchService::UpdateStatusJobName), mId(id), mGathering(gathering),
+        : OneCallJob(AutomatchService::UpdateStatusJobName), mId(id), mGathering(gathering),
           mHasEntered(hasEntered)
     {}
 
 private:
-    Start StartCall() override
+    void StartCall() override
     {
-        Quazal::CallAutomatchUpdateStatus(Begin(), Protocol(), mId, mGathering, mHasEntered,
+        Quazal::CallAutomatchUpdateStatus(Begin(), Session().GetMatchProtocol(), mId, mGathering, mHasEntered,
                                           &mState.hostGathering, &mState.poolCount, &mState.matchCount,
                                           &mState.pools, &mState.isKnown);
-        return Started();
+        TraceStart();
     }
 
     void Finish(bool succeeded) override
@@ -166,17 +165,16 @@ private:
     SearchState mState;
 };
 
-class QuazalStopPollingAsync final : public OneCallAsync
+class QuazalStopPollingAsync final : public OneCallJob
 {
 public:
-    explicit QuazalStopPollingAsync(std::uint64_t id) : OneCallAsync(AutomatchService::StopJobName), mId(id)
-    {}
+    explicit QuazalStopPollingAsync(std::uint64_t id) : OneCallJob(AutomatchService::StopJobName), mId(id) {}
 
 private:
-    Start StartCall() override
+    void StartCall() override
     {
-        Quazal::CallStopPolling(Begin(), Protocol(), std::uint32_t(mId));
-        return Started();
+        Quazal::CallStopPolling(Begin(), Session().GetMatchProtocol(), std::uint32_t(mId));
+        TraceStart();
     }
 
     void Finish(bool succeeded) override
@@ -187,20 +185,20 @@ private:
     const std::uint64_t mId;
 };
 
-class QuazalCreatePartyAsync final : public OneCallAsync
+class QuazalCreatePartyAsync final : public OneCallJob
 {
 public:
-    QuazalCreatePartyAsync() : OneCallAsync(AutomatchService::CreatePartyJobName) {}
+    QuazalCreatePartyAsync() : OneCallJob(AutomatchService::CreatePartyJobName) {}
 
 private:
-    Start StartCall() override
+    void StartCall() override
     {
         const Quazal::GatheringHolder party(new Quazal::Gathering);
         party.Get()->Description = u"AutomatchParty";
         party.Get()->MinParticipants = 1;
         party.Get()->MaxParticipants = 4;
-        Quazal::CallCreateParty(Begin(), Protocol(), party, &mTeam);
-        return Started();
+        Quazal::CallCreateParty(Begin(), Session().GetMatchProtocol(), party, &mTeam);
+        TraceStart();
     }
 
     void Finish(bool succeeded) override
@@ -211,18 +209,18 @@ private:
     std::uint32_t mTeam = 0;
 };
 
-class QuazalDestroyPartyAsync final : public OneCallAsync
+class QuazalDestroyPartyAsync final : public OneCallJob
 {
 public:
     explicit QuazalDestroyPartyAsync(std::uint32_t team)
-        : OneCallAsync(AutomatchService::DestroyPartyJobName), mTeam(team)
+        : OneCallJob(AutomatchService::DestroyPartyJobName), mTeam(team)
     {}
 
 private:
-    Start StartCall() override
+    void StartCall() override
     {
-        Quazal::CallDestroyParty(Begin(), Protocol(), mTeam);
-        return Started();
+        Quazal::CallDestroyParty(Begin(), Session().GetMatchProtocol(), mTeam);
+        TraceStart();
     }
 
     void Finish(bool) override { GetAutomatch().OnDestroyPartyAsync(); }
@@ -230,53 +228,57 @@ private:
     const std::uint32_t mTeam;
 };
 
-class QuazalRemovePartyMemberAsync final : public OneCallAsync
+/// A member who is gone already is no failure.
+class QuazalRemovePartyMemberAsync final : public CallJob<>
 {
 public:
     QuazalRemovePartyMemberAsync(std::uint32_t team, UserId member, bool isKicked)
-        : OneCallAsync("QuazalRemovePartyMemberAsync"), mTeam(team), mMember(member), mIsKicked(isKicked)
+        : CallJob(Needs::Profile, "QuazalRemovePartyMemberAsync"), mTeam(team), mMember(member),
+          mIsKicked(isKicked)
     {}
 
 private:
-    Start StartCall() override
+    bool Advance() override
     {
-        Quazal::CallRemovePartyMember(Begin(), Protocol(), mTeam, ToPrincipalId(mMember), mIsKicked, 0);
-        return Start::Done;
+        if (std::exchange(mIsStarted, true))
+        {
+            return false;
+        }
+        Quazal::CallRemovePartyMember(Begin(), Session().GetMatchProtocol(), mTeam, ToPrincipalId(mMember),
+                                      mIsKicked, 0);
+        return true;
     }
 
-    // A member who is gone already is no failure.
-    void TraceLostConnection() const override {}
-    void TraceFailedCall() const override {}
+    void GiveUp() override {}
 
     const std::uint32_t mTeam;
     const UserId mMember;
     const bool mIsKicked;
+    bool mIsStarted = false;
 };
 
-class QuazalGetAutomatchMapAsync final : public QuazalCacheEntryAsyncJob
+class QuazalGetAutomatchMapAsync final : public BatchJob
 {
 public:
     static constexpr char Name[] = "GetAutomatchMapAsync";
 
     QuazalGetAutomatchMapAsync(AutomatchMapCache& cache, Cache::Batch batch)
-        : QuazalCacheEntryAsyncJob(Name, Name, cache, std::move(batch))
+        : BatchJob(Name, Name, cache, std::move(batch))
     {}
 
 private:
-    void StartCall(CacheEntry&) override
-    {
-        Quazal::CallGetAutomatchMaps(Begin(), Session().GetMatchProtocol(), &mMaps);
-    }
+    void StartCall() override { Quazal::CallGetAutomatchMaps(Begin(), Session().GetMatchProtocol(), &mMaps); }
 
-    void StoreResults(CacheEntry& entry) override
+    void StoreResults() override
     {
         constexpr std::uint32_t teams = 2;
         dbTimeStampedTracefAux("GetAutomatchMaps: Got [%d] maps\n", mMaps.size());
-        std::vector<AutomatchMap>& maps = static_cast<AutomatchMapEntry&>(entry).maps;
-        maps.clear();
+        auto& entry = TakeFirst<AutomatchMapEntry>();
+        entry.maps.clear();
         for (const Quazal::AutoMatchMap& map : mMaps)
         {
-            maps.push_back({map.MapID, map.MapName.GetText(), teams, teams * map.TeamSize, map.TeamSize});
+            entry.maps.push_back(
+                {map.MapID, map.MapName.GetText(), teams, teams * map.TeamSize, map.TeamSize});
         }
         mCache.MarkValid(entry);
     }

@@ -4,7 +4,7 @@
 #include "net/cache/UserCaches.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/lobby/InvitationInternal.h"
-#include "net/online/matches/OneCallAsync.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {
@@ -13,11 +13,11 @@ namespace
 {
 
 /// The service wants the other user by name, and tells the kinds of invitation apart by the gathering.
-class InvitationCallAsync : public OneCallAsync
+class InvitationCallAsync : public OneCallJob
 {
 protected:
     InvitationCallAsync(const char* name, InvitationInfo invitation, UserId other)
-        : OneCallAsync(name), mInvitation(std::move(invitation)), mOther(other)
+        : OneCallJob(name), mInvitation(std::move(invitation)), mOther(other)
     {}
 
     static InvitationInternal& Feature()
@@ -30,20 +30,22 @@ protected:
 private:
     virtual void Call(const Quazal::String& otherName, std::uint32_t gathering) = 0;
 
-    Start StartCall() final
+    Readiness Prepare() final
     {
-        const UserNameEntry& other = FindCache<UserNameCache>()->Lookup(mOther);
-        if (other.state == CacheEntry::State::Pending)
+        if (FindCache<UserNameCache>()->Lookup(mOther).state == CacheEntry::State::Pending)
         {
-            return Start::Later;
+            return Readiness::Wait;
         }
-        if (mInvitation.kind < InvitationInfo::Game || mInvitation.kind > InvitationInfo::JoinRequest)
-        {
-            return Start::Done; // and a call that was never made has not succeeded
-        }
-        Call(other.name,
+        const bool isKnown =
+            mInvitation.kind >= InvitationInfo::Game && mInvitation.kind <= InvitationInfo::JoinRequest;
+        return isKnown ? Readiness::Ready : Readiness::Refused;
+    }
+
+    void StartCall() final
+    {
+        Call(FindCache<UserNameCache>()->Lookup(mOther).name,
              mInvitation.context == InvitationInfo::NoContext ? 0 : std::uint32_t(mInvitation.context));
-        return Started();
+        TraceStart();
     }
 
     const UserId mOther;
@@ -65,7 +67,8 @@ private:
             mPing = &FindCache<PingCache>()->QueueRefresh(mInvitation.recipient.id);
             mPing->stamp = 0;
         }
-        Quazal::CallExtendInvitation(Begin(), Protocol(), name, gathering, mInvitation.text, &mIsDelivered);
+        Quazal::CallExtendInvitation(Begin(), Session().GetMatchProtocol(), name, gathering, mInvitation.text,
+                                     &mIsDelivered);
     }
 
     bool IsWaiting() override { return mPing && mPing->stamp == 0; }
@@ -89,7 +92,7 @@ public:
 private:
     void Call(const Quazal::String& name, std::uint32_t gathering) override
     {
-        Quazal::CallCancelInvitation(Begin(), Protocol(), name, gathering, nullptr);
+        Quazal::CallCancelInvitation(Begin(), Session().GetMatchProtocol(), name, gathering, nullptr);
     }
 
     void Finish(bool succeeded) override { Feature().OnCancelInvitationComplete(mInvitation, succeeded); }
@@ -105,7 +108,8 @@ public:
 private:
     void Call(const Quazal::String& name, std::uint32_t gathering) override
     {
-        Quazal::CallReplyToInvitation(Begin(), Protocol(), name, gathering, mReply, u"", nullptr);
+        Quazal::CallReplyToInvitation(Begin(), Session().GetMatchProtocol(), name, gathering, mReply, u"",
+                                      nullptr);
     }
 
     void Finish(bool succeeded) override

@@ -1,7 +1,7 @@
 #include "net/online/matches/QuazalMatchService.h"
 
 #include "kits/fault/Fault.h"
-#include "net/online/matches/OneCallAsync.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {
@@ -9,11 +9,11 @@ namespace Net
 namespace
 {
 
-class QuazalReportResults final : public OneCallAsync
+class QuazalReportResults final : public OneCallJob
 {
 public:
     QuazalReportResults(std::uint32_t gathering, UserId reporter, MatchResults results)
-        : OneCallAsync("OnlineReportResults"), mGathering(gathering), mReporter(reporter),
+        : OneCallJob("OnlineReportResults"), mGathering(gathering), mReporter(reporter),
           mResults(std::move(results))
     {}
 
@@ -21,7 +21,7 @@ private:
     static constexpr std::int32_t StillPlaying = 6;
     static constexpr std::uint32_t ResultFlags = 1, DisconnectFlags = 3;
 
-    Start StartCall() override
+    void StartCall() override
     {
         std::vector<Quazal::GatheringStats> lines;
         for (const MatchResults::Player& player : mResults.players)
@@ -34,8 +34,8 @@ private:
                 "%s - no stats to report, reporting a disconnect (we probably quit mid-game)", GetName());
             lines.push_back({ToPrincipalId(mReporter), DisconnectFlags, {float(mGathering)}});
         }
-        Quazal::CallReportGameStats(Begin(), Protocol(), mGathering, lines);
-        return Started();
+        Quazal::CallReportGameStats(Begin(), Session().GetMatchProtocol(), mGathering, lines);
+        TraceStart();
     }
 
     void AddLine(const MatchResults::Player& player, std::vector<Quazal::GatheringStats>& lines) const

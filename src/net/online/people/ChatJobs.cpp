@@ -11,8 +11,8 @@
 #include "net/core/NetworkManager.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/online/Requests.h"
-#include "net/online/people/CallJob.h"
 #include "net/online/people/LeaderboardJobs.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {
@@ -25,33 +25,32 @@ ChatInternal& GetChatFeature()
     return static_cast<ChatInternal&>(*NetworkManager::Get()->GetChatInterface());
 }
 
-class QuazalGetChatChannelsAsync : public QuazalCacheEntryAsyncJob
+class QuazalGetChatChannelsAsync : public BatchJob
 {
 public:
     static constexpr char Name[] = "GetChatChannelsAsync";
 
     QuazalGetChatChannelsAsync(ChatChannelCache& cache, Cache::Batch batch)
-        : QuazalCacheEntryAsyncJob(Name, Name, cache, std::move(batch))
+        : BatchJob(Name, Name, cache, std::move(batch))
     {}
 
 private:
-    void StartCall(CacheEntry&) override
+    void StartCall() override
     {
         Quazal::CallGetChatChannels(Begin(), Session().GetMessagingProtocol(), &mIds, &mNames, &mCounts);
     }
 
-    void StoreResults(CacheEntry& base) override
+    void StoreResults() override
     {
-        auto& entry = static_cast<ChatChannelEntry&>(base);
-        entry.channels.clear();
         if (mIds.size() != mNames.size() || mIds.size() != mCounts.size())
         {
             dbTimeStampedTracefAux("%s : Inconsistent counts returned from the server with chatChannelGIDS = "
                                    "[%u], chatChannelNubmers = [%u], chatChannels = [%u].",
                                    Name, mIds.size(), mCounts.size(), mNames.size());
-            mCache.MarkDone(entry);
             return;
         }
+        auto& entry = TakeFirst<ChatChannelEntry>();
+        entry.channels.clear();
         for (std::size_t i = 0; i < mIds.size(); ++i)
         {
             entry.channels.push_back({.id = mIds[i], .name = mNames[i].GetText(), .memberCount = mCounts[i]});

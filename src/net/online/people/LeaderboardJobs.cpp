@@ -7,7 +7,8 @@
 #include "net/core/NetworkManager.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/LeaderboardInternal.h"
-#include "net/online/people/CallJob.h"
+#include "net/online/people/Accounts.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {

@@ -4,7 +4,8 @@
 #include "kits/fault/Utf.h"
 #include "kits/host/Time.h"
 #include "net/cache/NewsCaches.h"
-#include "net/online/people/CallJob.h"
+#include "net/online/people/Accounts.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {
@@ -12,23 +13,22 @@ namespace Net
 namespace
 {
 
-class QuazalGetTipsAsync : public QuazalCacheEntryAsyncJob
+class QuazalGetTipsAsync : public BatchJob
 {
 public:
     QuazalGetTipsAsync(TipsCache& cache, Cache::Batch batch)
-        : QuazalCacheEntryAsyncJob("GetTipsAsync", "Net::QuazalGetTipsAsync - CallGetTips() failed", cache,
-                                   std::move(batch))
+        : BatchJob("GetTipsAsync", "Net::QuazalGetTipsAsync - CallGetTips() failed", cache, std::move(batch))
     {}
 
 private:
-    void StartCall(CacheEntry&) override
+    void StartCall() override
     {
         Quazal::CallGetTips(Begin(), Session().GetNewsProtocol(), GetLocale(), &mTips);
     }
 
-    void StoreResults(CacheEntry& base) override
+    void StoreResults() override
     {
-        auto& entry = static_cast<TipsEntry&>(base);
+        auto& entry = TakeFirst<TipsEntry>();
         entry.tips.clear();
         for (const Quazal::String& tip : mTips)
         {
@@ -40,53 +40,49 @@ private:
     std::vector<Quazal::String> mTips;
 };
 
-class QuazalGetNewsAsync : public QuazalCacheEntryAsyncJob
+class QuazalGetNewsAsync : public BatchJob
 {
 public:
     QuazalGetNewsAsync(NewsCache& cache, Cache::Batch batch)
-        : QuazalCacheEntryAsyncJob("GetNewsAsync", "Net::QuazalGetNewsAsync - CallGetNewsItems() failed",
-                                   cache, std::move(batch))
+        : BatchJob("GetNewsAsync", "Net::QuazalGetNewsAsync - CallGetNewsItems() failed", cache,
+                   std::move(batch))
     {}
 
 private:
-    void StartCall(CacheEntry&) override
+    void StartCall() override
     {
         constexpr std::uint32_t First = 0, All = 0xFFFFFFFF;
         Quazal::CallGetNewsItems(Begin(), Session().GetNewsProtocol(), GetLocale(), First, All, &mItems);
     }
 
-    void StoreResults(CacheEntry& base) override
+    void StoreResults() override
     {
         std::vector<NewsItem> items;
         for (const Quazal::OstraNewsItem& item : mItems)
         {
             items.push_back({item.Text1.GetText(), item.Text2.GetText(), item.Text3.GetText()});
         }
-        static_cast<NewsCache&>(mCache).SetNews(static_cast<NewsEntry&>(base), std::move(items));
+        static_cast<NewsCache&>(mCache).SetNews(TakeFirst<NewsEntry>(), std::move(items));
     }
 
     std::vector<Quazal::OstraNewsItem> mItems;
 };
 
-class QuazalGetOnlineStatsAsync : public QuazalCacheEntryAsyncJob
+class QuazalGetOnlineStatsAsync : public BatchJob
 {
 public:
     QuazalGetOnlineStatsAsync(OnlineStatsCache& cache, Cache::Batch batch)
-        : QuazalCacheEntryAsyncJob("GetOnlineStatsAsync",
-                                   "Net::QuazalGetOnlineStatsAsync - CallGetOnlineStats() failed", cache,
-                                   std::move(batch))
+        : BatchJob("GetOnlineStatsAsync", "Net::QuazalGetOnlineStatsAsync - CallGetOnlineStats() failed",
+                   cache, std::move(batch))
     {}
 
 private:
-    void StartCall(CacheEntry&) override
-    {
-        Quazal::CallGetOnlineStats(Begin(), Session().GetNewsProtocol(), &mStats);
-    }
+    void StartCall() override { Quazal::CallGetOnlineStats(Begin(), Session().GetNewsProtocol(), &mStats); }
 
-    void StoreResults(CacheEntry& base) override
+    void StoreResults() override
     {
         const Plat::LocalTime start = Plat::Time::ToLocal(mStats.Value5);
-        auto& entry = static_cast<OnlineStatsEntry&>(base);
+        auto& entry = TakeFirst<OnlineStatsEntry>();
         entry.stats = {
             mStats.Value1,
             mStats.Value2,

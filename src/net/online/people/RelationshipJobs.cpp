@@ -11,7 +11,8 @@
 #include "net/features/account/AccountInternal.h"
 #include "net/online/Requests.h"
 #include "net/online/ServiceLayer.h"
-#include "net/online/people/CallJob.h"
+#include "net/online/people/Accounts.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {

@@ -1,7 +1,7 @@
 #include "net/online/people/UserJobs.h"
 
 #include "net/cache/UserCaches.h"
-#include "net/online/people/CallJob.h"
+#include "net/online/session/CallJob.h"
 
 namespace Net
 {

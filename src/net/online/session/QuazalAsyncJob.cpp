@@ -38,35 +38,4 @@ RendezvousManager& QuazalAsyncJob::Session()
     return *manager;
 }
 
-bool QuazalCacheEntryAsyncJob::Step()
-{
-    CacheEntry& entry = *mBatch.begin()->second;
-    if (bool keepRunning = true; !IsLoggedIn(keepRunning))
-    {
-        if (!keepRunning)
-        {
-            mCache.MarkDone(entry);
-        }
-        return keepRunning;
-    }
-    if (!std::exchange(mIsStarted, true))
-    {
-        StartCall(entry);
-    }
-    if (mCall.IsInProgress())
-    {
-        return true;
-    }
-    if (mCall.HasSucceeded())
-    {
-        StoreResults(entry);
-    }
-    else
-    {
-        mCall.LogResult(mFailureText);
-        mCache.MarkDone(entry);
-    }
-    return false;
-}
-
 }

@@ -43,25 +43,4 @@ protected:
     {}
 };
 
-/// Fills the first entry of its batch by one call. Without an answer the entry keeps what it had.
-class QuazalCacheEntryAsyncJob : public QuazalCacheAsyncJob
-{
-public:
-    bool Step() final;
-
-protected:
-    /// `failureText` is traced with the result of a call that failed.
-    QuazalCacheEntryAsyncJob(const char* name, const char* failureText, Cache& cache, Cache::Batch batch)
-        : QuazalCacheAsyncJob(name, cache, std::move(batch)), mFailureText(failureText)
-    {}
-
-private:
-    virtual void StartCall(CacheEntry& entry) = 0;
-    /// Writes the results into the entry and completes it.
-    virtual void StoreResults(CacheEntry& entry) = 0;
-
-    const char* const mFailureText;
-    bool mIsStarted = false;
-};
-
 }

@@ -1,25 +1,29 @@
-#include "net/online/people/CallJob.h"
+#include "net/online/session/CallJob.h"
 
-#include "net/core/NetworkManager.h"
-#include "net/features/account/AccountInternal.h"
+#include "kits/fault/Fault.h"
 
 namespace Net
 {
 
-AccountInternal& GetAccountFeature()
+void OneCallJob::TraceStart() const
 {
-    return static_cast<AccountInternal&>(*NetworkManager::Get()->GetAccountInterface());
+    dbTimeStampedTracefAux("%s: Call started.", GetName());
 }
 
-const std::u16string& GetLocale()
+void OneCallJob::GiveUp()
 {
-    return NetworkManager::Get()->GetSettings().language;
+    dbTimeStampedTracefAux("%s - lost connection to server", GetName());
+    Finish(false);
 }
 
 bool OneCallJob::Advance()
 {
     if (mIsStarted)
     {
+        if (IsWaiting())
+        {
+            return true;
+        }
         Finish(CheckCall(mFailureText));
         return false;
     }

@@ -1,18 +1,11 @@
 #pragma once
 
-#include <string>
-
 #include "net/online/session/QuazalAsyncJob.h"
 
-/// The shapes that the jobs of this folder have. Each of them ends in its report, with a session or without.
+/// The shapes that most jobs of the online service have. Each of them ends in its report, with a session or
+/// without.
 namespace Net
 {
-
-class AccountInternal;
-
-AccountInternal& GetAccountFeature();
-/// As the service is told it.
-const std::u16string& GetLocale();
 
 /// What a job can't work without.
 enum class Needs
@@ -92,13 +85,19 @@ protected:
         : CallJob(needs, name), mFailureText(failureText ? failureText : name)
     {}
 
+    void TraceStart() const;
+    /// Traces that the connection is lost, and finishes.
+    void GiveUp() override;
+
 private:
     virtual Readiness Prepare() { return Readiness::Ready; }
     virtual void StartCall() = 0;
-    virtual void Finish(bool succeeded) = 0;
+    /// Holds the end back when the answer has come.
+    virtual bool IsWaiting() { return false; }
+    /// The last thing that the job does.
+    virtual void Finish(bool /*succeeded*/) {}
 
     bool Advance() final;
-    void GiveUp() override { Finish(false); }
 
     const char* const mFailureText;
     bool mIsStarted = false;

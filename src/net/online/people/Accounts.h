@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+/// What the jobs of this folder ask about the local player.
+namespace Net
+{
+
+class AccountInternal;
+
+AccountInternal& GetAccountFeature();
+/// As the service is told it.
+const std::u16string& GetLocale();
+
+}

@@ -101,7 +101,8 @@ void GameObj::StartGameObj(std::unique_ptr<SynchronizationInterface> synchroniza
     {
         dbTimeStampedTracefAux("GAME -- Recording game");
     }
-    if (IsCampaign() && CampaignServices::Get().HasCampaign())
+    match.campaign = IsCampaign() ? CampaignServices::Get().GetCurrentIndex() : -1;
+    if (match.campaign >= 0)
     {
         CampaignServices::Get().MoveToScenario(match.info.scenario);
     }
@@ -425,6 +426,29 @@ int GameObj::Simulate(float seconds)
 
 // End -----------------------------------------------------------------------------------------------------
 
+/// The open campaign may be another one by now: that of the saved game that is loaded next.
+void GameObj::EndCampaignMission(bool keepCampaign)
+{
+    const Data& match = *mData;
+    if (match.campaign < 0)
+    {
+        return;
+    }
+    CampaignServices& campaigns = CampaignServices::Get();
+    const int next = campaigns.GetCurrentIndex();
+    campaigns.OpenState(match.campaign);
+    const bool isLoaded = match.loadList.GetState() == InitList::Manager::Loaded;
+    if (isLoaded && match.end.won && match.end.followUp != MatchEnd::NoFollowUp)
+    {
+        GameObjSteps(*this).SaveFollowUp();
+    }
+    if (!keepCampaign)
+    {
+        campaigns.CompleteMission(match.end);
+    }
+    campaigns.OpenState(next);
+}
+
 void GameObj::ShutdownGameObj(bool keepCampaign)
 {
     Data& match = *mData;
@@ -459,17 +483,7 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
         ModInterface::i()->SimInterface()->OnMatchAbandoned();
     }
     LogMissionEnd();
-    if (IsCampaign() && CampaignServices::Get().HasCampaign())
-    {
-        if (isLoaded && match.end.won && match.end.followUp != MatchEnd::NoFollowUp)
-        {
-            GameObjSteps(*this).SaveFollowUp();
-        }
-        if (!keepCampaign)
-        {
-            CampaignServices::Get().CompleteMission(match.end);
-        }
-    }
+    EndCampaignMission(keepCampaign);
 
     if (IsLoading())
     {

@@ -247,6 +247,7 @@ private:
     void EndForLocalPlayer(int killReason, std::uint32_t endReason);
     void LeaveSession(Departure reason);
     void PauseAfterError(bool& isShown, int notice);
+    void EndCampaignMission(bool keepCampaign);
     void LogMissionEnd();
 
     std::unique_ptr<Data> mData;

@@ -42,6 +42,7 @@ struct GameObj::Data
     bool isRunning = false;
     bool isLoadStepDue = false;
     std::uint32_t loadStart = 0; // milliseconds
+    int campaign = -1;           // index of the one that the match counts for; -1: none
     std::string counterattack;   // name of the scenario that the second list loads
 
     // What the match consists of, in the order in which it comes to be.

@@ -275,6 +275,26 @@ TEST_F(Matches, ACounterattackWaitsForWhoLeavesAfterTheVictory)
     EXPECT_FALSE(Match().GetWorld()->GetPlayerManager().GetPlayerAt(1)->IsPlayerDead());
 }
 
+TEST_F(Matches, AVictoryCountsForItsOwnCampaign)
+{
+    CampaignState& state = *CampaignState::Get();
+    const int played = state.SetCampaign(CampaignManager::Get()->FindCampaignByName("hvn"));
+    run.app->CheckCounterAttack();
+    run.RunFrame();
+    StartMatch();
+    RunMissionScript("Mission_Win(World_GetPlayerAt(1))");
+    ASSERT_TRUE(Match().IsMatchOver() && Data().gameEnd.won);
+
+    // The player looks for a saved game of another campaign and leaves.
+    const int other = state.SetCampaign(CampaignManager::Get()->FindCampaignByName("kyv2"));
+    run.app->RequestTransition(GameApp::StopGame);
+    run.RunFrame();
+    EXPECT_EQ(state.GetCurrentIndex(), other);
+    EXPECT_EQ(state.GetMaxMission(), 0);
+    state.OpenState(played);
+    EXPECT_EQ(state.GetScenarioIndex(), 1);
+}
+
 TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
 {
     const CampaignDesc* campaign = CampaignManager::Get()->FindCampaignByName("hvn");

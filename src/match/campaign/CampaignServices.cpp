@@ -7,6 +7,8 @@ class NoCampaign final : public CampaignServices
 {
 public:
     bool HasCampaign() const override { return false; }
+    int GetCurrentIndex() const override { return -1; }
+    void OpenState(int) override {}
     bool GetCurrentScenario(ScenarioDesc&) const override { return false; }
     std::string GetScenarioName(int) const override { return {}; }
     void MoveToScenario(const ScenarioDesc&) override {}

@@ -20,6 +20,11 @@ public:
     /// A campaign is open.
     virtual bool HasCampaign() const = 0;
 
+    // Which one. The player may open another one during a match, for its saved games.
+
+    virtual int GetCurrentIndex() const = 0; // -1: none
+    virtual void OpenState(int index) = 0;   // nothing happens for -1 and for the one that is open
+
     /// The mission that is to be played. False when there is none.
     virtual bool GetCurrentScenario(ScenarioDesc&) const = 0;
 

@@ -65,7 +65,7 @@ public:
     int CreateCampaignSave(std::string_view campaignKey, std::u16string_view name);
 
     /// Closes the open one. Nothing happens for -1 and for the one that is open.
-    void OpenState(int index);
+    void OpenState(int index) override;
     void CloseState();
 
     /// Opens the player's state of the campaign and starts it when he has none; null closes. Answers the
@@ -75,7 +75,7 @@ public:
     /// Opens the first campaign that has the mission, at that mission.
     bool SetCampaignForScenario(const ScenarioDesc& scenario);
 
-    int GetCurrentIndex() const { return mCurrent; } // -1: none is open
+    int GetCurrentIndex() const override { return mCurrent; } // -1: none is open
     const Entry* GetCurrentEntry() const { return GetState(mCurrent); }
     const CampaignDesc* GetCurrentCampaign() const; // null when none is open
 

@@ -37,12 +37,12 @@ void LoadGamePopup::OnOpened()
     }
 }
 
-/// Browsing may have opened another campaign's state: return to the one being played.
+/// Browsing may have opened another campaign's state: return to the one being played. The tutorial has none.
 void LoadGamePopup::OnClosed()
 {
     if (CampaignState* state = CampaignState::Get(); state && mUI.GetMatch().IsCampaign())
     {
-        state->OpenState(mPlayedCampaign);
+        mPlayedCampaign < 0 ? state->CloseState() : state->OpenState(mPlayedCampaign);
     }
 }
 

@@ -44,12 +44,16 @@ void SetProfileVariable(const char* key, const char* value)
     {
         ++count;
     }
-    if (count >= maxVariables && profile.GetType(key) == LuaConfig::Nil)
+    const bool hasRoom = count < maxVariables || profile.GetType(key) != LuaConfig::Nil;
+    if (hasRoom)
+    {
+        profile.SetString(key, value);
+    }
+    profile.PopTable();
+    if (!hasRoom)
     {
         LuaBinding::RaiseError("PlayerProfile_SetVar: too many variables");
     }
-    profile.SetString(key, value);
-    profile.PopTable();
     if (PlayerProfileMan::Get())
     {
         PlayerProfileMan::Get()->SaveProfile();

@@ -157,6 +157,16 @@ TEST(MatchFunctions, KeepTextsInThePlayersProfile)
     EXPECT_EQ(script.Ask("PlayerProfile_GetVar('tips')"), "");
     EXPECT_EQ(script.Run("PlayerProfile_SetVar('tips', 'seen')"), "");
     EXPECT_EQ(script.Ask("PlayerProfile_GetVar('tips')"), "seen");
+
+    LuaConfig& profile = PlayerProfileMan::Get()->GetCurrent()->config;
+    ASSERT_TRUE(profile.PushTable("VESK"));
+    for (int i = 0; i < 4096; ++i)
+    {
+        profile.SetString("v" + std::to_string(i), "");
+    }
+    profile.PopTable();
+    EXPECT_NE(script.Run("PlayerProfile_SetVar('new', '')").find("too many variables"), std::string::npos);
+    EXPECT_EQ(script.Ask("PlayerProfile_GetVar('tips')"), "seen");
     PlayerProfileMan::Get()->ReleaseProfile();
     EXPECT_NE(script.Ask("PlayerProfile_GetVar('tips')").find("PlayerProfile_GetVar: no current profile!"),
               std::string::npos);

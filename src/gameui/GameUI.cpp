@@ -188,6 +188,10 @@ void GameUI::Init()
 void GameUI::Shutdown()
 {
     mIsReady = false;
+    if (std::exchange(mInputDisableDepth, 0) > 0)
+    {
+        GetHud().SetInputDisabled(false, false); // a counterattack keeps the HUD
+    }
     UI::ScreenManager& screens = *UI::ScreenManager::i();
     screens.DeactivateAllScreens();
     screens.Flush();

@@ -45,6 +45,22 @@ TEST(GameUI, PauseHasABanner)
     EXPECT_EQ(GetHud().GetBannerText(), u"");
 }
 
+TEST(GameUI, ACounterattackBeginsWithoutTheLocksOfTheMissionBefore)
+{
+    RunningMatch match;
+    match.Start();
+    match.Load();
+    match.GetUI().EnableInput(true);
+    match.GetUI().Shutdown();
+    match.GetUI().Init();
+
+    Squad* squad = match.GetMatch().GetLocalPlayer()->GetSquads().at(0);
+    GetHud().Select(squad->GetEntities(), false);
+    GetHud().OrderTo({0, 0}, nullptr, false);
+    match.Play(1);
+    EXPECT_TRUE(squad->GetController()->GetOrders().GetCurrent());
+}
+
 TEST(GameUI, UnansweredEndLeavesTheMatch)
 {
     RunningMatch match;

@@ -58,7 +58,6 @@ public:
     void AddTrackedItem(void* item) override;
     void RemoveTrackedItem(void* item) override;
     bool HasTrackedItem(void* item) override;
-    const std::vector<void*>& GetTrackedItems() const { return mTrackedItems; }
 
     /// For the ground in the world; this map keeps nothing of it.
     void UpdateFogOfWar(const FogGrid& grid, uint32_t visibleMask, uint32_t exploredMask) override;

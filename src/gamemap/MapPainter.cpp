@@ -38,8 +38,8 @@ const std::array<Vector2f, CircleCorners>& GetCircle()
     return circle;
 }
 
-/// The level of what is looked at. From a low eye the ground seems to rise, so that the sky is seen as ground
-/// far away.
+/// The horizontal plane through the focus. For a flat view it is tilted towards the camera, so that rays
+/// above the horizon still hit it.
 MathPrim::Planef GetSeenGround(const MathPrim::Camera& camera, const Vector3f& focus)
 {
     constexpr float steep = 0.6283185f; // 36 degrees
@@ -59,7 +59,7 @@ MathPrim::Planef GetSeenGround(const MathPrim::Camera& camera, const Vector3f& f
     return plane;
 }
 
-/// Seen from far away a view has no width; on the map it keeps one.
+/// Keeps an edge of the footprint wide enough to be seen on the map.
 void Spread(Vector3f& a, Vector3f& b)
 {
     constexpr float least = 20; // world units

@@ -30,7 +30,7 @@ public:
     /// The others are still loading.
     void SetWaitingForPlayers();
 
-    /// Offers to begin, or begins at once where nobody needs to be asked.
+    /// Shows the start button. Networked and scripted matches begin at once.
     void SetLoaded();
 
     /// Until the player begins.

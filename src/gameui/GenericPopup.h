@@ -13,7 +13,7 @@ public:
 
     explicit GenericPopup(GameUI& ui);
 
-    /// Replaces a question that is still open; nobody hears an answer to that.
+    /// Replaces a question that is still open, whose callback is not called.
     void Show(const LocString& question, Callback onAnswer);
     void Dismiss() override { Answer(false); }
 

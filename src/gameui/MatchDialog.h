@@ -28,7 +28,7 @@ protected:
     virtual void OnOpened() {}
     virtual void OnClosed() {}
 
-    // True: it was of use, and nobody else gets the key.
+    // True when the dialog has used the key; no other screen gets it then.
 
     virtual bool Confirm() { return false; }
     virtual bool OnKeyDown(Plat::InputKey) { return false; } // comes again while the key is held

@@ -14,14 +14,15 @@ public:
 
     static constexpr int Count = 4;
 
-    /// number: 0 to 3. The cursor is shown while its screen is active, whoever has activated that.
+    /// number: 0 to 3. The cursor is shown while its screen is active, also when the match's message box
+    /// uses that screen.
     explicit MessageBoxPopup(int number);
     ~MessageBoxPopup();
 
     /// canDecline: there is a button for that besides the one that accepts.
     void Show(const LocString& title, const LocString& text, bool canDecline, int id, Callback onAnswer);
 
-    /// Somebody's message may lie on the same screen.
+    /// False while its screen is active, also for the match's message box.
     bool IsFree() const;
 
 private:

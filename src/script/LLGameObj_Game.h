@@ -15,8 +15,8 @@
 ///   setsimframecap(frames), setsimpause()   the latter goes on again, too
 ///   switchplayer(id)                        changes places with a computer player
 ///   Vesk_Reload(), Vesk_DoFile(path), Vesk_DoString(code)
-///                                           in the mission's own state; only where nobody else simulates or
-///                                           replays the match
+///                                           in the mission's own state; not in matches that other machines
+///                                           simulate, or that are recorded
 ///   net_say(text), net_kickout(name), SimSpeedControllerParameters(...)
 class LLGameObj_Game final : public ScriptLibrary
 {

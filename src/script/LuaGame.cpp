@@ -29,7 +29,7 @@ class ScreenFadeWaitObject final : public VeskEventSystem::WaitObject
 public:
     bool IsDone() override
     {
-        const ScreenFade* fade = FindFade(); // settings of the picture replace it
+        const ScreenFade* fade = FindFade(); // null while new graphics settings rebuild the view
         return !fade || fade->layers[ScreenFade::ScriptLayer].remaining <= 0;
     }
     void Skip() override {}

@@ -57,7 +57,7 @@ LocString ConvertNumber(int number)
     return text;
 }
 
-/// For texts that nobody has translated yet.
+/// Marks text that has no translation yet.
 LocString MarkText(const char* text)
 {
     LocString marked;

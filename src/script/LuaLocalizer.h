@@ -11,7 +11,7 @@
 ///   Loc_FormatText1(id, a) to Loc_FormatText4(id, a, b, c, d)
 ///   Loc_FormatTime(seconds, withHours, isPadded)   1:02:05 or 02:05
 ///   Loc_ConvertNumber(n), Loc_Empty()
-///   LOC(text)                                      for texts that nobody has translated yet
+///   LOC(text)                                      marks text that has no translation yet
 ///   Loc_ToAnsi(id), Loc_ToAnsi2(text)              as a string of Lua
 class LuaLocalizer final : public ScriptLibrary
 {

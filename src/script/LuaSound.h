@@ -29,7 +29,7 @@ private:
     struct Started
     {
         tonekit::ContainerRef sound;
-        unsigned handle = 0; // 0: nobody can stop it
+        unsigned handle = 0; // 0: the sound can no longer be stopped
     };
 
     /// Where the next sound goes. When all play the first one is given up, and can't be stopped any more.

@@ -36,7 +36,8 @@ protected:
     /// The caller is the script of a mission that must run the same on other machines, or in a replay.
     static bool IsCallerShared();
 
-    /// An error for who would change the simulation on this machine only.
+    /// Raises an error in matches that other machines simulate, or that are recorded: a change made from the
+    /// console would happen on this machine only.
     static void RequireOwnSimulation(const char* function);
 
     /// What is true on this machine only; `neutral`, with a warning, for callers that are shared.

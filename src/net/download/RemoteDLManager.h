@@ -10,8 +10,8 @@
 namespace Net
 {
 
-/// The game's end of the line to the download program, which it starts when nobody listens and which goes on
-/// without the game. Messages are texts of words.
+/// The game's connection to the download program. It starts the program when none is running; the program
+/// goes on without the game. Messages are texts of words.
 class RemoteDLManager
 {
 public:

@@ -13,13 +13,13 @@ namespace Net
 class AdvertisementCache;
 class PingCache;
 
-/// What a host job leaves for who started it.
+/// The result of a host job; the caller keeps it after the job.
 struct HostOutcome
 {
     std::uint64_t matchId = AdvertisementInfo::NoMatch; // none: the service hasn't listed the game
 };
 
-/// The same of a join job.
+/// The result of a join job.
 struct JoinOutcome
 {
     enum class Result

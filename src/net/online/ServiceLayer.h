@@ -11,8 +11,8 @@
 namespace Net
 {
 
-/// The services of all features. As it is made, there is no online service behind them; whoever brings one
-/// puts his own in their place before the features are made. None is ever null.
+/// The services of all features. As constructed they have no online service behind them: QuazalService
+/// replaces them before the features are made. None is ever null.
 class ServiceLayer : public ServiceInterface
 {
 public:

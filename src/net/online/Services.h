@@ -101,7 +101,7 @@ public:
 class QuickMatchService : public FeatureService
 {};
 
-/// What the job that announces a party leaves for who started it.
+/// The result of the job that announces a party; the caller keeps it after the job.
 struct HostPartyOutcome
 {
     bool succeeded = false;

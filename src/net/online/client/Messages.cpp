@@ -77,7 +77,7 @@ void OnJoinNotice(const ChatLine& notice)
     Chat().OnUserJoined(notice.channel, user);
     if (UserStats stats; user.id != GetLocalUserId() && stats.FromString(Fault::ToNarrow(notice.text)))
     {
-        stats.user = user.id; // he speaks for nobody else
+        stats.user = user.id; // whatever user the text names
         stats.name = user.name;
         FindCache<UserStatsCache>()->StoreStats(stats);
     }
@@ -113,7 +113,7 @@ void OnCommand(UserId sender, UserId receiver, const std::u16string& subject, co
     if (!ServiceLayer::Get().relationship->HandleRelationshipNotification(subject, sender, receiver, text) &&
         !static_cast<AutomatchInternal*>(network.GetAutomatchInterface())
              ->HandlePartyWhisper(sender, subject, text) &&
-        IsRelationshipType(sender, Relationship::Type::Friend)) // or anybody could plant games in the list
+        IsRelationshipType(sender, Relationship::Type::Friend)) // strangers must not add games to the list
     {
         static_cast<AdvertisementInternal*>(network.GetAdvertisementInterface())
             ->OnHostNotificationMessage(sender, subject, text);

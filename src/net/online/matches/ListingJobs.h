@@ -16,7 +16,7 @@ struct AdvertisementEntry;
 class QuazalGetAdvertisementsAsync final : public QuazalCacheAsyncJob
 {
 public:
-    /// `isWatched`: somebody waits for the game with the first id.
+    /// `isWatched`: the fetch is for the watched game with the first id.
     QuazalGetAdvertisementsAsync(QuazalAdvertisementService& service, AdvertisementCache& cache,
                                  Cache::Batch batch, std::uint64_t firstId, bool isWatched);
 

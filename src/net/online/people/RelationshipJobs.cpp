@@ -394,8 +394,8 @@ template<class Received> void OnRelationshipChanged(UserId sender, UserId receiv
     GetRelationshipCache().MarkUser(receiver, sender);
 }
 
-/// Whether it is news. Anybody can whisper these codes, and a friend's logout is told by him and by the
-/// service.
+/// True when the friend's presence has changed. Any user can whisper these codes, and a friend's logout is
+/// reported twice, by his program and by the service.
 bool OnPresenceChanged(UserId sender, UserId receiver, std::int32_t presence)
 {
     RelationshipEntry* entry = GetRelationshipCache().Find(receiver);

@@ -81,14 +81,14 @@ public:
     bool IsChangingSession() const { return m_state == STATE_LOGGING_IN || m_state == STATE_LOGGING_OUT; }
     bool HasFailed() const { return m_state == STATE_FAILED || m_state == STATE_CONNECTION_LOST; }
     bool HasLoggedInOnce() const { return mHasLoggedInOnce; }
-    /// False only when somebody is logged in and the connection is down.
+    /// False only when the session is logged in and its connection is down.
     bool IsRendezvousStillConnected() const;
 
     /// 0 without a connection.
     std::uint32_t GetPrincipalId() const;
     const std::u16string& GetProfileName() const { return mProfileName; }
 
-    // Never null. While nobody is logged in, their calls fail.
+    // Never null. Without a login their calls fail.
     Quazal::MatchMakingClient* GetMatchMakingClient() { return &mMatchMaking; }
     Quazal::MessagingClient* GetMessagingClient() { return &mMessaging; }
     Quazal::FriendsClient* GetFriendsClient() { return &mFriends; }

@@ -11,8 +11,8 @@
 class GameObj;
 struct ScenarioDesc;
 
-/// What the player sees and hears while a match loads: the name of the map, a picture, a tip and how far it
-/// is; then the button that begins the match.
+/// What the player sees and hears while a match loads: the name of the map, a picture, a tip and the
+/// progress; then the button that begins the match.
 class GameLoadScreen : private Net::ChatListener
 {
 public:

@@ -99,7 +99,7 @@ private:
     std::unique_ptr<GameMapInterface> mMinimap, mTacticalMap; // from Init to Shutdown
     std::unique_ptr<Dialogs> mDialogs;                        // from Init to Shutdown
     std::unique_ptr<TeamColours> mColours;
-    bool mIsCursorKept = false; // its visibility, while the load screen shows it
+    bool mIsCursorKept = false; // the load screen shows the cursor and restores it
     bool mIsReady = false;
     bool mIsPauseShown = false;
     bool mIsInputDisabled = false; // as the last call of EnableInput asked

@@ -11,8 +11,8 @@
 
 class GameObj;
 
-/// Who plays a networked match, on the load screen: the seats of its lobby, and how far everybody's machine
-/// is.
+/// The load screen's two player lists of a networked match: the seats of its lobby, with the load progress of
+/// each machine.
 class LoadScreenTeams
 {
 public:

@@ -13,7 +13,7 @@ protected:
 
     void SetTexts(const LocString& prompt, const LocString& accept, const LocString& cancel);
 
-    /// Nothing closes by itself.
+    /// Closes the popup when the name has served; until then it stays open.
     virtual void OnAccepted(const std::u16string& name) = 0;
 
 private:

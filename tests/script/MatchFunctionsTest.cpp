@@ -226,6 +226,7 @@ TEST(MissionScripts, SetThePictureUpBeforeTheMissionBegins)
             Game_ScreenFade(0, 0, 0, 0, 4)
             card = Misc_ScreenFadeStart('art/ui/missingui', 1, 1, 60)
             Misc_SetAmbientFXVisibility(false)
+            Game_LoadAtmosphere('data:art/scenarios/presets/atmosphere/rain.lua', 0)
             Misc_EnableNightFlares(0, 0.1, 0.1)
         end)");
     MatchRun run;
@@ -239,6 +240,7 @@ TEST(MissionScripts, SetThePictureUpBeforeTheMissionBegins)
     EXPECT_EQ(run.Ask("Misc_ScreenFadeChange(1, 1, 0, 1)"), "1\n");
     EXPECT_GT(view.GetAtmosphere()->current.ambient.at(0).x, darkness) << "a flare";
     EXPECT_FALSE(GameView::ambientEffects);
+    EXPECT_GT(view.GetAtmosphere()->current.rainDensity, 0);
 
     run.GetMatch().ShutdownGameObj(false);
     EXPECT_TRUE(GameView::ambientEffects);

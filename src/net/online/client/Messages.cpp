@@ -69,7 +69,7 @@ bool StripSequenceNumber(std::u16string& body)
     return true;
 }
 
-/// The text is the newcomer's statistics, in his own words.
+/// The text is the newcomer's statistics, as his program reports them.
 void OnJoinNotice(const ChatLine& notice)
 {
     const NamedUserID user{notice.user, notice.name};

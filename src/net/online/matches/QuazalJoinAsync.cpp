@@ -103,7 +103,7 @@ bool QuazalJoinAsync::Probe()
         const Quazal::StationURL url(text);
         if (url.GetPrincipalId() == Session().GetPrincipalId())
         {
-            break; // who came later probes this station himself
+            break; // players who came later probe this station themselves
         }
         if (!isSecret)
         {

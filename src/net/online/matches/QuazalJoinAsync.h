@@ -10,8 +10,8 @@ namespace Net
 class QuazalAdvertisementService;
 
 /// Enters a game at the service and probes those who are in it, which also opens the way through their
-/// routers. The host must answer; the others can be reached through him. Who has left meanwhile doesn't
-/// count.
+/// routers. The host must answer; the others can be reached through him. Players who have left meanwhile
+/// are ignored.
 class QuazalJoinAsync final : public AsyncJob, private QuazalAsyncJob
 {
 public:

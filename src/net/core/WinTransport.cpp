@@ -144,7 +144,8 @@ static void StartSockets()
 WinTransport::WinTransport(std::uint16_t gamePort)
 {
     StartSockets();
-    bool hasGamePort = OpenBroadcastPort();
+    const bool isBroadcastPortOurs = OpenBroadcastPort();
+    bool hasGamePort = isBroadcastPortOurs;
     if (gamePort != 0 && gamePort != BroadcastPort && OpenGamePort(gamePort))
     {
         hasGamePort = true;
@@ -152,6 +153,10 @@ WinTransport::WinTransport(std::uint16_t gamePort)
     if (!hasGamePort)
     {
         OpenRandomPort();
+    }
+    if (!isBroadcastPortOurs)
+    {
+        BroadcastFromGamePort();
     }
     if (!mPorts.empty())
     {
@@ -191,6 +196,17 @@ bool WinTransport::OpenBroadcastPort()
     dbTimeStampedTracefAux("WinTransport - CreateSocket listening for broadcasts on default port");
     mPorts.push_back({socket, BroadcastPort, true});
     return isOurs;
+}
+
+/// A game is joined at the address that its broadcasts come from, and only one program hears what is sent to
+/// a shared port.
+void WinTransport::BroadcastFromGamePort()
+{
+    if (mPorts.size() > 1 && sock::SetBroadcast(mPorts[0].socket))
+    {
+        mPorts[0].broadcasts = true;
+        mPorts[1].broadcasts = false;
+    }
 }
 
 bool WinTransport::OpenGamePort(std::uint16_t number)

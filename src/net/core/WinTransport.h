@@ -37,6 +37,7 @@ private:
     bool OpenBroadcastPort();
     bool OpenGamePort(std::uint16_t number);
     void OpenRandomPort();
+    void BroadcastFromGamePort();
     bool ReceiveMore();
     void TraceReceiveFailure(int error);
     bool IsOwnEcho(const Address& from) const;

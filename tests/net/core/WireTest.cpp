@@ -140,6 +140,17 @@ TEST(WinTransport, CarriesDatagramsBetweenTwoGamesOfOneMachine)
     EXPECT_TRUE(log.Contains("recvfrom s[0] failed with 10040"));
 }
 
+TEST(WinTransport, BroadcastsComeFromTheAddressThatAnswers)
+{
+    Fault::TestLog log;
+    WinTransport first(0), second(0); // whoever is second finds the common port taken
+    if (second.Send(second.GetBroadcastAddress(), Bytes("a game")) != Wire::SendResult::Sent)
+    {
+        GTEST_SKIP() << "no network to broadcast on";
+    }
+    EXPECT_EQ(HearFrom(first, second), "a game");
+}
+
 TEST(WinTransport, TakesTheWantedPortOrAnother)
 {
     Fault::TestLog log;

@@ -440,6 +440,11 @@ bool Hud::IsMission() const
     return mSimulation.IsCampaign();
 }
 
+bool Hud::IsCampaignOpen() const
+{
+    return mContext.campaign && mContext.campaign->IsCampaignGame();
+}
+
 bool Hud::HasSupplies() const
 {
     return !mSimulation.GetDirection().hidesSupplies;
@@ -468,7 +473,7 @@ void Hud::SetPlayerDropped(uint32_t id, int)
 {
     const World* world = World::Current();
     Player* player = world ? World::Current()->GetPlayerManager().GetPlayerFromID(id) : nullptr;
-    if (!player)
+    if (!player || mSecondsToLeave) // for who leaves, everybody else drops out
         return;
     const bool isReplaced = !player->IsPlayerDead() &&
                             mSimulation.GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver);

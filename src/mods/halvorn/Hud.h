@@ -104,6 +104,7 @@ public:
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
     bool IsMission() const;
+    bool IsCampaignOpen() const; ///< after the mission comes the next one, or this one again
     bool HasSupplies() const;
     bool HasVictoryPoints() const;
     Direction::Goal GetGoal() const; ///< none once the match is over

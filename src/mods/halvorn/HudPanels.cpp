@@ -319,9 +319,9 @@ void HudPanels::ShowResult()
         return;
     mGameOver.SetVisible(seconds > 0);
     mResult.SetText(LocString(mHud.GetResultText()));
-    const auto [answer, countdown] = !mHud.IsMission() ? std::pair(LeaveText, LeavingText)
-                                     : mHud.HasWon()   ? std::pair(ContinueText, ContinuingText)
-                                                       : std::pair(RetryText, RetryingText);
+    const auto [answer, countdown] = !mHud.IsCampaignOpen() ? std::pair(LeaveText, LeavingText)
+                                     : mHud.HasWon()        ? std::pair(ContinueText, ContinuingText)
+                                                            : std::pair(RetryText, RetryingText);
     mLeave.SetText(Localizer::GetString(answer));
     mTimeToLeave.SetText(Localizer::FormatText(countdown, Localizer::Number(seconds)));
 }

@@ -149,6 +149,9 @@ TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)
     EXPECT_EQ(hud->GetResultText(), u"");
     hud->OnLocalGameOver();
     EXPECT_EQ(hud->GetResultText(), u"Victory");
+    const std::u16string notices = hud->GetBannerText();
+    hud->SetPlayerDropped(1001, 0);
+    EXPECT_EQ(hud->GetBannerText(), notices);
     hud->Update(29);
     EXPECT_TRUE(program.left.empty());
     hud->Update(2);

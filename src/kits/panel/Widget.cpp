@@ -214,7 +214,7 @@ void Widget::FitHeight()
         return;
     if (box.Width() <= 0 && !text.empty()) // nothing to wrap into: it takes the width of its text
     {
-        constexpr float slack = 0.001f; // so that rounding breaks no line
+        constexpr float slack = 0.003f; // so that rounding breaks no line in a small window either
         const float line = proxy->MeasureTextLine(style->text, text.str(), ScreenData::Of(*screen).Scale()).x;
         box.right += line - TextBox().Width() + slack;
     }

@@ -21,6 +21,12 @@ std::string GetLastPlayedKey(std::int32_t category)
     return std::string("last_played_") + FEHelpers::GetGameModeName(category);
 }
 
+/// In a skirmish all humans are in one team.
+std::uint32_t CountHumanSeats(const ScenarioDesc& scenario, std::int32_t category)
+{
+    return scenario.GetPlayerCount() / (category == MatchCategory::Skirmish ? 2 : 1);
+}
+
 /// Whether humans sit in both teams, or could.
 bool HasHumansInBothTeams(const Net::MatchInfo& match, bool countOpenSlots)
 {
@@ -81,20 +87,28 @@ void GameSetupForm::FillMapList(std::size_t filter)
         return std::tie(scenario.maxPlayers, scenario.name.text);
     });
 
+    // A map without room for all would throw players out of the lobby. The host may still choose one himself.
     const std::string current = ToUtf8(Lobby::GetMatchInfo().text);
     const std::size_t playerCount = Lobby::GetPlayers().size();
-    mMapItem = 0;
+    int currentItem = UI::ListBox::LBI_Null, firstWithRoom = UI::ListBox::LBI_Null;
     for (const std::size_t position : order)
     {
         const ScenarioDesc& scenario = mScenarios[maps[position]];
-        if (StrEqualNoCase(scenario.baseName, current) && scenario.maxPlayers >= playerCount)
+        if (CountHumanSeats(scenario, mCategory) >= playerCount)
         {
-            mMapItem = mMapList->GetItemCount();
+            const int item = mMapList->GetItemCount();
+            firstWithRoom = firstWithRoom == UI::ListBox::LBI_Null ? item : firstWithRoom;
+            currentItem = StrEqualNoCase(scenario.baseName, current) ? item : currentItem;
         }
         AddMapItem(scenario, position);
     }
+    mMapItem = currentItem != UI::ListBox::LBI_Null ? currentItem : firstWithRoom;
+    if (mMapItem == UI::ListBox::LBI_Null && filter == 0) // a match of this kind needs one of its maps
+    {
+        mMapItem = 0;
+    }
     mMapList->SelectItem(mMapItem);
-    mMapList.SetEnabled(mMapList->GetItemCount() > 1);
+    mMapList.SetEnabled(mMapList->GetItemCount() > 1 || mMapItem == UI::ListBox::LBI_Null);
 }
 
 void GameSetupForm::AddMapItem(const ScenarioDesc& scenario, std::size_t position)
@@ -175,9 +189,11 @@ void GameSetupForm::OnCategorySelected(int item)
         return;
     }
     const auto category = std::int32_t(mCategoryList->GetItemData(item));
-    const bool hasChanged = std::exchange(mCategory, category) != category;
-    ApplyCategorySlots();
-    if (hasChanged)
+    if (std::exchange(mCategory, category) == category)
+    {
+        ApplyCategorySlots();
+    }
+    else // the seats follow the new map, which may have room for more players
     {
         WorldManager::Get()->ShutdownScenarioPack();
         BuildScenarioLists();

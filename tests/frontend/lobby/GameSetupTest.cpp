@@ -227,6 +227,30 @@ TEST_F(GameSetup, AGuestWhoLeavesStopsTheCountDownAndMayComeBack)
     EXPECT_EQ(lan->Match(0).stations.size(), 2u);
 }
 
+TEST_F(GameSetup, LookingAtOtherKindsAndSizesOfMapsThrowsNobodyOut)
+{
+    HostHere(MatchCategory::Classic);
+    ChooseMap("4p_demo");
+    LetJoin(1);
+    LetJoin(2);
+    UI::CustomComboBox kinds(Setup, "GameTypeList");
+    for (const std::int32_t kind : {MatchCategory::Assault, MatchCategory::Classic, MatchCategory::Skirmish})
+    {
+        kinds->SelectItem(kinds->FindItemData(std::uint32_t(kind)));
+        Run(2);
+        EXPECT_EQ(MatchSettings(lan->Match(0).key).category, kind);
+        EXPECT_EQ(lan->Match(0).stations.size(), 3u) << kind;
+    }
+
+    const std::u16string map = lan->Match(0).text;
+    Click(Setup, "1v1_RadioButton");
+    EXPECT_EQ(lan->Match(0).text, map);
+    EXPECT_EQ(lan->Match(0).stations.size(), 3u);
+    UI::CustomComboBox(Setup, "MapList")->SelectItem(0); // but he may want that map
+    Run(2);
+    EXPECT_NE(lan->Match(0).text, map);
+}
+
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)
 {
     JoinThere();

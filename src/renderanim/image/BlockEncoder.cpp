@@ -71,13 +71,18 @@ void PutColours(uint32_t first, uint32_t second, uint32_t indices, uint8_t* bloc
     std::memcpy(block, words, 8);
 }
 
+/// Two ends whose first mixed colour is nearly the given one.
+std::pair<uint32_t, uint32_t> FindEndsAround(uint32_t r, uint32_t g, uint32_t b)
+{
+    static const FlatTable table;
+    return {uint32_t(table.first5[r] << 11 | table.first6[g] << 5 | table.first5[b]),
+            uint32_t(table.second5[r] << 11 | table.second6[g] << 5 | table.second5[b])};
+}
+
 /// A block of one colour is hit better between two ends than by one.
 void EncodeFlat(uint32_t pixel, uint8_t* block)
 {
-    static const FlatTable table;
-    const uint32_t r = pixel >> 16 & 255, g = pixel >> 8 & 255, b = pixel & 255;
-    const uint32_t first = uint32_t(table.first5[r] << 11 | table.first6[g] << 5 | table.first5[b]);
-    const uint32_t second = uint32_t(table.second5[r] << 11 | table.second6[g] << 5 | table.second5[b]);
+    const auto [first, second] = FindEndsAround(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
     if (first > second)
     {
         PutColours(first, second, 0xAAAAAAAA, block); // two thirds of the first end
@@ -237,6 +242,19 @@ void EncodeColours(const uint32_t (&pixels)[16], uint8_t* block)
         {
             bestFirst = To565(first);
             bestSecond = To565(second);
+            bestIndices = indices;
+        }
+    }
+    constexpr float evenEnough = 12; // wider apart, the colours have ends of their own
+    if (high - low < evenEnough)
+    {
+        const auto round = [&](int c) { return uint32_t(mean.c[c] + 0.5f); };
+        const auto [around, other] = FindEndsAround(round(0), round(1), round(2));
+        uint32_t indices;
+        if (ChooseIndices(colours, around, other, indices) < bestError)
+        {
+            bestFirst = around;
+            bestSecond = other;
             bestIndices = indices;
         }
     }

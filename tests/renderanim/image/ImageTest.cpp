@@ -97,6 +97,12 @@ TEST_F(ImageTest, BlocksStayCloseToThePicture)
             EXPECT_LE(Difference(flat, *Image::Convert(flat, c.type)), c.flat)
                 << c.type << " " << std::hex << colour;
         }
+        ColourImage dusk(8, 8); // hardly changes: stripes would show
+        for (uint32_t i = 0; i < dusk.count; ++i)
+        {
+            dusk.data[i] = 0xFF241B13 + i % 2 * 0x010101;
+        }
+        EXPECT_LE(Difference(dusk, *Image::Convert(dusk, c.type)), 2) << c.type;
     }
 
     auto holes = MakePicture(8, 8, false);

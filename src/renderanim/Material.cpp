@@ -222,14 +222,15 @@ void Material::WriteChannelDefaults(RunTimeStruct::Buffer& pose) const
     copier.Copy(mBuffer, pose);
 }
 
-void Material::FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw) const
+void Material::FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw,
+                                   bool withConstants) const
 {
-    Fill(&pose, draw);
+    Fill(&pose, draw, withConstants);
 }
 
 void Material::FillConstantParameters(RunTimeStruct::Buffer& draw) const
 {
-    Fill(nullptr, draw);
+    Fill(nullptr, draw, true);
 }
 
 const Material::Filling& Material::GetFilling(const RunTimeStruct::Buffer* pose,
@@ -258,7 +259,7 @@ const Material::Filling& Material::GetFilling(const RunTimeStruct::Buffer* pose,
     return mFillings.emplace_back(std::move(filling));
 }
 
-void Material::Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& draw) const
+void Material::Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& draw, bool withConstants) const
 {
     if (!draw.IsAllocated())
     {
@@ -275,11 +276,15 @@ void Material::Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& dr
         }
     };
     const Filling& filling = GetFilling(pose, draw);
-    copy(filling.constants, mBuffer);
     if (pose)
     {
         copy(filling.instances, *pose);
     }
+    if (!withConstants)
+    {
+        return;
+    }
+    copy(filling.constants, mBuffer);
     auto* start = static_cast<unsigned char*>(draw.GetMemberPtr(0));
     auto place = filling.textures.begin();
     for (const auto& [channel, entry] : mTextures)

@@ -45,7 +45,8 @@ public:
     void WriteChannelDefaults(RunTimeStruct::Buffer& pose) const;
 
     /// Everything that a draw needs, with the values of one object. Main thread, as the next one.
-    void FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw) const;
+    void FillParameterBuffer(const RunTimeStruct::Buffer& pose, RunTimeStruct::Buffer& draw,
+                             bool withConstants = true) const;
 
     /// Without instance parameters.
     void FillConstantParameters(RunTimeStruct::Buffer& draw) const;
@@ -85,7 +86,7 @@ private:
 
     Dictionary::Key GetPoseKey(const sp::Shader::Param& parameter) const;
     const Filling& GetFilling(const RunTimeStruct::Buffer* pose, const RunTimeStruct::Buffer& draw) const;
-    void Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& draw) const;
+    void Fill(const RunTimeStruct::Buffer* pose, RunTimeStruct::Buffer& draw, bool withConstants) const;
 
     sp::Shader mShader;
     std::vector<Channel> mChannels;

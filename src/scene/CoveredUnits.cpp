@@ -42,20 +42,22 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
 {
     static std::vector<MathPrim::Rect2f> units; // kept for its memory
     units.clear();
-    MathPrim::Rect2f all = MathPrim::Rect2f::Empty();
+    MathPrim::Rect2f all = MathPrim::Rect2f::Empty(), crowd = all;
     for (const Viz::Object* object : objects) // in the order of their layers
     {
         const int layer = object->GetLayer(Viz::View::World);
         if (layer == MarkedUnitLayer)
         {
             units.push_back(FindScreenRect(object->box, toClip));
+            MathPrim::Rect::UnionWith(units.back(), crowd);
         }
         else if (layer == CoverLayer && !units.empty())
         {
             const MathPrim::Rect2f cover = FindScreenRect(object->box, toClip);
-            for (const MathPrim::Rect2f& unit : units)
+            const bool isNear = MathPrim::Rect::Overlaps(crowd, cover);
+            for (size_t i = 0; isNear && i < units.size(); ++i)
             {
-                if (MathPrim::Rect::Overlaps(unit, cover))
+                if (const MathPrim::Rect2f& unit = units[i]; MathPrim::Rect::Overlaps(unit, cover))
                 {
                     MathPrim::Rect::UnionWith(unit, all);
                 }

@@ -58,10 +58,13 @@ Math::Matrix4f CutAtWater(const MathPrim::Camera& camera, float level)
 class MirrorTest
 {
 public:
-    MirrorTest(const SimTerrain& terrain, const Math::Vector4f& eye, float level)
+    /// The cells are filled when somebody asks for them, and stay so for the next frames.
+    MirrorTest(const SimTerrain& terrain, const Math::Vector4f& eye, float level, std::vector<uint8_t>& cells)
         : mTerrain(terrain), mEye(eye), mLevel(level), mColumns(int(terrain.GetWorldSizeX() / CellSize)),
-          mRows(int(terrain.GetWorldSizeZ() / CellSize)), mCells(size_t(mColumns * mRows), Unknown)
-    {}
+          mRows(int(terrain.GetWorldSizeZ() / CellSize)), mCells(cells)
+    {
+        mCells.resize(size_t(mColumns * mRows), Unknown);
+    }
 
     bool Shows(const MathPrim::BoundingBox& box)
     {
@@ -108,7 +111,7 @@ private:
 
     bool IsWet(int column, int row)
     {
-        Cell& cell = mCells[size_t(row * mColumns + column)];
+        uint8_t& cell = mCells[size_t(row * mColumns + column)];
         if (cell == Unknown)
         {
             const float x = float(2 * column + 1 - mColumns) * CellSize / 2;
@@ -122,7 +125,7 @@ private:
     const Math::Vector4f mEye;
     const float mLevel;
     const int mColumns, mRows;
-    std::vector<Cell> mCells;
+    std::vector<uint8_t>& mCells;
 };
 }
 
@@ -231,7 +234,13 @@ void WaterReflectionScene::DrawMirrored()
     device.PushTechnique(KeyOf("nospecular"));
     device.PushOption(KeyOf("FOW"), KeyOf("off")); // the water itself lies in the fog
     const Viz::Manager* manager = Viz::Manager::Get();
-    MirrorTest water(*mOwner.GetTerrain(), mCamera.transform.row[3], mLevel);
+    constexpr int framesKept = 30; // then craters may have changed the shore
+    if (++mCellAge >= framesKept)
+    {
+        mCells.clear();
+        mCellAge = 0;
+    }
+    MirrorTest water(*mOwner.GetTerrain(), mCamera.transform.row[3], mLevel, mCells);
     for (Viz::Object* object : mView.GetVisibleObjects())
     {
         if (!manager->GetRecord(object->index).removed && water.Shows(object->box))

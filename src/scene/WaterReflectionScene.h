@@ -32,5 +32,7 @@ private:
     MathPrim::Camera mCamera; // the player's
     float mLevel = 0;
     MathPrim::Rect2f mOnScreen;
+    std::vector<uint8_t> mCells; // of the ground: which are wet
+    int mCellAge = 0;            // frames
     std::unique_ptr<sp::Texture> mPicture, mDepth;
 };

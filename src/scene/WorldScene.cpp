@@ -148,9 +148,11 @@ void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
     const Viz::Manager* manager = Viz::Manager::Get();
     const Dictionary::Key wireframe = KeyOf("wireframe"), overdraw = KeyOf("overdraw");
     size_t firstUnscarred = 0;
+    int nextLayer = objects.empty() ? 0 : objects[0]->GetLayer(Viz::View::World);
     for (size_t i = 0; manager && i < objects.size(); ++i)
     {
-        const int layer = objects[i]->GetLayer(Viz::View::World);
+        const int layer = nextLayer;
+        nextLayer = i + 1 < objects.size() ? objects[i + 1]->GetLayer(Viz::View::World) : -1;
         if (!manager->GetRecord(objects[i]->index).removed)
         {
             const bool isGround = layer == groundLayer;
@@ -166,8 +168,7 @@ void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
             }
         }
         // Those of a layer together: each lies over its surface, which has to be there by then.
-        if (layer >= Viz::Object::FirstTransparentLayer || i + 1 == objects.size() ||
-            objects[i + 1]->GetLayer(Viz::View::World) != layer)
+        if (layer >= Viz::Object::FirstTransparentLayer || nextLayer != layer)
         {
             DrawScars(objects.subspan(firstUnscarred, i + 1 - firstUnscarred));
             firstUnscarred = i + 1;

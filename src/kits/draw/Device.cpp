@@ -9,6 +9,7 @@
 #include "kits/draw/SpeedTest.h"
 #include "kits/draw/SphericalLight.h"
 #include "kits/draw/gl/Renderer.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Format.h"
 #include "kits/host/Crt.h"
@@ -205,8 +206,8 @@ struct Device::State
     int targetWidth = 1024, targetHeight = 768;
     MathPrim::Rect2f viewport{0, 1, 0, 1}, scissor{0, 1, 0, 1};
 
-    std::map<int, uint32_t> renderStates;
-    std::deque<DrawItem> items; // their addresses stay
+    std::array<uint32_t, 256> renderStates{}; // by number
+    std::deque<DrawItem> items;               // their addresses stay
     std::vector<DrawItem*> freeItems;
 
     struct Listener
@@ -655,8 +656,9 @@ void Device::PopOption(Dictionary::Key option)
 
 uint32_t Device::SetRenderState(int number, uint32_t value)
 {
-    const uint32_t before = std::exchange(mState->renderStates[number], value);
-    if (Renderer* renderer = Renderer::Get())
+    Assert(number >= 0 && size_t(number) < mState->renderStates.size());
+    const uint32_t before = std::exchange(mState->renderStates[size_t(number)], value);
+    if (Renderer* renderer = before != value ? Renderer::Get() : nullptr)
     {
         renderer->SetSingleBone(mState->renderStates[7] == 1);
         renderer->SetUnitStencil(mState->renderStates[69], mState->renderStates[70]);
@@ -798,9 +800,10 @@ void Device::SubmitDrawItem(DrawItem& item)
     {
         Record(shader->name.c_str(), item.GetPrimitive(), vertices, indices, instances, 0);
     }
-    if (Renderer* renderer = Renderer::Get())
+    const bool hasQueuedDraws = state.renderer && state.renderer->HasQueuedDraws();
+    if (Renderer* renderer = hasQueuedDraws ? state.renderer.get() : Renderer::Get())
     {
-        if (!renderer->HasQueuedDraws()) // they would have been drawn before a change
+        if (!hasQueuedDraws) // they would have been drawn before a change
         {
             ApplyBoxes();
         }

@@ -63,6 +63,9 @@ bool VertexSet::Create(const ComponentList& list, int usage, int count)
     mGpuCapacity = 0;
     mDirtyFirst = 0;
     mDirtyEnd = count;
+    mWasStreamed = false;
+    static std::atomic<uint32_t> lastNumber = 0;
+    mLayoutNumber = ++lastNumber;
     return true;
 }
 
@@ -119,6 +122,7 @@ bool VertexSet::Contains(int first, int count) const
 
 void VertexSet::MarkDirty(int first, int count)
 {
+    mWasStreamed = false;
     if (mDirtyEnd <= mDirtyFirst)
     {
         mDirtyFirst = first;

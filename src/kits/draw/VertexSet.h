@@ -85,6 +85,7 @@ private:
     void MarkDirty(int first, int count);
 
     ComponentList mList;
+    uint32_t mLayoutNumber = 0; // another one after each Create
     int mUsage = UsageStatic;
     int mStride = 0, mCapacity = 0, mUsed = 0;
     int mRangeFirst = 0, mRangeCount = -1; // -1: to the end
@@ -92,6 +93,7 @@ private:
     GpuName mGpu;
     int mGpuCapacity = 0;               // vertices
     int mDirtyFirst = 0, mDirtyEnd = 0; // what the card does not have yet
+    bool mWasStreamed = false;          // drawn from a copy since the last change
 };
 
 int Util_CalcOffset(const VertexSet::ComponentList&, VertexComponent);

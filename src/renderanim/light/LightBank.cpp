@@ -15,7 +15,7 @@ const LightBank::Slot* LightBank::Find(LightHandle light) const
 
 bool LightBank::Offer(LightHandle light)
 {
-    const bool wasLeaving = std::erase(mLeaving, light) > 0;
+    const bool wasLeaving = !mLeaving.empty() && std::erase(mLeaving, light) > 0;
     if (Find(light))
     {
         for (Slot& slot : slots)
@@ -36,6 +36,10 @@ bool LightBank::Offer(LightHandle light)
 /// Fills free places with those who wait.
 void LightBank::LetIn()
 {
+    if (mWaiting.empty())
+    {
+        return;
+    }
     for (Slot& slot : slots)
     {
         if (!slot.used && !mWaiting.empty())
@@ -48,7 +52,7 @@ void LightBank::LetIn()
 
 bool LightBank::Leave(LightHandle light)
 {
-    if (std::erase(mWaiting, light) > 0)
+    if (!mWaiting.empty() && std::erase(mWaiting, light) > 0)
     {
         return true;
     }
@@ -86,8 +90,11 @@ bool LightBank::Update()
 bool LightBank::Validate(const LightValidator& validator)
 {
     const auto isGone = [&validator](LightHandle light) { return !validator.IsValid(light.serial); };
-    bool changed = std::erase_if(mWaiting, isGone) > 0;
-    std::erase_if(mLeaving, isGone);
+    bool changed = !mWaiting.empty() && std::erase_if(mWaiting, isGone) > 0;
+    if (!mLeaving.empty())
+    {
+        std::erase_if(mLeaving, isGone);
+    }
     for (Slot& slot : slots)
     {
         if (slot.used && isGone(slot.light))

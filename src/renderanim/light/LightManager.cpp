@@ -684,13 +684,14 @@ void LightManager::UpdateBanks(LitObject& object, LitObject::Binding& binding)
 {
     struct Validator final : ra::LightValidator
     {
-        explicit Validator(const std::vector<Light>& lights) : lights(lights) {}
+        explicit Validator(const std::vector<Bounds>& bounds) : bounds(bounds) {}
         bool IsValid(uint32_t serial) const override
         {
-            return std::any_of(lights.begin(), lights.end(),
-                               [serial](const Light& light) { return light.serial == serial; });
+            const auto place = std::ranges::lower_bound(
+                bounds, serial, {}, [](const Bounds& entry) { return entry.light.serial; });
+            return place != bounds.end() && place->light.serial == serial;
         }
-        const std::vector<Light>& lights;
+        const std::vector<Bounds>& bounds; // one for each light
     };
 
     if (!object.fades)
@@ -726,7 +727,7 @@ void LightManager::UpdateBanks(LitObject& object, LitObject::Binding& binding)
         }
         if (binding.isNew)
         {
-            object.isFading |= bank->Validate(Validator(mLights));
+            object.isFading |= bank->Validate(Validator(mBounds));
             for (const BoundLight& bound : mBound)
             {
                 if (bound.light)

@@ -51,23 +51,6 @@ int CountDeclared(const sp::Shader& shader, int pass, const Dictionary::Key (&ke
     }
     return count;
 }
-
-int FindMember(const RunTimeStruct::Layout& layout, Dictionary::Key key, const RunTimeStruct::TypeInfo* type,
-               int count = 1)
-{
-    const int index = layout.GetMemberIndex(key);
-    return index >= 0 && layout.GetMember(index).type == type && layout.GetMember(index).count >= count
-               ? index
-               : -1;
-}
-
-template<class T> void WriteMember(RunTimeStruct::Buffer& buffer, int index, const T& value)
-{
-    if (index >= 0)
-    {
-        std::memcpy(buffer.GetMemberPtr(index), &value, sizeof value);
-    }
-}
 }
 
 void LightCapabilities::Merge(const LightCapabilities& other)
@@ -143,28 +126,36 @@ LightParameterLayout::LightParameterLayout(const RunTimeStruct::Layout& layout)
     const Keys& keys = Keys::Get();
     const RunTimeStruct::TypeInfo* vector3 = RunTimeStruct::GetTypeInfo_Math_Vector3f();
     const RunTimeStruct::TypeInfo* vector4 = RunTimeStruct::GetTypeInfo_Math_Vector4f();
-    for (int i = 0; i < MaxLightSlots; ++i)
+    const auto add = [&](size_t from, Dictionary::Key key, const RunTimeStruct::TypeInfo* type,
+                         int count = 1) {
+        const RunTimeStruct::Layout::Member* member = layout.FindMember(key);
+        if (member && member->type == type && member->count >= count)
+        {
+            mParts.push_back({from, member->offset, size_t(type->size) * size_t(count)});
+        }
+    };
+    for (size_t i = 0; i < MaxLightSlots; ++i)
     {
-        directions[i] = FindMember(layout, keys.directions[i], vector3);
-        directionColours[i] = FindMember(layout, keys.directionColours[i], vector4);
-        pointPositions[i] = FindMember(layout, keys.pointPositions[i], vector4);
-        pointColours[i] = FindMember(layout, keys.pointColours[i], vector4);
+        add(offsetof(LightParameters, directions) + i * sizeof(Math::Vector3f), keys.directions[i], vector3);
+        add(offsetof(LightParameters, directionColours) + i * sizeof(Math::Vector4f),
+            keys.directionColours[i], vector4);
+        add(offsetof(LightParameters, pointPositions) + i * sizeof(Math::Vector4f), keys.pointPositions[i],
+            vector4);
+        add(offsetof(LightParameters, pointColours) + i * sizeof(Math::Vector4f), keys.pointColours[i],
+            vector4);
     }
-    harmonics = FindMember(layout, keys.harmonics, vector4, 7);
-    activePointLights = FindMember(layout, keys.activePointLights, vector4);
+    add(offsetof(LightParameters, harmonics), keys.harmonics, vector4, 7);
+    add(offsetof(LightParameters, activePointLights), keys.activePointLights, vector4);
 }
 
 void LightParameterLayout::Write(const LightParameters& lights, RunTimeStruct::Buffer& buffer) const
 {
-    for (int i = 0; i < MaxLightSlots; ++i)
+    const auto* from = reinterpret_cast<const unsigned char*>(&lights);
+    auto* to = static_cast<unsigned char*>(buffer.GetMemberPtr(0)); // lies at the start
+    for (const Part& part : mParts)
     {
-        WriteMember(buffer, directions[i], lights.directions[i]);
-        WriteMember(buffer, directionColours[i], lights.directionColours[i]);
-        WriteMember(buffer, pointPositions[i], lights.pointPositions[i]);
-        WriteMember(buffer, pointColours[i], lights.pointColours[i]);
+        std::memcpy(to + part.to, from + part.from, part.size);
     }
-    WriteMember(buffer, harmonics, lights.harmonics);
-    WriteMember(buffer, activePointLights, lights.activePointLights);
 }
 
 float GetPointLightStrength(const LightInfo& light, const Math::Vector3f& place)

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
+#include <vector>
 
 #include "kits/core/RunTimeStruct.h"
 #include "renderanim/light/LightInfo.h"
@@ -54,17 +56,20 @@ struct LightParameters
     std::array<float, 4> activePointLights;
 };
 
-/// Where the lights stand in parameter blocks of one layout. -1 for what a block lacks.
+/// Where the lights stand in parameter blocks of one layout.
 struct LightParameterLayout
 {
     explicit LightParameterLayout(const RunTimeStruct::Layout& layout);
 
     void Write(const LightParameters& lights, RunTimeStruct::Buffer& buffer) const;
 
-    int directions[MaxLightSlots], directionColours[MaxLightSlots];
-    int pointPositions[MaxLightSlots], pointColours[MaxLightSlots];
-    int harmonics;
-    int activePointLights;
+private:
+    /// Bytes from the start of the one to that of the other.
+    struct Part
+    {
+        size_t from, to, size;
+    };
+    std::vector<Part> mParts;
 };
 
 /// Adds what a light gives to a surface at that place as spherical harmonics. Only directional and point

@@ -36,6 +36,9 @@ struct MeshPoseContext
     const RunTimeStruct::Layout& layout;
     const RunTimeStruct::Buffer& pose; // bone matrices in the model's space, morph weights, material channels
     const BitArray& visibleParts;      // by the part index of the mesh instances
+
+    /// False for a mesh instance that was updated since the materials changed last: it has their values.
+    bool hasNewMaterials = true;
 };
 
 class MeshVisitor
@@ -80,6 +83,12 @@ public:
     RunTimeStruct::Buffer& GetBuffer()
     {
         mDrawMemory = {};
+        return mBuffer;
+    }
+    /// For changes of all but the lights.
+    RunTimeStruct::Buffer& GetBufferForPose()
+    {
+        mDrawMemory.poseGeneration = 0;
         return mBuffer;
     }
 

@@ -174,11 +174,12 @@ std::unique_ptr<MeshInstance> TriangleMesh::CreateInstance(uint32_t partIndex, c
 
 void TriangleMesh::UpdateInstance(const MeshPoseContext& context, MeshInstance& instance)
 {
+    RunTimeStruct::Buffer& parameters = instance.GetBufferForPose();
     if (mMaterial)
     {
-        mMaterial->FillParameterBuffer(context.pose, instance.GetBuffer());
+        mMaterial->FillParameterBuffer(context.pose, parameters, context.hasNewMaterials);
     }
-    mBlendBindings.Apply(context.pose, instance.GetBuffer());
+    mBlendBindings.Apply(context.pose, parameters);
     if (mMorphFrames)
     {
         mMorphFrames->Apply(context.pose);

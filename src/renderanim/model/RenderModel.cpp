@@ -275,11 +275,11 @@ void RenderModel::GetMarkerTransform(Math::Matrix43f& out, int attachment,
 }
 
 void RenderModel::QueryRootMesh(const RunTimeStruct::Buffer& pose, const BitArray& visibleParts,
-                                MeshInstance& instance) const
+                                MeshInstance& instance, bool hasNewMaterials) const
 {
     if (mRootMesh)
     {
-        mRootMesh->UpdateInstance({mPoseLayout, pose, visibleParts}, instance);
+        mRootMesh->UpdateInstance({mPoseLayout, pose, visibleParts, hasNewMaterials}, instance);
     }
 }
 

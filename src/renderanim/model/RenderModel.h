@@ -205,9 +205,9 @@ public:
 
     // The root mesh in a pose. Without one nothing happens. Main thread -------------------------------------
 
-    /// Brings the mesh instance up to date.
+    /// Brings the mesh instance up to date: its pose alone, or all that it takes from the materials too.
     void QueryRootMesh(const RunTimeStruct::Buffer& pose, const BitArray& visibleParts,
-                       MeshInstance& instance) const;
+                       MeshInstance& instance, bool hasNewMaterials = true) const;
     bool IntersectSphere(const RunTimeStruct::Buffer& pose, const BitArray& visibleParts,
                          MeshInstance& instance, const MathPrim::Spheref& sphere,
                          Math::Vector3f& contact) const;

@@ -328,9 +328,10 @@ void RenderModelInstance::UpdateMeshInstance(bool force)
 {
     if (mParts->meshInstance && (force || mIsMeshDirty))
     {
-        GetModel().QueryRootMesh(mParts->pose, mParts->visibleParts, *mParts->meshInstance);
+        GetModel().QueryRootMesh(mParts->pose, mParts->visibleParts, *mParts->meshInstance,
+                                 mLackMeshesMaterials);
         mIsMeshDirty = false;
-        mLackMeshesOverrides = !mHasAppliedAllOverrides;
+        mLackMeshesMaterials = mLackMeshesMaterials && !mHasAppliedAllOverrides;
     }
 }
 
@@ -354,7 +355,7 @@ void RenderModelInstance::RefreshMeshInstance()
         mParts->scars->RequestRebuild();
     }
     mParts->hasShownParts = true;
-    mIsMeshDirty = true;
+    mIsMeshDirty = mLackMeshesMaterials = true;
     RefreshBounds();
 }
 
@@ -369,6 +370,7 @@ void RenderModelInstance::RefreshBounds()
 
 void RenderModelInstance::InvalidateMeshInstance()
 {
+    mLackMeshesMaterials = true;
     if (mParts->meshInstance)
     {
         mParts->meshInstance->Invalidate();
@@ -423,16 +425,16 @@ void RenderModelInstance::ApplyDisplayOverrides()
 {
     for (const auto& [id, override] : mDisplayOverrides)
     {
-        mIsMeshDirty = mIsMeshDirty || override->HasNewValues() ||
-                       (mLackMeshesOverrides && override->IsForMeshesAlone());
+        mLackMeshesMaterials = mLackMeshesMaterials || override->HasNewValues();
     }
-    const bool areMeshesFilled = mIsMeshDirty;
+    const bool areMeshesFilled = mLackMeshesMaterials;
     ApplyDisplayOverrides(areMeshesFilled);
-    if (mIsMeshDirty && !areMeshesFilled)
+    if (mLackMeshesMaterials && !areMeshesFilled)
     {
         RestoreDisplayOverrides(); // the meshes must not miss the others
         ApplyDisplayOverrides(true);
     }
+    mIsMeshDirty = mIsMeshDirty || mLackMeshesMaterials;
 }
 
 void RenderModelInstance::ApplyDisplayOverrides(bool areMeshesFilled)
@@ -442,7 +444,7 @@ void RenderModelInstance::ApplyDisplayOverrides(bool areMeshesFilled)
     {
         if (areMeshesFilled || !override->IsForMeshesAlone())
         {
-            mIsMeshDirty = override->Apply() || mIsMeshDirty;
+            mLackMeshesMaterials = override->Apply() || mLackMeshesMaterials;
         }
     }
 }
@@ -488,6 +490,7 @@ void RenderModelInstance::UpdateForScars()
 {
     UpdatePose();
     UpdateMeshInstance(true);
+    mLackMeshesMaterials = true; // meshes are posed for scars without overrides
 }
 
 void RenderModelInstance::AddScar(const ObjectScar::Request& request)
@@ -591,7 +594,7 @@ void RenderModelInstance::GetBoneTransforms(std::vector<Math::Matrix43f>& out) c
 bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, Dictionary::Key* bone,
                                        bool perTriangle)
 {
-    mLackMeshesOverrides = true; // the query fills the meshes without them
+    mLackMeshesMaterials = true; // the query fills the meshes without overrides
     return mParts->meshInstance &&
            GetModel().IntersectRay(mParts->pose, mParts->visibleParts, *mParts->meshInstance, ray, hit, bone,
                                    perTriangle);
@@ -599,7 +602,7 @@ bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f
 
 bool RenderModelInstance::IntersectSphere(const MathPrim::Spheref& sphere, Math::Vector3f& contact)
 {
-    mLackMeshesOverrides = true;
+    mLackMeshesMaterials = true;
     return mParts->meshInstance && GetModel().IntersectSphere(mParts->pose, mParts->visibleParts,
                                                               *mParts->meshInstance, sphere, contact);
 }
@@ -621,24 +624,40 @@ void RenderModelInstance::RemoveModelOverride(std::int32_t id)
     }
 }
 
+/// Its place, or the one that it would have.
+std::size_t RenderModelInstance::FindDisplayOverride(std::int32_t id) const
+{
+    const auto getId = [](const auto& entry) { return entry.first; };
+    return std::size_t(std::ranges::lower_bound(mDisplayOverrides, id, {}, getId) -
+                       mDisplayOverrides.begin());
+}
+
 void RenderModelInstance::AddDisplayOverride(std::int32_t id, std::unique_ptr<DisplayOverride> override)
 {
     if (override)
     {
-        mDisplayOverrides[id] = std::move(override);
-        mIsMeshDirty = true;
+        RemoveDisplayOverride(id);
+        mDisplayOverrides.emplace(mDisplayOverrides.begin() + std::ptrdiff_t(FindDisplayOverride(id)), id,
+                                  std::move(override));
+        mLackMeshesMaterials = true;
     }
 }
 
 void RenderModelInstance::RemoveDisplayOverride(std::int32_t id)
 {
-    mIsMeshDirty = mDisplayOverrides.erase(id) > 0 || mIsMeshDirty;
+    if (GetDisplayOverride(id))
+    {
+        mDisplayOverrides.erase(mDisplayOverrides.begin() + std::ptrdiff_t(FindDisplayOverride(id)));
+        mLackMeshesMaterials = true;
+    }
 }
 
 RenderModelInstance::DisplayOverride* RenderModelInstance::GetDisplayOverride(std::int32_t id) const
 {
-    const auto found = mDisplayOverrides.find(id);
-    return found == mDisplayOverrides.end() ? nullptr : found->second.get();
+    const std::size_t place = FindDisplayOverride(id);
+    return place < mDisplayOverrides.size() && mDisplayOverrides[place].first == id
+               ? mDisplayOverrides[place].second.get()
+               : nullptr;
 }
 
 void RenderModelInstance::SetMeshVariant(const char* name)

@@ -256,6 +256,7 @@ private:
     void MarkAnimationChanged() { mHasAnimationChanged = mIsPoseDirty = true; }
     void BuildPoseMask(const BitArray& only, const BitArray& also, bool force, bool ignoreAttachment);
     void EvaluateAnimation();
+    std::size_t FindDisplayOverride(std::int32_t id) const;
     void ApplyDisplayOverrides();
     void ApplyDisplayOverrides(bool areMeshesFilled);
     void RestoreDisplayOverrides();
@@ -267,7 +268,7 @@ private:
     std::optional<Parts> mParts; // never empty; in place, so that references to the data outlast a reload
 
     std::map<std::int32_t, std::unique_ptr<ModelOverride>> mModelOverrides;
-    std::map<std::int32_t, std::unique_ptr<DisplayOverride>> mDisplayOverrides;
+    std::vector<std::pair<std::int32_t, std::unique_ptr<DisplayOverride>>> mDisplayOverrides; // by id
     std::unique_ptr<Attachment> mAttachment;
     std::vector<RenderModelInstance*> mChildren; // attached to this one
     Dictionary::Key mMeshVariant;
@@ -280,7 +281,7 @@ private:
     bool mHasAnimationChanged = true, mIsPoseDirty = true, mIsMeshDirty = true;
     bool mPosesOnlyVisibleBones = true, mIsVariantSupported = false;
     bool mHasAppliedAllOverrides = false; // also those for meshes alone, until they are restored
-    bool mLackMeshesOverrides = false;    // filled without them
+    bool mLackMeshesMaterials = true;     // with what overrides make of them
 
     // Kept for their memory.
     std::vector<const PlayState*> mLayers;

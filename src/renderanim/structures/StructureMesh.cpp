@@ -187,8 +187,9 @@ void StructureMesh::FillParameters(const MeshPoseContext& context, MeshInstance&
 {
     if (material)
     {
+        const bool isNew = !instance.HasBuffer();
         material->PrepareShaderBuffer(int(GetBoneCount()), instance.GetBuffer());
-        material->FillParameterBuffer(context.pose, instance.GetBuffer());
+        material->FillParameterBuffer(context.pose, instance.GetBuffer(), isNew || context.hasNewMaterials);
     }
 }
 

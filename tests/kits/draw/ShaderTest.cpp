@@ -136,6 +136,48 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallAndDifferInTheirMatrices)
     EXPECT_EQ(stats.calls, 2u) << "one for each colour";
 }
 
+TEST_F(ShaderTest, ASetThatIsFilledAnewForEachDrawSharesACall)
+{
+    sp::VertexSet vertices;
+    sp::IndexSet indices;
+    sp::VertexSet::ComponentList list;
+    list.Add(sp::ComponentPosition, sp::TypeFloat3);
+    list.Add(sp::ComponentDiffuse, sp::TypeByte4);
+    ASSERT_TRUE(vertices.Create(list, sp::UsageDynamic, 8));
+    ASSERT_TRUE(indices.Create(sp::UsageDynamic, 6));
+    const uint16_t corners[6] = {0, 1, 2, 2, 1, 3};
+    indices.SetIndecies(0, 6, corners);
+    sp::SimpleShader shader("rendersimple");
+    const auto draw = [&](float x, uint32_t colour) {
+        const float positions[4][3] = {{x, 0, 0}, {x + 8, 0, 0}, {x, 8, 0}, {x + 8, 8, 0}};
+        const uint32_t colours[4] = {colour, colour, colour, colour};
+        vertices.SetVertexCount(4);
+        vertices.WriteArray(sp::ComponentPosition, positions, 0, 4);
+        vertices.WriteArray(sp::ComponentDiffuse, colours, 0, 4);
+        sp::DrawItem& item = device->AcquireDrawItem();
+        item.Setup(&vertices, &indices, &shader.GetShader(), shader.GetDataBuffer(), 0, 0, sp::DrawTriangles);
+        device->SubmitDrawItem(item);
+    };
+    Begin();
+    device->ResetFrameStats();
+    draw(0, 0xFFFF0000);
+    draw(20, 0xFF00FF00);
+    draw(4, 0xFF0000FF);
+    EXPECT_EQ(GetPixel(2, 4), 0xFFFF0000);
+    EXPECT_EQ(GetPixel(24, 4), 0xFF00FF00);
+    EXPECT_EQ(GetPixel(6, 4), 0xFF0000FF) << "the last one lies on top";
+    sp::FrameStats stats{};
+    device->GetFrameStats(stats);
+    EXPECT_EQ(stats.calls, 1u);
+
+    // unchanged, it is still drawn
+    Begin();
+    sp::DrawItem& again = device->AcquireDrawItem();
+    again.Setup(&vertices, &indices, &shader.GetShader(), shader.GetDataBuffer(), 0, 0, sp::DrawTriangles);
+    device->SubmitDrawItem(again);
+    EXPECT_EQ(GetPixel(10, 4), 0xFF0000FF);
+}
+
 /// Draws may wait for others like them, but nobody can tell.
 TEST_F(ShaderTest, AMeshIsDrawnAsEverythingWasWhenItWasSubmitted)
 {

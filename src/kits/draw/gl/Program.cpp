@@ -190,6 +190,10 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
             uniform.unit = units++;
             glUniform1i(uniform.location, uniform.unit);
         }
+        if (uniform.builtin == ObjectToWorld)
+        {
+            mObjectToWorld = int(mUniforms.size());
+        }
         mUniforms.push_back(std::move(uniform));
     }
     glUseProgram(GLuint(bound));
@@ -236,6 +240,14 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
         places.boneCount = bones->count;
     }
     return mPlaces.emplace_back(std::move(places));
+}
+
+void Program::SetObjectToWorld(const Math::Matrix4f& matrix)
+{
+    if (mObjectToWorld >= 0)
+    {
+        SetValue(mUniforms[size_t(mObjectToWorld)], ParamMatrix4f, &matrix, 1);
+    }
 }
 
 void Program::SetMatrixPlace(int first, int step)

@@ -67,7 +67,10 @@ public:
     static void SetValue(Uniform&, ParamType, const void* data, int count);
     static void SetFloats(Uniform&, const float*, int count);
 
-    uint32_t viewVersion = 0, worldVersion = 0; // of the matrices it holds
+    /// For programs without copies. The program must be in use.
+    void SetObjectToWorld(const Math::Matrix4f&);
+
+    uint32_t viewVersion = 0; // of the matrices it holds
 
 private:
     Program() = default;
@@ -76,6 +79,7 @@ private:
     GpuName mGpu;
     std::vector<Uniform> mUniforms;
     std::vector<Places> mPlaces;       // a layout for each number of bones
+    int mObjectToWorld = -1;           // place among the uniforms
     GLint mMatrixPlace = -1;           // its uniform
     int mHeldMatrixPlace[2] = {-1, 0}; // its value
 };

@@ -206,7 +206,7 @@ void Renderer::ForgetBindings()
     mProgram = nullptr;
 }
 
-size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment, size_t padding)
+size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment)
 {
     size_t start = (end + alignment - 1) / alignment * alignment;
     const bool isNew = name.Get() == 0;
@@ -216,11 +216,11 @@ size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment,
         glGenBuffers(1, &buffer);
         name.Set(GpuName::Buffer, buffer);
     }
-    glBindBuffer(target, name.Get());
-    if (isNew || start + size + padding > capacity)
+    glBindBuffer(GL_ARRAY_BUFFER, name.Get());
+    if (isNew || start + size > capacity)
     {
-        capacity = std::max(capacity, size + padding);
-        glBufferData(target, GLsizeiptr(capacity), nullptr,
+        capacity = std::max(capacity, size);
+        glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(capacity), nullptr,
                      GL_STREAM_DRAW); // draws in progress keep the old memory
         start = 0;
     }
@@ -228,12 +228,12 @@ size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment,
     {
         // nothing in progress reads this part
         void* to =
-            glMapBufferRange(target, GLintptr(start), GLsizeiptr(size),
+            glMapBufferRange(GL_ARRAY_BUFFER, GLintptr(start), GLsizeiptr(size),
                              GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT | GL_MAP_INVALIDATE_RANGE_BIT);
         if (to)
         {
             std::memcpy(to, data, size);
-            glUnmapBuffer(target);
+            glUnmapBuffer(GL_ARRAY_BUFFER);
         }
     }
     end = start + size;
@@ -242,7 +242,11 @@ size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment,
 
 Renderer::ShaderEntry& Renderer::GetShaderEntry(const ShaderSource& source)
 {
-    ShaderEntry& entry = mShaders[&source];
+    if (mLastShader.first != &source)
+    {
+        mLastShader = {&source, &mShaders[&source]}; // entries stay where they are
+    }
+    ShaderEntry& entry = *mLastShader.second;
     if (entry.version != source.version)
     {
         FlushQueuedDraws(); // with the old programs
@@ -317,28 +321,43 @@ bool Renderer::Precache(const ShaderSource& source)
     return place->second != nullptr;
 }
 
-void Renderer::Prepare(const DrawCall& call, Program& program, const FixedState& state,
-                       const UnitStencil& stencil, bool isMirrored)
+Renderer::Look Renderer::GetLook(const Choice& choice)
 {
+    Look look{choice.program, choice.state, {}, choice.state.cull && IsMirrored()};
+    // what makes no difference must not keep draws apart
+    if (!mHasStencil)
+    {
+        look.state.stencil = FixedState::NoStencil;
+    }
+    if (look.state.stencil == FixedState::MarkUnit || look.state.stencil == FixedState::TestCovered)
+    {
+        look.stencil = mUnitStencil;
+    }
+    return look;
+}
+
+void Renderer::Prepare(const DrawCall& call, const Look& look, const Math::Matrix4f& toWorld)
+{
+    Program& program = *look.program;
     if (mProgram != &program)
     {
         mProgram = &program;
         glUseProgram(program.GetName());
     }
-    const bool usesStencil =
-        state.stencil == FixedState::MarkUnit || state.stencil == FixedState::TestCovered;
-    if (mFixed.stencil != state.stencil || (usesStencil && !(mAppliedStencil == stencil)))
+    if (mFixed.stencil != look.state.stencil || !(mAppliedStencil == look.stencil))
     {
-        ApplyStencil(state.stencil, stencil);
+        ApplyStencil(look.state.stencil, look.stencil);
     }
-    if (!(mFixed == state))
+    if (!(mFixed == look.state))
     {
-        ApplyFixedState(state);
+        ApplyFixedState(look.state);
     }
-    if (state.cull && std::exchange(mHasMirroredFaces, isMirrored) != isMirrored)
+    if (look.state.cull && std::exchange(mHasMirroredFaces, look.isMirrored) != look.isMirrored)
     {
-        glFrontFace(isMirrored ? GL_CW : GL_CCW);
+        glFrontFace(look.isMirrored ? GL_CW : GL_CCW);
     }
+    ApplyView(program);
+    program.SetObjectToWorld(toWorld);
     ApplyUniforms(program, call);
 }
 
@@ -351,7 +370,7 @@ bool Renderer::PrepareNow(const DrawCall& call)
     {
         return false;
     }
-    Prepare(call, *choice.program, choice.state, mUnitStencil, choice.state.cull && IsMirrored());
+    Prepare(call, GetLook(choice), mState.GetTransform(PipelineState::World));
     if (call.shader.posed)
     {
         ApplyCopy(*choice.program, call);
@@ -445,15 +464,9 @@ bool Renderer::IsMirrored()
     return GetVolumeScale(mState.GetTransform(PipelineState::World)) * mViewVolume < 0;
 }
 
-void Renderer::ApplyTransforms(Program& program, const ShaderSource& source)
+void Renderer::ApplyView(Program& program)
 {
-    const bool isViewNew =
-        std::exchange(program.viewVersion, mState.GetViewVersion()) != mState.GetViewVersion();
-    // posed vertices take the matrix of their copy
-    const bool isWorldNew =
-        !source.posed &&
-        std::exchange(program.worldVersion, mState.GetTransformVersion()) != mState.GetTransformVersion();
-    if (!isViewNew && !isWorldNew)
+    if (std::exchange(program.viewVersion, mState.GetViewVersion()) == mState.GetViewVersion())
     {
         return;
     }
@@ -465,11 +478,10 @@ void Renderer::ApplyTransforms(Program& program, const ShaderSource& source)
     }
     for (Program::Uniform& uniform : program.GetUniforms())
     {
-        const Math::Matrix4f* matrix =
-            uniform.builtin == Program::ObjectToWorld ? &mState.GetTransform(PipelineState::World)
-            : uniform.builtin == Program::WorldToView ? &mState.GetTransform(PipelineState::View)
-            : uniform.builtin == Program::WorldToClip ? &mWorldToClip
-                                                      : nullptr;
+        const Math::Matrix4f* matrix = uniform.builtin == Program::WorldToView
+                                           ? &mState.GetTransform(PipelineState::View)
+                                       : uniform.builtin == Program::WorldToClip ? &mWorldToClip
+                                                                                 : nullptr;
         if (matrix)
         {
             Program::SetValue(uniform, ParamMatrix4f, matrix, 1);
@@ -487,7 +499,6 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
     const RunTimeStruct::Buffer& parameters = call.parameters ? *call.parameters : source.defaultBuffer;
     const Program::Places& places = program.FindPlaces(source, parameters);
     const auto* values = static_cast<const uint8_t*>(parameters.GetMemberPtr(0));
-    ApplyTransforms(program, source);
     const int* place = places.uniforms.data();
     for (Program::Uniform& uniform : program.GetUniforms())
     {
@@ -606,9 +617,10 @@ void Renderer::DrawVertices(const DrawCall& call, const Vertex* vertices, int co
     glDrawArrays(GetMode(call.primitive), GLint(start / sizeof(Vertex)), count);
 }
 
-void Renderer::BindAttribute(GLuint location, VertexComponent component, VertexSet& set, bool perInstance)
+void Renderer::BindAttribute(GLuint location, VertexComponent component, const VertexSet& set, GLuint buffer,
+                             bool perInstance)
 {
-    glBindBuffer(GL_ARRAY_BUFFER, set.mGpu.Get());
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
     const DataType type = set.mList.Get(component);
     const GLsizei stride = set.mStride;
     const void* offset = reinterpret_cast<const void*>(intptr_t(set.GetOffset(component)));
@@ -691,19 +703,27 @@ void Renderer::UseBuffer(GLenum target, GpuName& name, int usage, const void* da
 
 void Renderer::UseVertices(VertexSet& set)
 {
+    if (set.mUsage == UsageStatic && set.mDirtyEnd == 0 && set.mGpu.Get() != 0)
+    {
+        return; // the card has all of it
+    }
     UseBuffer(GL_ARRAY_BUFFER, set.mGpu, set.mUsage, set.mBytes.data(), size_t(set.mStride),
               {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, set.mCapacity, set.mUsed});
 }
 
 void Renderer::UseIndices(IndexSet& set)
 {
+    if (set.mUsage == UsageStatic && set.mDirtyEnd == 0 && set.mGpu.Get() != 0)
+    {
+        return;
+    }
     UseBuffer(GL_ELEMENT_ARRAY_BUFFER, set.mGpu, set.mUsage, set.mIndices.data(), sizeof(uint16_t),
               {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, int(set.mIndices.size()), set.mCount});
 }
 
 /// Gives a bit for each attribute that one of the sets has.
-uint32_t Renderer::BindAttributes(const ShaderSource& shader, VertexSet& vertices, VertexSet* second,
-                                  VertexSet* instances)
+uint32_t Renderer::BindAttributes(const ShaderSource& shader, const VertexSet& vertices, GLuint buffer,
+                                  const VertexSet* second, const VertexSet* instances)
 {
     uint32_t present = 0;
     const std::vector<VertexComponent>& attributes = shader.attributes;
@@ -711,14 +731,15 @@ uint32_t Renderer::BindAttributes(const ShaderSource& shader, VertexSet& vertice
     {
         const GLuint location = GLuint(i);
         const bool wanted = i < attributes.size() && shader.components.IsUsed(attributes[i]);
-        VertexSet* from = !wanted                                               ? nullptr
-                          : instances && instances->mList.IsUsed(attributes[i]) ? instances
-                          : second && second->mList.IsUsed(attributes[i])       ? second
-                          : vertices.mList.IsUsed(attributes[i])                ? &vertices
-                                                                                : nullptr;
+        const VertexSet* from = !wanted                                               ? nullptr
+                                : instances && instances->mList.IsUsed(attributes[i]) ? instances
+                                : second && second->mList.IsUsed(attributes[i])       ? second
+                                : vertices.mList.IsUsed(attributes[i])                ? &vertices
+                                                                                      : nullptr;
         if (from)
         {
-            BindAttribute(location, attributes[i], *from, from == instances);
+            BindAttribute(location, attributes[i], *from, from == &vertices ? buffer : from->mGpu.Get(),
+                          from == instances);
             present |= 1u << i;
         }
         else
@@ -730,6 +751,25 @@ uint32_t Renderer::BindAttributes(const ShaderSource& shader, VertexSet& vertice
 }
 
 /// Each mesh is described to the card once a frame.
+const Renderer::VertexArray& Renderer::FindArray(const ArrayKey& key, const ShaderSource& shader,
+                                                 const VertexSet& vertices, GLuint buffer,
+                                                 const VertexSet* second, const VertexSet* instances)
+{
+    const auto [place, isNew] = mArrays.try_emplace(key);
+    VertexArray& array = place->second;
+    if (isNew)
+    {
+        if (mArrayPool.size() < mArrays.size())
+        {
+            glGenVertexArrays(1, &mArrayPool.emplace_back());
+        }
+        array.name = mArrayPool[mArrays.size() - 1];
+        BindArray(array.name);
+        array.present = BindAttributes(shader, vertices, buffer, second, instances);
+    }
+    return array;
+}
+
 const Renderer::VertexArray& Renderer::FindArray(const ShaderSource& shader, VertexSet& vertices,
                                                  VertexSet* second, VertexSet* instances)
 {
@@ -740,27 +780,16 @@ const Renderer::VertexArray& Renderer::FindArray(const ShaderSource& shader, Ver
         }
         return set ? set->mGpu.Get() : 0;
     };
-    const auto [place, isNew] =
-        mArrays.try_emplace({shader.id, shader.version, use(&vertices), use(second), use(instances)});
-    VertexArray& array = place->second;
-    if (isNew)
-    {
-        if (mArrayPool.size() < mArrays.size())
-        {
-            glGenVertexArrays(1, &mArrayPool.emplace_back());
-        }
-        array.name = mArrayPool[mArrays.size() - 1];
-        BindArray(array.name);
-        array.present = BindAttributes(shader, vertices, second, instances);
-    }
-    return array;
+    const ArrayKey key = {shader.id, shader.version, use(&vertices), use(second), use(instances)};
+    return FindArray(key, shader, vertices, vertices.mGpu.Get(), second, instances);
 }
 
-void Renderer::DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies)
+void Renderer::DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies, int firstVertex)
 {
     ++mDrawCalls;
-    glDrawElementsInstanced(GetMode(primitive), indexCount, GL_UNSIGNED_SHORT,
-                            reinterpret_cast<const void*>(intptr_t(firstIndex) * 2), copies);
+    glDrawElementsInstancedBaseVertex(GetMode(primitive), indexCount, GL_UNSIGNED_SHORT,
+                                      reinterpret_cast<const void*>(intptr_t(firstIndex) * 2), copies,
+                                      firstVertex);
 }
 
 void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* indices, VertexSet* second,
@@ -773,6 +802,15 @@ void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* ind
         {
             return AddToBatch(call, choice, vertices, *indices);
         }
+    }
+    // What is filled anew for each draw would need new memory from the driver each time.
+    const bool isStreamed = !call.shader.posed && indices && !second && !instances && !mQueryOpen &&
+                            vertices.mUsage == UsageDynamic && indices->mUsage == UsageDynamic &&
+                            !std::exchange(vertices.mWasStreamed, true);
+    if (isStreamed)
+    {
+        const Choice& choice = ChooseProgram(call.shader);
+        return choice.program ? AddToRun(call, choice, vertices, *indices) : void();
     }
     if (!PrepareNow(call))
     {

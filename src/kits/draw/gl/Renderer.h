@@ -27,7 +27,8 @@ class VertexSet;
 ///
 /// An army is few meshes, drawn many times. Draws of posed meshes wait, so that those that differ only in
 /// their matrices become one call, in the order of the first of each kind. They may: such a mesh covers what
-/// lies behind it, whichever comes first. Whatever would change or see them has them drawn before.
+/// lies behind it, whichever comes first. Draws of vertices that are filled anew each time wait for equal
+/// ones that follow at once. Whatever would change or see what waits has it drawn before.
 ///
 /// Pictures are stored top row first, also in framebuffers: vertex programs turn y over, and only the way to
 /// the window turns it back.
@@ -105,7 +106,7 @@ public:
     void DrawSets(const DrawCall&, VertexSet&, IndexSet*, VertexSet* second, VertexSet* instances);
     /// Draws what waits. Needless before the calls of this class.
     void FlushQueuedDraws();
-    bool HasQueuedDraws() const { return mBatchCount > 0; }
+    bool HasQueuedDraws() const { return mBatchCount > 0 || mRun.shader; }
 
     /// Compiles the program without options. False when it does not compile.
     bool Precache(const ShaderSource&);
@@ -140,12 +141,11 @@ private:
     /// full.
     struct Stream
     {
-        GLenum target;
         size_t capacity;
         GpuName name;
         size_t end = 0;
 
-        size_t Append(const void* data, size_t size, size_t alignment, size_t padding = 0);
+        size_t Append(const void* data, size_t size, size_t alignment);
     };
 
     /// The books of a vertex or index set about what the card has.
@@ -169,6 +169,31 @@ private:
         bool operator==(const UnitStencil&) const = default;
     };
 
+    /// What a draw takes from the device beside views and variables.
+    struct Look
+    {
+        Program* program = nullptr;
+        FixedState state;
+        UnitStencil stencil;
+        bool isMirrored = false;
+        bool operator==(const Look&) const = default;
+    };
+
+    /// Draws one after the other of vertices that are filled anew for each, as effects do.
+    struct Run
+    {
+        const ShaderSource* shader = nullptr; // null: none waits
+        Look look;
+        Math::Matrix4f toWorld;
+        int primitive;
+        VertexArray array;
+        uint32_t vertexLayout; // the number of the set's
+        size_t stride, vertexCount;
+        RunTimeStruct::Buffer parameters;
+        std::vector<uint8_t> vertices;
+        std::vector<uint16_t> indices;
+    };
+
     /// One copy of a posed mesh, as vertex programs read it.
     struct Copy
     {
@@ -181,13 +206,11 @@ private:
     /// What all copies in a call have in common, but for the values of the parameters.
     struct BatchKey
     {
-        Program* program;
+        Look look;
         const ShaderSource* shader;
         GLuint vertices, indices;
         int firstIndex, indexCount, primitive;
         uint32_t layout; // of the parameters
-        UnitStencil stencil;
-        bool isMirrored;
         bool operator==(const BatchKey&) const = default;
     };
     struct BatchKeyHash
@@ -197,7 +220,6 @@ private:
     struct Batch
     {
         BatchKey key;
-        FixedState state;
         VertexArray array;
         RunTimeStruct::Buffer parameters;
         std::vector<Copy> copies;
@@ -221,27 +243,35 @@ private:
 
     ShaderEntry& GetShaderEntry(const ShaderSource&);
     const Choice& ChooseProgram(const ShaderSource&);
-    void Prepare(const DrawCall&, Program&, const FixedState&, const UnitStencil&, bool isMirrored);
+    Look GetLook(const Choice&);
+    void Prepare(const DrawCall&, const Look&, const Math::Matrix4f& toWorld);
     bool PrepareNow(const DrawCall&);
     void ApplyFixedState(const FixedState&);
     void ApplyStencil(FixedState::StencilMode, const UnitStencil&);
     bool IsMirrored();
-    void ApplyTransforms(Program&, const ShaderSource&);
+    void ApplyView(Program&);
     void ApplyUniforms(Program&, const DrawCall&);
     void ApplyTexture(const Program::Uniform&, const ShaderSource::Sampler&, Texture*);
-    uint32_t PlacePose(Program&, const DrawCall&); // gives the place of the first bone
-    Copy MakeCopy(Program&, const DrawCall&);
+    uint32_t PlacePose(const Program::Places&, const DrawCall&); // gives the place of the first bone
+    Copy MakeCopy(const Program::Places&, const DrawCall&);
     void ApplyCopy(Program&, const DrawCall&);
     static bool MayWait(const FixedState&);
     void AddToBatch(const DrawCall&, const Choice&, VertexSet&, IndexSet&);
-    Batch& FindBatch(const BatchKey&, const DrawCall&);
+    Batch& FindBatch(const BatchKey&, const Program::Places&, const DrawCall&);
     void DrawBatch(const Batch&);
-    void DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies);
-    void BindAttribute(GLuint location, VertexComponent, VertexSet&, bool perInstance);
+    void DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies, int firstVertex = 0);
+    static void BindAttribute(GLuint location, VertexComponent, const VertexSet&, GLuint buffer,
+                              bool perInstance);
     void SetMissingAttributes(const ShaderSource&, uint32_t present);
     void BindArray(GLuint);
+    void AddToRun(const DrawCall&, const Choice&, VertexSet&, const IndexSet&);
+    bool Joins(const DrawCall&, const Look&, const VertexSet&) const;
+    void DrawRun();
     const VertexArray& FindArray(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
-    uint32_t BindAttributes(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
+    const VertexArray& FindArray(const ArrayKey&, const ShaderSource&, const VertexSet&, GLuint buffer,
+                                 const VertexSet* second, const VertexSet* instances);
+    uint32_t BindAttributes(const ShaderSource&, const VertexSet&, GLuint buffer, const VertexSet* second,
+                            const VertexSet* instances);
     void UseVertices(VertexSet&);
     void UseIndices(IndexSet&);
     void UseBuffer(GLenum target, GpuName&, int usage, const void* data, size_t elementBytes,
@@ -273,6 +303,7 @@ private:
     GpuName mBackFrame, mBackColour, mBackDepth, mResolveFrame, mResolveColour;
 
     GLuint mBoundFrame = 0;
+    bool mHasStencil = true; // textures have none
     Box mViewport{}, mScissor{};
     bool mHasScissor = false;
     GpuName mCopyFrames[2]; // to read from, to draw into
@@ -280,6 +311,7 @@ private:
     std::vector<std::unique_ptr<DepthBuffer>> mDepthBuffers;
 
     std::unordered_map<const ShaderSource*, ShaderEntry> mShaders;
+    std::pair<const ShaderSource*, ShaderEntry*> mLastShader; // most draws follow one with the same
     Program* mProgram = nullptr;
     FixedState mFixed;
     Math::Matrix4f mWorldToClip{};
@@ -292,11 +324,12 @@ private:
     GLuint mSamplerObjects[8] = {};                              // by clamp, nearest and shadow
     uint32_t mTextureChanges = 0, mDrawCalls = 0;
 
-    Stream mVertices{GL_ARRAY_BUFFER, 4 << 20, {}, 0};
+    Stream mVertices{4 << 20, {}}, mIndices{1 << 20, {}};
     MatrixBuffer mMatrices;
     DrawMemory mRestPose;        // of meshes without bones: all have the same
     std::vector<Batch> mBatches; // kept for their memory
-    size_t mBatchCount = 0;      // that wait
+    Run mRun;
+    size_t mBatchCount = 0; // that wait
     size_t mWaitingCopies = 0;
     std::unordered_map<BatchKey, int, BatchKeyHash> mBatchTable; // the last one of each key
     GLuint mFlatArray = 0, mEmptyArray = 0, mBoundArray = 0;

@@ -21,6 +21,15 @@ const uint8_t* GetBytes(const RunTimeStruct::Buffer& parameters)
     return static_cast<const uint8_t*>(parameters.GetMemberPtr(0)); // the first member lies at the start
 }
 
+/// Whether a program takes the same values from both, which have the same layout.
+bool AreEqual(const Program::Places& places, const RunTimeStruct::Buffer& a, const RunTimeStruct::Buffer& b)
+{
+    const uint8_t *first = GetBytes(a), *second = GetBytes(b);
+    return std::ranges::all_of(places.values, [&](const std::pair<int, int>& part) {
+        return std::memcmp(first + part.first, second + part.first, size_t(part.second)) == 0;
+    });
+}
+
 Math::Matrix43f WithoutLastColumn(const Math::Matrix4f& matrix)
 {
     Math::Matrix43f result;
@@ -34,8 +43,8 @@ Math::Matrix43f WithoutLastColumn(const Math::Matrix4f& matrix)
 
 size_t Renderer::BatchKeyHash::operator()(const BatchKey& key) const
 {
-    size_t hash = reinterpret_cast<size_t>(key.program);
-    for (const uint32_t part : {key.vertices, key.indices, uint32_t(key.firstIndex), key.stencil.value})
+    size_t hash = reinterpret_cast<size_t>(key.look.program);
+    for (const uint32_t part : {key.vertices, key.indices, uint32_t(key.firstIndex), key.look.stencil.value})
     {
         hash = (hash ^ part) * 0x9E3779B97F4A7C15u;
     }
@@ -51,10 +60,9 @@ bool Renderer::MayWait(const FixedState& state)
            !state.decal && leavesOrder;
 }
 
-uint32_t Renderer::PlacePose(Program& program, const DrawCall& call)
+uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call)
 {
     const RunTimeStruct::Buffer& parameters = GetParameters(call);
-    const Program::Places& places = program.FindPlaces(call.shader, parameters);
     const auto* bones = places.bones < 0
                             ? &Math::Identity43
                             : reinterpret_cast<const Math::Matrix43f*>(GetBytes(parameters) + places.bones);
@@ -81,9 +89,9 @@ uint32_t Renderer::PlacePose(Program& program, const DrawCall& call)
     return place;
 }
 
-Renderer::Copy Renderer::MakeCopy(Program& program, const DrawCall& call)
+Renderer::Copy Renderer::MakeCopy(const Program::Places& places, const DrawCall& call)
 {
-    const float pose = float(PlacePose(program, call));
+    const float pose = float(PlacePose(places, call));
     return {
         WithoutLastColumn(mState.GetTransform(PipelineState::World)), pose, mSingleBone ? 1.0f : 0.0f, {}};
 }
@@ -91,54 +99,44 @@ Renderer::Copy Renderer::MakeCopy(Program& program, const DrawCall& call)
 /// For a posed draw that doesn't wait. Instances of a stream all have the same matrix.
 void Renderer::ApplyCopy(Program& program, const DrawCall& call)
 {
-    const Copy copy = MakeCopy(program, call);
+    const Copy copy = MakeCopy(program.FindPlaces(call.shader, GetParameters(call)), call);
     program.SetMatrixPlace(int(mMatrices.Add(&copy, TexelsPerCopy)), 0);
     mMatrices.Send();
 }
 
 void Renderer::AddToBatch(const DrawCall& call, const Choice& choice, VertexSet& vertices, IndexSet& indices)
 {
-    if (HasQueuedDraws() && mBatches[mBatchCount - 1].state.stencil != choice.state.stencil)
+    const Look look = GetLook(choice);
+    if (mRun.shader ||
+        (mBatchCount > 0 && mBatches[mBatchCount - 1].key.look.state.stencil != look.state.stencil))
     {
         FlushQueuedDraws(); // what covers units is marked when they are there
     }
-    const VertexArray& array = FindArray(call.shader, vertices, nullptr, nullptr);
+    UseVertices(vertices);
     UseIndices(indices);
-    const Copy copy = MakeCopy(*choice.program, call);
-    BatchKey key{choice.program,
-                 &call.shader,
-                 vertices.mGpu.Get(),
-                 indices.mGpu.Get(),
-                 0,
-                 0,
-                 call.primitive,
-                 GetParameters(call).GetLayoutID(),
-                 mUnitStencil,
-                 choice.state.cull && IsMirrored()};
+    const RunTimeStruct::Buffer& parameters = GetParameters(call);
+    const Program::Places& places = choice.program->FindPlaces(call.shader, parameters);
+    const Copy copy = MakeCopy(places, call);
+    BatchKey key{look, &call.shader,   vertices.mGpu.Get(),     indices.mGpu.Get(), 0,
+                 0,    call.primitive, parameters.GetLayoutID()};
     indices.GetRange(key.firstIndex, key.indexCount);
-    Batch& batch = FindBatch(key, call);
+    Batch& batch = FindBatch(key, places, call);
     if (batch.copies.empty())
     {
-        batch.state = choice.state;
-        batch.array = array;
+        batch.array = FindArray(call.shader, vertices, nullptr, nullptr);
     }
     batch.copies.push_back(copy);
     ++mWaitingCopies;
 }
 
-Renderer::Batch& Renderer::FindBatch(const BatchKey& key, const DrawCall& call)
+Renderer::Batch& Renderer::FindBatch(const BatchKey& key, const Program::Places& places, const DrawCall& call)
 {
     constexpr int mostTries = 8; // objects that differ in their lights are mostly unlike all others
     const RunTimeStruct::Buffer& parameters = GetParameters(call);
-    const Program::Places& places = key.program->FindPlaces(call.shader, parameters);
-    const uint8_t* values = GetBytes(parameters);
     int& last = mBatchTable.try_emplace(key, -1).first->second;
     for (int i = last, tries = 0; i >= 0 && tries < mostTries; i = mBatches[size_t(i)].next, ++tries)
     {
-        const uint8_t* held = GetBytes(mBatches[size_t(i)].parameters);
-        if (std::ranges::all_of(places.values, [&](const std::pair<int, int>& part) {
-                return std::memcmp(values + part.first, held + part.first, size_t(part.second)) == 0;
-            }))
+        if (AreEqual(places, parameters, mBatches[size_t(i)].parameters))
         {
             return mBatches[size_t(i)];
         }
@@ -155,8 +153,72 @@ Renderer::Batch& Renderer::FindBatch(const BatchKey& key, const DrawCall& call)
     return batch;
 }
 
+bool Renderer::Joins(const DrawCall& call, const Look& look, const VertexSet& vertices) const
+{
+    constexpr size_t mostVertices = 1 << 16; // that indices can name
+    const RunTimeStruct::Buffer& parameters = GetParameters(call);
+    return mRun.shader == &call.shader && mRun.look == look && mRun.primitive == call.primitive &&
+           call.primitive != DrawLineStrip && mRun.vertexLayout == vertices.mLayoutNumber &&
+           mRun.vertexCount + size_t(vertices.mUsed) <= mostVertices &&
+           std::memcmp(&mRun.toWorld, &mState.GetTransform(PipelineState::World), sizeof(mRun.toWorld)) ==
+               0 &&
+           mRun.parameters.GetLayoutID() == parameters.GetLayoutID() &&
+           AreEqual(look.program->FindPlaces(call.shader, parameters), parameters, mRun.parameters);
+}
+
+void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& vertices,
+                        const IndexSet& indices)
+{
+    const Look look = GetLook(choice);
+    if (!Joins(call, look, vertices))
+    {
+        FlushQueuedDraws();
+        const GLuint buffer = mVertices.name.Get();
+        const ArrayKey key = {call.shader.id, call.shader.version, buffer, vertices.mLayoutNumber, ~0u};
+        mRun.array = FindArray(key, call.shader, vertices, buffer, nullptr, nullptr);
+        mRun.shader = &call.shader;
+        mRun.look = look;
+        mRun.toWorld = mState.GetTransform(PipelineState::World);
+        mRun.primitive = call.primitive;
+        mRun.vertexLayout = vertices.mLayoutNumber;
+        mRun.stride = size_t(vertices.mStride);
+        mRun.vertexCount = 0;
+        mRun.parameters = GetParameters(call);
+        mRun.vertices.clear();
+        mRun.indices.clear();
+    }
+    int first = 0, count = 0;
+    indices.GetRange(first, count);
+    const size_t start = mRun.indices.size();
+    mRun.indices.resize(start + size_t(count));
+    std::transform(indices.mIndices.begin() + first, indices.mIndices.begin() + first + count,
+                   mRun.indices.begin() + ptrdiff_t(start),
+                   [base = mRun.vertexCount](uint16_t index) { return uint16_t(index + base); });
+    const auto bytes = vertices.mBytes.begin();
+    mRun.vertices.insert(mRun.vertices.end(), bytes, bytes + ptrdiff_t(vertices.mStride) * vertices.mUsed);
+    mRun.vertexCount += size_t(vertices.mUsed);
+}
+
+void Renderer::DrawRun()
+{
+    const ShaderSource& shader = *std::exchange(mRun.shader, nullptr);
+    Prepare({shader, &mRun.parameters, nullptr, mRun.primitive}, mRun.look, mRun.toWorld);
+    const size_t vertexStart = mVertices.Append(mRun.vertices.data(), mRun.vertices.size(), mRun.stride);
+    const size_t indexStart =
+        mIndices.Append(mRun.indices.data(), mRun.indices.size() * sizeof(uint16_t), sizeof(uint16_t));
+    BindArray(mRun.array.name);
+    SetMissingAttributes(shader, mRun.array.present);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mIndices.name.Get());
+    DrawElements(mRun.primitive, int(indexStart / sizeof(uint16_t)), int(mRun.indices.size()), 1,
+                 int(vertexStart / mRun.stride));
+}
+
 void Renderer::FlushQueuedDraws()
 {
+    if (mRun.shader)
+    {
+        return DrawRun(); // never beside batches
+    }
     const size_t count = std::exchange(mBatchCount, 0);
     if (count == 0)
     {
@@ -179,9 +241,8 @@ void Renderer::FlushQueuedDraws()
 void Renderer::DrawBatch(const Batch& batch)
 {
     const BatchKey& key = batch.key;
-    Prepare({*key.shader, &batch.parameters, nullptr, key.primitive}, *key.program, batch.state, key.stencil,
-            key.isMirrored);
-    key.program->SetMatrixPlace(int(batch.place), TexelsPerCopy);
+    Prepare({*key.shader, &batch.parameters, nullptr, key.primitive}, key.look, Math::Identity4);
+    key.look.program->SetMatrixPlace(int(batch.place), TexelsPerCopy);
     BindArray(batch.array.name);
     SetMissingAttributes(*key.shader, batch.array.present);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, key.indices);

@@ -213,6 +213,7 @@ bool Renderer::BindTarget(const Attachments& target)
         return false;
     }
     mBoundFrame = frame;
+    mHasStencil = !target.depth;
     RestoreTarget();
     return true;
 }

@@ -338,7 +338,9 @@ void OstraOnlineLogin::OnAccountEvent(const Net::AccountEvent& event)
 void OstraOnlineLogin::CheckVersion()
 {
     mVersion = {};
-    if (const Net::AccountInterface* account = FEOnline::Account())
+    // For a moment the record outlives its connection, and would have the patch offered again that was
+    // declined.
+    if (const Net::AccountInterface* account = FEOnline::Account(); account && !account->IsDisconnected())
     {
         account->GetConnectInfo(mVersion);
     }
@@ -389,6 +391,6 @@ void OstraOnlineLogin::OnPatchAnswer(bool isAccepted)
         GetFrontEnd()->ShowForm(DownloadProgress::Name);
         return;
     }
-    FEOnline::Account()->Disconnect(); // first, or the form would offer the patch again as it comes up
+    FEOnline::Account()->Disconnect(); // first, as the form checks the version when it comes up
     GetFrontEnd()->ShowForm(GetScreenName());
 }

@@ -115,6 +115,15 @@ TEST_F(NewsAndPatch, APatchIsCancelledResumedAndHandedToTheInstaller)
     EXPECT_TRUE(ReadAll("patch:copy") == patch);
 }
 
+TEST_F(NewsAndPatch, ADeclinedPatchIsNotOfferedAgainAndThePlayerGoesOnOffline)
+{
+    OfferPatch();
+    run.Click(Box, "btnCancel");
+    Run(5);
+    EXPECT_FALSE(run.IsShown(Box) || run.IsShown(Login));
+    EXPECT_TRUE(FEOnline::HasSelectedProfile());
+}
+
 TEST_F(NewsAndPatch, ADamagedPatchIsNotInstalledAndAMissingInstallerIsTold)
 {
     OfferPatch();

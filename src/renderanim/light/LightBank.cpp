@@ -33,7 +33,7 @@ bool LightBank::Offer(LightHandle light)
     return true;
 }
 
-/// Fills free places with those who wait.
+/// Gives free slots to the lights that wait.
 void LightBank::LetIn()
 {
     if (mWaiting.empty())

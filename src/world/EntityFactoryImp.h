@@ -20,7 +20,7 @@ public:
     Entity* CreateWithId(PropertyBagGroup* blueprint, const Math::Matrix43f& transform, uint32_t id,
                          int actorFlag);
 
-    /// Reads the blueprint's file again and makes a new picture. True when there is one.
+    /// Reads the blueprint's file again and makes a new actor. True when its visual could be made.
     bool ReloadBlueprint(Entity* entity) override;
 
     Entity* FindById(uint32_t id) override;

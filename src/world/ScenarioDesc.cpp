@@ -178,7 +178,7 @@ std::string ScenarioDesc::GetScreenshotPath() const
 
 std::string ScenarioDesc::GetMapSlotsPath(bool withSlots) const
 {
-    // the textures are asked for by their picture's name, whatever form they are stored in
+    // textures are requested by the name of their .tga image, whatever format they are stored in
     std::string map = path + (withSlots ? "_map_slots" : "_map_base");
     FileSet found = FilePath::FindFiles(map + ".*", false, 2);
     if (found.GetCount() == 0)

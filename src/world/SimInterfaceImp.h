@@ -6,7 +6,7 @@
 #include "world/EntityFactoryImp.h"
 #include "world/SquadFactoryImp.h"
 
-/// What the program gives the simulation and the mod: the makers of entities, squads and their pictures. All
+/// What the program gives the simulation and the mod: the factories of entities, squads and animators. All
 /// of them are null outside a match.
 class SimInterfaceImp : public SimEngineInterface
 {
@@ -22,7 +22,7 @@ public:
     void DestroyFactories();
 
     /// The caller keeps the factory, which must outlive the match. Null: the simulation runs without
-    /// pictures.
+    /// visuals.
     void SetAnimatorFactory(AnimatorFactoryInterface* animators) { mAnimators = animators; }
 
 private:

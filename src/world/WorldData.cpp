@@ -17,7 +17,7 @@ constexpr uint32_t ModStateChunk = dbChannel("WSTC");
 constexpr uint32_t WaypointsChunk = dbChannel("WAYS");
 constexpr uint32_t StoredCameraChunk = dbChannel("CMRS");
 
-/// Passes over chunks that nobody here reads, up to the next of these folders.
+/// Passes over chunks that this program doesn't read, up to the next of these folders.
 void SkipTo(Chunky& in, std::initializer_list<uint32_t> folders)
 {
     auto isNext = [&](uint32_t id) { return in.ScanNextChunk(Chunky::FolderChunk, id); };

@@ -13,7 +13,7 @@ inline constexpr uint32_t NewestScene = 2006;
 
 void Save(Chunky& out, GEWorld& world, bool savedGame);
 
-/// Reads all versions of the scene, into a world that is still empty. Throws when the data can't be; the
+/// Reads all versions of the scene, into a world that is still empty. Throws when the data is damaged; the
 /// world is then to be shut down.
 void Load(Chunky& in, GEWorld& world, bool savedGame, uint32_t sceneVersion);
 }

@@ -10,7 +10,7 @@ namespace WorldIO
 {
 void Save(Chunky& out, World& world, bool savedGame);
 
-/// Into a world without population. Throws Chunky::Exception when the data can't be; the world is then to be
-/// destroyed.
+/// Into a world without population. Throws Chunky::Exception when the data is damaged; the world is then to
+/// be destroyed.
 void Load(Chunky& in, World& world, bool savedGame);
 }

@@ -28,7 +28,7 @@ void TraceUnreadable(const std::string& path, const std::exception& error)
     dbTracef("GAME -- (worldmanager) Unable to load scenario '%s': '%s'", path, error.what());
 }
 
-/// A saved game that can't be loaded is worth a look by whoever gets the report.
+/// Attaches a saved game that can't be loaded to a bug report.
 void ReportSaveGame(std::string path)
 {
     if (FilePath::ConvertFromAlias(path))
@@ -220,7 +220,7 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
         dbTracef("GAME -- (worldmanager) The mod has no simulation for '%s'", scenario.path);
         return nullptr;
     }
-    if (mMappedPack == -1) // else the load screen has mapped it for its picture
+    if (mMappedPack == -1) // else the load screen has mapped it for its image
     {
         InitScenarioPack(scenario);
     }

@@ -59,17 +59,15 @@ public:
     /// can't be read.
     uint32_t ReadScenarioInfo(ScenarioDesc& scenario) const;
 
-    // The description as a chunk
-    // -----------------------------------------------------------------------------
+    // The description as a chunk ----------------------------------------------------------------------------
 
     /// Needs a scenario that exists, for its checksum.
     void WriteScenarioDesc(ScenarioDesc scenario, Chunky& out) const;
 
-    /// Throws when the data can't be.
+    /// Throws when the chunk is missing or damaged.
     void ReadScenarioDesc(Chunky& in, ScenarioDesc& out) const;
 
-    // Scenario files
-    // -----------------------------------------------------------------------------------------
+    // Scenario files ----------------------------------------------------------------------------------------
 
     enum class Check : int
     {
@@ -115,8 +113,7 @@ public:
     /// Writes the whole scenario file. False: the old one stands.
     bool SaveScenario(ScenarioDesc scenario, GEWorld& world) const;
 
-    // Saved games
-    // --------------------------------------------------------------------------------------------
+    // Saved games -------------------------------------------------------------------------------------------
 
     /// The folder is an alias or ends with a separator: "Save:Skirmish\". False: nothing was written, and a
     /// file that was to be replaced is still the old one. `out` describes the saved game.

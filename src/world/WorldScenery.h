@@ -40,7 +40,7 @@ public:
     };
     static void InstallTerrain(const TerrainFiles& files);
 
-    /// The blueprints that the pictures of a scenario need, to be loaded before it.
+    /// The blueprints that the visuals of a scenario need, to be loaded before it.
     virtual void SavePrecache(Chunky&) = 0;
     virtual void LoadPrecache(Chunky&) = 0;
 
@@ -76,7 +76,7 @@ public:
     virtual void SaveWallSplines(Chunky&, WallSplineInterface&) = 0;
 };
 
-/// For worlds that nobody sees: ground, and nothing else.
+/// For matches without a display: ground, and nothing else.
 class BareScenery : public WorldScenery
 {
 public:

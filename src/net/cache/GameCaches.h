@@ -6,7 +6,7 @@
 #include "net/features/AutomatchInterface.h"
 #include "net/features/MatchInfo.h"
 
-/// What the online service has for those who look for a game. One entry each.
+/// The games and automatch maps that the online service lists. One entry each.
 namespace Net
 {
 
@@ -40,7 +40,7 @@ public:
     void Clear();
     std::vector<AdvertisementInfo> GetPublicList(const Entry& entry) const;
 
-    /// Everybody who sits in one of the games is online.
+    /// Records every user with a seat in one of the games as online.
     void MarkValid(CacheEntry& entry) override;
 
 private:

@@ -123,7 +123,7 @@ bool PingCache::FindPing(UserId user, std::uint16_t& ping) const
 
 void PingCache::MarkValid(CacheEntry& entry)
 {
-    Cache::MarkValid(entry); // first, so that listeners who ask find it
+    Cache::MarkValid(entry); // first, so that listeners find it
     DispatchEvent(GetPingEvent(UserId(entry.key), static_cast<Entry&>(entry).ping));
 }
 

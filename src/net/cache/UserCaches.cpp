@@ -39,7 +39,7 @@ UserIDEntry& UserIDCache::FindByName(const std::u16string& name)
     {
         if (!entry.user.name.empty())
         {
-            // The id is somebody else's: whispers and requests would reach him.
+            // The id belongs to another user: whispers and requests would go to the wrong one.
             dbTimeStampedTracefAux("Collision on %s and %s.", entry.user.name, name);
             entry.state = CacheEntry::State::Pending;
             Enqueue(entry);

@@ -9,14 +9,14 @@
 #include "net/features/RelationshipInterface.h"
 #include "net/features/UserStats.h"
 
-/// Who is who, who is online, and who is whose friend.
+/// Names and ids of users, their presence, and the relationships of the local one.
 namespace Net
 {
 
 /// The same for names that differ in the case of ASCII letters, and now and then for others.
 std::uint64_t GetNameKey(std::u16string_view name);
 
-/// Whoever meets a name together with its id tells both caches.
+/// Puts a name that came together with its id into both caches.
 void RememberUser(const NamedUserID& user);
 
 struct UserIDEntry : CacheEntry
@@ -71,13 +71,13 @@ public:
 
     void SetUserStatus(UserId id, std::int32_t status) { Set(id).status = status; }
 
-    /// Announces a friend who turns out to have come or gone.
+    /// Announces a friend whose presence has changed.
     void MarkValid(CacheEntry& entry) override;
 };
 
 struct RelationshipEntry : CacheEntry
 {
-    /// Null when he is in no list.
+    /// Null when the user is in none of the lists.
     Relationship* FindUser(UserId other);
 
     RelationshipLists lists;

@@ -47,7 +47,7 @@ public:
     {
         const auto& listeners = mCategories[static_cast<std::size_t>(event.GetCategory())];
         const Delivery delivery(*this);
-        const std::size_t count = listeners.size(); // who comes now hears the next event
+        const std::size_t count = listeners.size(); // a listener added now hears the next event
         for (std::size_t i = 0; i < count; ++i)
         {
             if (listeners[i] && listeners[i]->mMachine == GetSelectedMachine())

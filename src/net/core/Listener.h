@@ -6,7 +6,7 @@
 #include "net/core/Event.h"
 #include "net/core/Machine.h"
 
-/// Whoever wants to hear of the network derives from one of the listeners below: it hears from its
+/// A class that handles network events derives from one of the listeners below: it hears from its
 /// construction to its destruction. Listeners may come and go, and further events be sent, while an event is
 /// delivered; a new listener hears from the next event on, a deleted one nothing more. Main thread.
 namespace Net

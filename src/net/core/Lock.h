@@ -4,8 +4,8 @@
 
 #include "kits/host/Thread.h"
 
-/// The one lock of the network: the network thread holds it for each of its ticks, and everybody else while
-/// touching sessions, peers or the transport. A thread that has it may take it again.
+/// The one lock of the network: the network thread holds it for each of its ticks, and other threads while
+/// they touch sessions, peers or the transport. A thread that has it may take it again.
 namespace Net
 {
 

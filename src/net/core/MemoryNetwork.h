@@ -12,7 +12,7 @@
 namespace Net
 {
 
-/// A local network inside the process, as bad as one wants it, for tests and trials. Time is Plat::Time's:
+/// A local network inside the process, with any delay and loss, for tests and trials. Time is Plat::Time's:
 /// with a Plat::FakeClock nothing arrives before the clock is moved. The same calls always lose the same
 /// datagrams.
 class MemoryNetwork

@@ -34,7 +34,7 @@ public:
     /// Where others on the local network reach this machine; invalid without a network.
     virtual Address GetLocalAddress() const = 0;
 
-    /// Everybody on the local network hears what is sent there, and perhaps we ourselves.
+    /// Every machine on the local network receives what is sent there, perhaps this one too.
     virtual Address GetBroadcastAddress() const = 0;
 
     /// Never waits.

@@ -35,7 +35,7 @@ public:
 
     // One of them in each tick.
 
-    /// Answers when somebody has asked. Without data the session stays hidden.
+    /// Answers when another machine has asked. Without data the session stays hidden.
     void UpdateHost(std::uint64_t sessionId, const ByteVector& sessionData);
     /// Asks from time to time.
     void UpdateSeeker();

@@ -16,7 +16,7 @@
 namespace Net
 {
 
-/// A member of a session: 1 to 255, given by the host; 0 is nobody.
+/// A member of a session: 1 to 255, given by the host; 0 is none.
 using PeerId = std::uint8_t;
 
 /// How a message is delivered. Features know these numbers.
@@ -62,7 +62,7 @@ public:
     bool isLocal = false;
     bool isHost = false;
     bool isPending = true;         // the feature that owns the session hasn't accepted it yet
-    bool isApplicant = false;      // it asked to join, and nobody has let it in yet
+    bool isApplicant = false;      // it asked to join, and this host hasn't admitted it yet
     bool isMarkedForDeath = false; // gone: it gets nothing any more and is not heard
     std::string addressList;       // as it announced them
     ByteVector customData;

@@ -36,7 +36,7 @@ public:
         Connected
     };
 
-    /// For who knows only the host's address: whichever session he shows to the local network.
+    /// To join by the host's address alone: whichever session the host shows to the local network.
     static constexpr std::uint64_t AnySession = ~std::uint64_t(0);
 
     /// Decides who may join.
@@ -50,7 +50,7 @@ public:
         virtual bool ValidateCustomData(const ByteVector& customData, SessionOperationInfo& refusal) = 0;
     };
 
-    /// The manager must outlive the session; the callback, too. Without a callback everybody may join.
+    /// The manager must outlive the session; the callback, too. Without a callback every peer may join.
     explicit Session(SessionManager& manager, ConnectionCallback* callback = nullptr);
     ~Session();
 
@@ -69,7 +69,7 @@ public:
 
     /// Leaves. The session is over when the event of this machine's own peer has been taken.
     void Disconnect(const SessionOperationInfo& reason);
-    /// Forgets everything at once and tells nobody.
+    /// Forgets everything at once, without a message to the peers.
     void Reset(const SessionOperationInfo& reason);
     /// Only the host can.
     bool KickOut(PeerId peer, const SessionOperationInfo& reason);

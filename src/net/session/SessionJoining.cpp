@@ -6,10 +6,10 @@
 #include "net/session/Compression.h"
 #include "net/session/Session.h"
 
-// How a peer joins: it sends a request to the addresses of the host, who gives it an id and asks the feature
-// whether it may come in. Then the host tells it who it is itself, who the host is and who else is there, and
-// tells the others of it. Every two peers send route checks to all addresses that they know of each other:
-// one that arrives opens a route. Until then the host passes on what they say.
+// How a peer joins: it sends a request to the addresses of the host, which gives it an id and asks the
+// feature whether to admit it. Then the host sends it its own id, the host's and those of the other members,
+// and tells the members of it. Every two peers send route checks to all addresses that they know of each
+// other: one that arrives opens a route. Until then the host passes on what they say.
 
 namespace Net
 {
@@ -192,7 +192,7 @@ void Session::OnRouteCheck(const Address& from, Transport::ChannelId remoteId,
 }
 
 /// Strangers and members alike could claim to be any peer. A real one calls from an address that the host
-/// named for it and that is nobody else's. A router changes addresses: as long as there is no line to the
+/// named for it and that no other peer has. A router changes addresses: as long as there is no line to the
 /// peer, another port of a named machine will do, or of the router behind which the host sits.
 bool Session::IsKnownMachine(const Peer& peer, const Address& from) const
 {
@@ -259,7 +259,7 @@ bool Session::Admit(const NewPeerAcceptedEventEx& event)
         if (!peer->isMarkedForDeath)
         {
             Introduce(*peer);
-            CheckAddresses(peer->addressList, peer->id); // not for an applicant, who may be anybody
+            CheckAddresses(peer->addressList, peer->id); // not for an applicant, which may be any stranger
         }
         peer->isPending = peer->isApplicant = false;
         return true;

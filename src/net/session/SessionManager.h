@@ -22,7 +22,7 @@ public:
     enum class Ticks
     {
         OnOwnThread, // about every 10 milliseconds
-        ByCaller     // somebody calls PollOnce
+        ByCaller     // the owner calls PollOnce
     };
 
     explicit SessionManager(std::unique_ptr<Wire> wire, Ticks ticks = Ticks::OnOwnThread);

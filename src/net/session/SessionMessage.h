@@ -41,7 +41,7 @@ enum class Type : std::uint8_t
 struct SeekMessage
 {
     static constexpr Type Kind = Type::Seek;
-    std::uint64_t sessionId = 0; // nobody looks at it
+    std::uint64_t sessionId = 0; // not read by the receiver
 
     static void Fields(auto& message, auto&& field) { field(message.sessionId); }
 };

@@ -539,7 +539,7 @@ bool Transport::DeliverToChannel(Connection& connection, Nonce nonce, std::span<
     if (listener->mState == ConnectionListener::State::Opening)
     {
         // A machine with several ports may answer from another one than it was called at. Channel ids are
-        // easy to guess, so no other machine may, and no port that we know as somebody else's.
+        // easy to guess, so no other machine may, and no port that belongs to another connection.
         const bool isOtherPort =
             connection.address.ip == listener->GetAddress().ip && connection.channels == 0;
         if (listener->mConnection != &connection && !isOtherPort)

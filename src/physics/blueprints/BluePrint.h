@@ -78,7 +78,7 @@ public:
     /// False when there is no such rig.
     virtual bool SetDefaultRig(const char* name);
 
-    /// Without a name the key of the default rig. INVALID for a name that nobody has used.
+    /// Without a name the key of the default rig. INVALID for a name that no blueprint has used.
     Dictionary::Key FindRigKey(const char* name = nullptr) const;
 
     // Null when the blueprint has none of that name.

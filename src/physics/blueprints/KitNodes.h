@@ -84,7 +84,7 @@ private:
     NodeSerializer() : BluePrintNodeSerializer(Id) {}
 };
 
-/// Makes nodes without patterns, for those who only want to know what a blueprint has.
+/// Makes nodes without patterns, for tools that only list what a blueprint has.
 class DummySerializer final : public Phy::BluePrintNodeSerializer
 {
 public:

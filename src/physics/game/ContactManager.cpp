@@ -36,7 +36,7 @@ ContactManager::ContactManager(PhysicsVisual& visual, MaterialInterface* materia
         mObjectTable = materials->AddContactKind(dca::GetKey("collision\\ObjCol"));
         mTerrainTable = materials->AddTerrainContactKind(dca::GetKey("collision\\TerCol"));
 
-        // Known to those who ask the material manager; no scrape is reported from here.
+        // The material manager lists them for its other users; no scrape is reported from here.
         materials->AddContactKind(dca::GetKey("collision\\ObjScr"));
         materials->AddTerrainContactKind(dca::GetKey("collision\\TerScr"));
     }

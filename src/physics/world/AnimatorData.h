@@ -10,7 +10,7 @@ namespace Phy
 class AnimatorData
 {
 public:
-    /// Whoever wants to hear of contacts derives from it.
+    /// Base of the object that handles contacts.
     class ColCBContextBase
     {
     public:

@@ -118,7 +118,7 @@ public:
     ConstraintNode* node;
 };
 
-// Whoever holds some must hand them back to their world, which deletes them.
+// Their world deletes them: an owner of such a list must hand them back to it.
 using Entities = std::vector<std::unique_ptr<Entity>>;
 using Constraints = std::vector<std::unique_ptr<Constraint>>;
 }

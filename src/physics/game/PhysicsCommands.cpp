@@ -103,13 +103,14 @@ protected:
         return context;
     }
 
-    static bool IsBetweenSteps(const char* complaint = CommandInStep)
+    /// True, with a warning, while the world is stepped.
+    static bool IsRefused(bool isStepping, const char* complaint = CommandInStep)
     {
-        if (GetWorld()->IsStepping())
+        if (isStepping)
         {
             dbWarningfAux(WarningChannel, complaint);
         }
-        return !GetWorld()->IsStepping();
+        return isStepping;
     }
 
 private:
@@ -137,7 +138,7 @@ private:
             return;
         }
         const std::string rig = GetText(parameters, 0), action = GetText(parameters, 1);
-        if (context->animator->IsOrphan() || !IsBetweenSteps() || rig.empty())
+        if (context->animator->IsOrphan() || IsRefused(context->IsWorldStepping()) || rig.empty())
         {
             return;
         }
@@ -164,7 +165,7 @@ private:
     void Run(const Parameters& parameters, dca::Context* any) const final
     {
         DcaContext* context = CheckContext(any);
-        if (!context || !context->animator->allowsRigCommands || !IsBetweenSteps())
+        if (!context || !context->animator->allowsRigCommands || IsRefused(context->IsWorldStepping()))
         {
             return;
         }
@@ -273,7 +274,7 @@ private:
     void Run(const Parameters& parameters, dca::Context* context) const override
     {
         constexpr std::size_t longest = 255;
-        if (!IsBetweenSteps())
+        if (IsRefused(GetWorld()->IsStepping()))
         {
             return;
         }
@@ -296,7 +297,7 @@ public:
 private:
     void Run(const Parameters& parameters, dca::Context* context) const override
     {
-        if (IsBetweenSteps())
+        if (!IsRefused(GetWorld()->IsStepping()))
         {
             Burst(FindMarker(context, GetText(parameters, 0)), parameters);
         }
@@ -316,7 +317,7 @@ private:
     {
         const std::optional<Math::Vector3f> from = FindMarker(context, GetText(parameters, 0)),
                                             to = FindMarker(context, GetText(parameters, 1));
-        if (float v[6]; IsBetweenSteps() && from && to && GetNumbers(parameters, 2, v))
+        if (float v[6]; !IsRefused(GetWorld()->IsStepping()) && from && to && GetNumbers(parameters, 2, v))
         {
             GetWorld()->QueueImpulse(std::make_unique<Phy::AabbImpulse>(
                 *from, *to, Math::Vector3f{v[0], v[1], v[2]}, Math::Vector3f{v[3], v[4], v[5]}));
@@ -334,7 +335,7 @@ private:
     {
         DcaContext* context = CheckContext(any);
         const std::string panel = GetText(parameters, 0);
-        if (!context || !IsBetweenSteps(ExplosionInStep) || panel.empty())
+        if (!context || IsRefused(context->IsWorldStepping(), ExplosionInStep) || panel.empty())
         {
             return;
         }
@@ -368,7 +369,8 @@ public:
 private:
     void Run(const Parameters&, dca::Context* any) const override
     {
-        if (DcaContext* context = CheckContext(any); context && IsBetweenSteps(ExplosionInStep))
+        if (DcaContext* context = CheckContext(any);
+            context && !IsRefused(context->IsWorldStepping(), ExplosionInStep))
         {
             context->animator->ReleaseBodies();
         }

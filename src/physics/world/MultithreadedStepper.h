@@ -19,7 +19,6 @@ public:
 
     /// Between steps. At most one for a world that is not multithreaded. Without workers a step does nothing.
     void SetNumThreads(int count);
-    int GetNumThreads() const { return mRunning; }
 
     // 0: done; 1: there is no room for another, or none left.
     int AddWorker();

@@ -210,7 +210,7 @@ void GameApp::TransitionRestart()
     const ScenarioDesc scenario = chosen ? *chosen : FindRestartScenario();
     if (!scenario.IsNull())
     {
-        if (info.GetPlayerCount() > std::max(scenario.maxPlayers, scenario.GetPlayerCount()))
+        if (info.GetPlayerCount() > std::max(scenario.maxPlayers, scenario.GetPlayableSlotCount()))
         {
             dbTimeStampedTracefAux(
                 "APP - Restarting to a scenario that has a different number of players than "

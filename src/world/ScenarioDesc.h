@@ -99,7 +99,6 @@ struct ScenarioDesc
 
     /// How many people can play: on an operation map the slots that are open or meant for them.
     std::uint32_t GetPlayableSlotCount() const;
-    std::uint32_t GetPlayerCount() const { return GetPlayableSlotCount(); }
 
     std::string GetScreenshotPath() const;
     std::string GetMapSlotsPath(bool withSlots) const;

@@ -24,7 +24,7 @@ std::string GetLastPlayedKey(std::int32_t category)
 /// In a skirmish all humans are in one team.
 std::uint32_t CountHumanSeats(const ScenarioDesc& scenario, std::int32_t category)
 {
-    return scenario.GetPlayerCount() / (category == MatchCategory::Skirmish ? 2 : 1);
+    return scenario.GetPlayableSlotCount() / (category == MatchCategory::Skirmish ? 2 : 1);
 }
 
 /// Whether humans sit in both teams, or could.

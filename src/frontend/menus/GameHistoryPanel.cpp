@@ -171,7 +171,7 @@ void GameHistoryPanel::AddRow(std::size_t index)
     if (mMode != GameHistoryMode::Campaigns)
     {
         players.SetText(Localizer::Number(record.replay ? record.replay->playerCount
-                                                        : record.savedGame->GetPlayerCount()));
+                                                        : record.savedGame->GetPlayableSlotCount()));
     }
 }
 

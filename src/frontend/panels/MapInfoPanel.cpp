@@ -60,7 +60,7 @@ void MapInfoPanel::SetScenario(const ScenarioDesc& scenario, bool withSlots)
     const std::uint64_t area = std::uint64_t(scenario.mapSize[0]) * scenario.mapSize[1];
     mName.SetText(scenario.name.text);
     mGameType.SetText(categoryText == -1 ? LocString() : Localizer::GetString(categoryText));
-    mPlayers.SetText(Localizer::Number(std::int64_t(scenario.GetPlayerCount())));
+    mPlayers.SetText(Localizer::Number(std::int64_t(scenario.GetPlayableSlotCount())));
     mSize.SetText(Localizer::GetString(GetSizeTextId(area, 6 * block, 9 * block, 12 * block)));
     mImage.Show();
 

@@ -226,7 +226,7 @@ void ScriptedFrontEnd2::SetUpMap(std::uint32_t gameType, const ScenarioDesc& sce
     GameInfo& info = GetInfo();
     info.gameType = gameType;
     info.SetScenario(scenario);
-    info.SetPlayerCount(scenario.GetPlayerCount());
+    info.SetPlayerCount(scenario.GetPlayableSlotCount());
     info.SetMatchName(matchName);
     info.randomSeed = GetMinutesOfDay();
     if (info.GetPlayerCount() < 2)
@@ -269,7 +269,7 @@ void ScriptedFrontEnd2::SetUpCampaignGame(const char* scenarioName)
     {
         RaiseScriptError(alreadySetUp);
     }
-    if (scenario->GetPlayerCount() == 0)
+    if (scenario->GetPlayableSlotCount() == 0)
     {
         RaiseScriptError(" invalid SP scenario (%s) - doesn't have enough player slots", scenarioName);
     }

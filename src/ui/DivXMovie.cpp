@@ -147,6 +147,7 @@ bool DivXMovie::Play()
     mFrame = 0;
     mPlaying = true;
     mPaused = mFinished = false;
+    tonekit::free(mSound); // of the last time, which may go on
     if (!mAudioName.empty() && !tonekit::play(mAudioName.c_str(), mSound, -1))
     {
         dbWarningfAux(ArtChannel, "MOVIE - playing movie without sound");

@@ -115,6 +115,19 @@ TEST_F(MoviePlayTest, ThePictureFollowsTheSound)
     EXPECT_FLOAT_EQ(movie->GetTime(), 0.9f);
 }
 
+TEST_F(MoviePlayTest, PlayedAnewItsSoundIsHeardOnce)
+{
+    StartMovies();
+    StartSound();
+    ra::Movie* movie = Create("movies:loud.lua");
+    ASSERT_TRUE(movie);
+    movie->Play();
+    const auto first = static_cast<tonekit::PooledContainer*>(movie->GetSoundContainer())->shared_from_this();
+    movie->Play();
+    EXPECT_FALSE(first->active());
+    EXPECT_TRUE(movie->GetSoundContainer()->active());
+}
+
 TEST_F(MoviePlayTest, DamagedOnesGiveNoMovieAndHarmlessHandles)
 {
     StartMovies();

@@ -115,7 +115,9 @@ ra::Movie* MovieExecutor::FollowSwitches(MovieInstance& instance, float frameTim
     }
     if (isNew)
     {
-        movie->Play();
+        // A sound can't begin in its middle, so a jump into the movie shows it without.
+        const float missed = time - start->time;
+        missed > 1 / instance.GetPlayer().GetFrameRate() ? movie->PlayFrom(missed) : movie->Play();
         ShowMovie(instance, *movie);
     }
     if (const auto* opacity = info.GetSlot<FloatController>(info.Opacity))
@@ -127,11 +129,7 @@ ra::Movie* MovieExecutor::FollowSwitches(MovieInstance& instance, float frameTim
 
 void MovieExecutor::SetTime(float time, StreamInstance& instance)
 {
-    auto& own = static_cast<MovieInstance&>(instance);
-    if (ra::Movie* movie = FollowSwitches(own, time, time))
-    {
-        movie->PlayFrom(std::max(time - own.running->time, 0.0f));
-    }
+    FollowSwitches(static_cast<MovieInstance&>(instance), time, time);
 }
 
 void MovieExecutor::Update(const Step& step, StreamInstance& instance)

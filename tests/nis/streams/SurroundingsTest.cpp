@@ -17,6 +17,19 @@ namespace
 {
 using namespace NIS;
 
+/// "movies:clip.lua" is a clip of 1 second.
+void WriteMovie(const TempFolder& movies, const std::string& description)
+{
+    MovieWriter writer(64, 48, 10);
+    ASSERT_TRUE(writer.Open(movies.Path("clip.avi")));
+    for (int frame = 0; frame < 10; ++frame)
+    {
+        ASSERT_TRUE(writer.Add(std::vector<uint8_t>(64 * 48 * 4, 200)));
+    }
+    ASSERT_TRUE(writer.Finish());
+    movies.Write("clip.lua", "movie = 'clip.avi' " + description);
+}
+
 class SurroundingsTest : public EffectTest, public ScreenFadeHolder
 {
 protected:
@@ -144,14 +157,7 @@ TEST_F(SurroundingsTest, EffectsKeepTheirSlotsFollowAndEndWithTheCinematic)
 TEST_F(SurroundingsTest, AMoviePlaysFromEachStartAndIsClosedAtTheEnd)
 {
     const TempFolder movies("movies");
-    MovieWriter writer(64, 48, 10);
-    ASSERT_TRUE(writer.Open(movies.Path("clip.avi")));
-    for (int frame = 0; frame < 10; ++frame)
-    {
-        ASSERT_TRUE(writer.Add(std::vector<uint8_t>(64 * 48 * 4, 200)));
-    }
-    ASSERT_TRUE(writer.Finish());
-    movies.Write("clip.lua", "movie = 'clip.avi'");
+    WriteMovie(movies, "");
     ASSERT_TRUE(ra::MovieManager::Initialize());
     stage.cinematic.endTime = 4;
     stage.player.SetExecutor(MovieStreamInfo::Kind(), std::make_unique<MovieExecutor>(*this));
@@ -262,5 +268,34 @@ TEST_F(SoundStreamTest, TheLevelFadesFromFullToTheCurveAndBack)
     stage.player.Skip();
     EXPECT_EQ(getLevel(), 1);
     EXPECT_STREQ(tonekit::Singleton<tonekit::MusicManager>::instance()->track(), "long");
+}
+
+TEST_F(SoundStreamTest, AMovieIsHeardOnlyFromItsStart)
+{
+    const TempFolder movies("movies");
+    WriteMovie(movies, "audio = 'long'");
+    StartTestDevice(false, 64, 64);
+    ASSERT_TRUE(ra::MovieManager::Initialize());
+    struct : ScreenFadeHolder
+    {
+        ScreenFade* GetScreenFade() override { return nullptr; }
+    } noScreen;
+    stage.player.SetExecutor(MovieStreamInfo::Kind(), std::make_unique<MovieExecutor>(noScreen));
+    MovieStreamInfo& info = stage.Add<MovieStreamInfo>();
+    info.movie = "movies:clip.lua";
+    Stage::AddEvent<EventMovie>(info, info.Switches, 1).movieValue = info.StartMovie;
+    stage.Play();
+    for (const auto& [seconds, isHeard] : {std::pair{0.5f, true}, {1, true}, {1.4f, false}})
+    {
+        stage.player.SetTime(seconds);
+        stage.player.Play();
+        stage.Run(seconds < 1 ? 0.8f : 0.3f);
+        const ra::Movie* movie = dynamic_cast<MovieInstance&>(*stage.player.FindInstance(1)).FindMovie();
+        ASSERT_TRUE(movie);
+        EXPECT_EQ(movie->GetSoundContainer() != nullptr, isHeard) << seconds;
+    }
+    stage.player.Stop();
+    ra::MovieManager::Shutdown();
+    sp::Device::Shutdown();
 }
 }

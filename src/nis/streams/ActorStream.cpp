@@ -4,7 +4,7 @@
 #include <variant>
 
 #include "kits/calc/Text.h"
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "simvis/AnimatorVisual.h"
@@ -67,9 +67,9 @@ void ReadRemainInfo(Chunky& in, RemainInfo& remain)
 {
     in.ReadFolderChunk(RemainFolder, PartVersion);
     const std::uint32_t version = in.ReadDataChunk(DataChunkId, RemainWithElementVersion).GetVersion();
-    remain.ebpName = ReadStreamText(in);
-    remain.squadName = ReadStreamText(in);
-    remain.eGroupName = ReadStreamText(in);
+    remain.ebpName = ReadText(in);
+    remain.squadName = ReadText(in);
+    remain.eGroupName = ReadText(in);
     remain.playerIndex = in.ReadI32();
     if (version >= RemainWithElementVersion)
     {
@@ -87,8 +87,8 @@ std::unique_ptr<Stream> LoadOldActor(Chunky& in, std::uint32_t version)
     auto stream = std::make_unique<ActorStream>(in.ReadU32());
     ActorStreamInfo& info = stream->GetInfo();
     in.ReadU32();
-    info.blueprint = ReadStreamText(in);
-    info.SetName(ReadStreamText(in));
+    info.blueprint = ReadText(in);
+    info.SetName(ReadText(in));
     info.snap = in.ReadBool();
     info.remain = in.ReadBool();
     in.PopChunk();
@@ -218,8 +218,8 @@ std::unique_ptr<Stream> ActorStreamFactory::Load(Chunky& in) const
     ActorStreamInfo& info = stream->GetInfo();
     in.ReadFolderChunk(ActorInfoFolder, StreamVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
-    info.SetName(ReadStreamText(in));
-    info.blueprint = ReadStreamText(in);
+    info.SetName(ReadText(in));
+    info.blueprint = ReadText(in);
     info.remain = in.ReadBool();
     info.snap = in.ReadBool();
     in.PopChunk();

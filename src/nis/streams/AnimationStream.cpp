@@ -4,7 +4,7 @@
 
 #include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/playback/Player.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/model/RenderModelInstance.h"
@@ -25,8 +25,8 @@ std::unique_ptr<Stream> LoadOldAnimation(Chunky& in)
     auto stream = std::make_unique<AnimationStream>(in.ReadU32());
     AnimationStreamInfo& info = stream->GetInfo();
     in.ReadU32();
-    info.blueprint = ReadStreamText(in);
-    info.SetName(ReadStreamText(in));
+    info.blueprint = ReadText(in);
+    info.SetName(ReadText(in));
     Math::Matrix43f transform;
     in.ReadArray(&transform.row[0].x, 12);
     in.PopChunk();
@@ -105,8 +105,8 @@ std::unique_ptr<Stream> AnimationStreamFactory::Load(Chunky& in) const
     in.ReadFolderChunk(AnimationInfoFolder, StreamVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
     info.value = in.ReadU32();
-    info.SetName(ReadStreamText(in));
-    info.blueprint = ReadStreamText(in);
+    info.SetName(ReadText(in));
+    info.blueprint = ReadText(in);
     in.PopChunk();
     LoadControllers(in, info, 0, info.ChannelCount);
     in.PopChunk();

@@ -4,7 +4,7 @@
 
 #include "fx/FXManager.h"
 #include "kits/calc/Text.h"
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/streams/StreamChunks.h"
 
 namespace NIS
@@ -20,12 +20,12 @@ constexpr ChannelName OldEffectChannels[] = {{0, "Translate", EventKind::CurveKe
 std::unique_ptr<Stream> LoadOldEffect(Chunky& in)
 {
     in.ReadDataChunk(DataChunkId, PartVersion);
-    std::string fxName = ReadStreamText(in);
+    std::string fxName = ReadText(in);
     auto stream = std::make_unique<EffectStream>(in.ReadU32());
     EffectStreamInfo& info = stream->GetInfo();
     info.fxName = std::move(fxName);
     in.ReadU32();
-    info.SetName(ReadStreamText(in));
+    info.SetName(ReadText(in));
     in.PopChunk();
 
     ChannelList list;
@@ -171,8 +171,8 @@ std::unique_ptr<Stream> EffectStreamFactory::Load(Chunky& in) const
     EffectStreamInfo& info = stream->GetInfo();
     in.ReadFolderChunk(EffectInfoFolder, PartVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
-    info.fxName = ReadStreamText(in);
-    info.SetName(ReadStreamText(in));
+    info.fxName = ReadText(in);
+    info.SetName(ReadText(in));
     in.PopChunk();
     LoadControllers(in, info, 0, info.ChannelCount);
     in.PopChunk();

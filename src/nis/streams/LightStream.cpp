@@ -1,6 +1,6 @@
 #include "nis/streams/LightStream.h"
 
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/streams/StreamChunks.h"
 #include "renderanim/light/LightManager.h"
 
@@ -20,7 +20,7 @@ std::unique_ptr<Stream> LoadLegacyLightStream(Chunky& in)
     in.ReadDataChunk(DataChunkId, PartVersion);
     auto stream = std::make_unique<LightStream>(in.ReadU32());
     LightStreamInfo& info = stream->GetInfo();
-    info.SetName(ReadStreamText(in));
+    info.SetName(ReadText(in));
     in.PopChunk();
 
     ChannelList list;
@@ -97,7 +97,7 @@ std::unique_ptr<Stream> LightStreamFactory::Load(Chunky& in) const
     LightStreamInfo& info = stream->GetInfo();
     in.ReadFolderChunk(LightInfoFolder, PartVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
-    info.SetName(ReadStreamText(in));
+    info.SetName(ReadText(in));
     in.PopChunk();
     LoadControllers(in, info, 0, info.ChannelCount);
     in.PopChunk();

@@ -1,6 +1,6 @@
 #include "nis/streams/LocatorStream.h"
 
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/streams/StreamChunks.h"
 
 namespace NIS
@@ -15,7 +15,7 @@ std::unique_ptr<Stream> LoadOldLocator(Chunky& in, std::uint32_t version)
 {
     in.ReadDataChunk(DataChunkId, PartVersion);
     auto stream = std::make_unique<LocatorStream>(in.ReadU32());
-    stream->GetInfo().SetName(ReadStreamText(in));
+    stream->GetInfo().SetName(ReadText(in));
     in.PopChunk();
 
     ChannelList list;
@@ -67,7 +67,7 @@ std::unique_ptr<Stream> LocatorStreamFactory::Load(Chunky& in) const
     auto stream = std::make_unique<LocatorStream>(ReadStreamId(in));
     in.ReadFolderChunk(LocatorInfoFolder, PartVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
-    stream->GetInfo().SetName(ReadStreamText(in));
+    stream->GetInfo().SetName(ReadText(in));
     in.PopChunk();
     LoadControllers(in, stream->GetInfo(), 0, 1);
     in.PopChunk();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/playback/Player.h"
 #include "nis/streams/StreamChunks.h"
 #include "scene/ScreenFade.h"
@@ -92,8 +92,8 @@ std::unique_ptr<Stream> MovieStreamFactory::Load(Chunky& in) const
     MovieStreamInfo& info = stream->GetInfo();
     in.ReadFolderChunk(MovieFolder, PartVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
-    info.SetName(ReadStreamText(in));
-    info.movie = ReadStreamText(in);
+    info.SetName(ReadText(in));
+    info.movie = ReadText(in);
     in.PopChunk();
     LoadControllers(in, info, 0, info.ChannelCount);
     in.PopChunk();

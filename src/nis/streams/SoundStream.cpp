@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "kits/calc/Text.h"
-#include "kits/vault/Chunky.h"
+#include "nis/curves/Reading.h"
 #include "nis/playback/Player.h"
 #include "nis/streams/StreamChunks.h"
 
@@ -22,8 +22,8 @@ std::unique_ptr<Stream> LoadOldSound(Chunky& in, std::uint32_t version)
     const std::uint32_t dataVersion = in.ReadDataChunk(DataChunkId, 1002).GetVersion();
     auto stream = std::make_unique<SoundStream>(in.ReadU32());
     SoundStreamInfo& info = stream->GetInfo();
-    info.SetName(ReadStreamText(in));
-    info.groupName = dataVersion > 1000 ? ReadStreamText(in) : "Default group";
+    info.SetName(ReadText(in));
+    info.groupName = dataVersion > 1000 ? ReadText(in) : "Default group";
     if (dataVersion > 1001)
     {
         info.fadeIn = in.ReadF32();
@@ -171,8 +171,8 @@ std::unique_ptr<Stream> SoundStreamFactory::Load(Chunky& in) const
     SoundStreamInfo& info = stream->GetInfo();
     in.ReadFolderChunk(SoundInfoFolder, PartVersion);
     in.ReadDataChunk(DataChunkId, PartVersion);
-    info.SetName(ReadStreamText(in));
-    info.groupName = ReadStreamText(in);
+    info.SetName(ReadText(in));
+    info.groupName = ReadText(in);
     info.fadeIn = in.ReadF32();
     info.fadeOut = in.ReadF32();
     in.PopChunk();

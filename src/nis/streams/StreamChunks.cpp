@@ -13,13 +13,6 @@ void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uin
     }
 }
 
-std::string ReadStreamText(Chunky& in)
-{
-    char text[1024];
-    in.ReadString(text, sizeof text);
-    return text;
-}
-
 void BindTransformChannels(const ChannelList& list, const Stream& stream)
 {
     const TransformController& transform = *stream.GetTransformController();

@@ -15,8 +15,6 @@ inline constexpr std::uint32_t PartVersion = 1000;
 /// a missing one when the stream plays.
 void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uint32_t end);
 
-std::string ReadStreamText(Chunky& in);
-
 /// Older lists keep the position under key index 0 and the rotation under 1.
 void BindTransformChannels(const ChannelList& list, const Stream& stream);
 }

@@ -11,7 +11,7 @@
 /// A row of "data:art/cursor/cursorlist.lua".
 struct CursorListEntry
 {
-    std::string name; // also of the picture "data:art/cursor/<name>.tga"
+    std::string name; // also of the image "data:art/cursor/<name>.tga"
     int32_t hotspotX, hotspotY;
 };
 
@@ -28,7 +28,7 @@ public:
     /// Reads the file. Rows that lack something are left out; false when there is no list.
     static bool Load(std::vector<CursorListEntry>& entries);
 
-    /// Pictures have 32 x 32 pixels. A second pointer of one name hides the first. False: no such picture.
+    /// Images have 32 x 32 pixels. A second pointer of one name hides the first. False: no such image.
     bool LoadCursor(const char* name, int32_t hotspotX, int32_t hotspotY);
 
     /// The same, and the old pointer of the name goes, unless there is no new one.
@@ -37,13 +37,10 @@ public:
     /// False, and nothing changes, for unknown names.
     bool SetCursor(const char* name);
 
-    /// Keeps the present count of hiding and showing, and makes the pointer invisible to whoever counts from
-    /// the start. SyncVisibility brings the count back.
+    /// Keeps the platform's count of hiding and showing and sets it as at the program's start, hidden once.
+    /// SyncVisibility brings the count back.
     void SaveVisibility();
     void SyncVisibility();
-
-    /// The count that is kept: above 0 the pointer is hidden.
-    int GetVisibilityCount() const { return mVisibilityCount; }
 
 private:
     struct CursorEntry
@@ -57,7 +54,7 @@ private:
 
     std::vector<CursorEntry> mCursors; // by name without regard to case, newer ones first
     size_t mCurrent = 0;
-    int mVisibilityCount = 0;
+    int mVisibilityCount = 0; // as kept; above 0 the pointer is hidden
 };
 
 namespace Cursor

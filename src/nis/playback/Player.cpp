@@ -192,7 +192,7 @@ void Player::CreateInstances()
 
 void Player::ResetInstances()
 {
-    mMaster.isStarted = mMaster.isValid = false;
+    mMaster.isStarted = false;
     for (Entry& entry : mEntries)
     {
         for (const auto& [id, instance] : entry.instances)
@@ -259,7 +259,7 @@ void Player::FindMasterSound()
     }
 }
 
-/// Only at the start: a sound that began anew in the middle would hold the picture until it had caught up.
+/// Only at the start: a sound that began anew in the middle would stop the clock until it had caught up.
 void Player::StartMasterSound()
 {
     MasterSoundSource* sounds = FindPart<MasterSoundSource>();
@@ -275,11 +275,8 @@ std::optional<float> Player::GetMasterSoundTime()
 {
     MasterSoundSource* sounds = FindPart<MasterSoundSource>();
     StreamInstance* instance = GetInstance(GetSoundKind(), mMaster.streamId);
-    const std::optional<float> time = HasMasterSound() && sounds && instance
-                                          ? sounds->GetMasterSoundTime(*instance, mMaster.eventId)
-                                          : std::nullopt;
-    mMaster.isValid = time.has_value();
-    return time;
+    return HasMasterSound() && sounds && instance ? sounds->GetMasterSoundTime(*instance, mMaster.eventId)
+                                                  : std::nullopt;
 }
 
 // Playing ---------------------------------------------------------------------------------------------------
@@ -457,7 +454,7 @@ void Player::ProcessEnd()
     });
 }
 
-/// The executors undo their work as at any end, but nobody is handed over to the world.
+/// The executors undo their work as at any end, but no actor is handed over to the world.
 void Player::Abandon()
 {
     if (mIsBegun)

@@ -73,7 +73,6 @@ public:
 
     /// Asks the sound how far it is; nothing when it isn't playing.
     std::optional<float> GetMasterSoundTime();
-    bool IsMasterSoundValid() const { return mMaster.isValid; } // as last asked
 
     /// The device's named state "nis".
     void SetRenderState(bool on);
@@ -98,7 +97,7 @@ private:
     struct MasterSound
     {
         std::uint32_t streamId = 0, eventId = 0;
-        bool isStarted = false, isValid = false;
+        bool isStarted = false;
     };
 
     template<class Part> Part* FindPart() const

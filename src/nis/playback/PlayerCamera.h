@@ -43,7 +43,6 @@ public:
     void Update(float time, bool shadows);
 
     void SetCutCameraName(std::string name) { mCutCameraName = std::move(name); }
-    const std::string& GetCutCameraName() const { return mCutCameraName; }
 
     std::function<void(const MathPrim::Camera&)> onChange;
 

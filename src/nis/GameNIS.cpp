@@ -115,8 +115,8 @@ void GameNIS::RegisterExecutors()
     World& world = *mGame.GetWorld();
     Vesk& scripts = *world.GetSimManager().GetVesk();
 
-    // A cinematic runs by the picture's clock, which no replay and no other machine shares. So it may change
-    // the simulation only in a campaign, which is neither recorded nor networked.
+    // A cinematic runs by the clock of the drawn frames, which no replay and no other machine shares. So it
+    // may change the simulation only in a campaign, which is neither recorded nor networked.
     DLLSimInterface* mod = mGame.IsCampaign() ? ModInterface::i()->SimInterface() : nullptr;
     std::unique_ptr<RemainInterface> remain;
     if (RemainCreation* creation = mod ? mod->GetRemainCreation() : nullptr)

@@ -41,7 +41,7 @@ public:
     /// What plays is dropped, and no actor remains.
     ~GameNIS() override;
 
-    static GameNIS* Get(); // null outside a match that has a picture
+    static GameNIS* Get(); // null outside a match that is drawn
 
     /// Once for each frame that is drawn.
     void Update(float seconds);

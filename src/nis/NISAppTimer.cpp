@@ -7,7 +7,7 @@
 
 namespace
 {
-/// Seconds. A sound that hangs must not freeze the game, nor a picture that isn't drawn make it race.
+/// Seconds. A sound that hangs must not freeze the game, nor a cinematic that isn't updated make it race.
 constexpr float LongestStandstill = 1;
 }
 

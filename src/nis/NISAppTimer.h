@@ -9,7 +9,7 @@ namespace NIS
 class Player;
 }
 
-/// The program's frame time while a master sound plays: as much as the picture is behind the sound.
+/// The program's frame time while a master sound plays: as much as the cinematic is behind the sound.
 class NISAppTimer final : public AppTimer
 {
 public:

@@ -26,7 +26,7 @@
 ///     type         "FreeType2" or "Windows": see the factories, which read the rest
 ///     sizeDefault  pixels at a display height of 600
 ///     sizeLock     true: the same size at every display height
-///     missingChar  drawn for what the typeface has no picture for; "?"
+///     missingChar  drawn for letters that the typeface lacks; "?"
 ///     spaceChar    drawn for tabs; " "
 class FontDB
 {

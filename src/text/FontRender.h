@@ -24,8 +24,8 @@ struct GlyphQuad
     MathPrim::PackedColour top, bottom;
 };
 
-/// Draws letters and plain rectangles. Between Begin and End what follows upon each other with pictures of
-/// one page becomes one draw call.
+/// Draws letters and plain rectangles. Between Begin and End, letters of one page that follow upon each other
+/// become one draw call.
 class FontRender
 {
 public:
@@ -34,7 +34,7 @@ public:
     FontRender();
 
     /// Sets the device's matrices for text, until End. Brackets nest; the outermost End draws what is left.
-    /// Whoever draws something else in between calls Flush before.
+    /// Call Flush before drawing anything else in between.
     void Begin();
     void End();
     void Flush();

@@ -9,8 +9,8 @@ struct GlyphMetrics
 {
     int advance = 0; // from its pen position to that of the next letter, without kerning
     int lineHeight = 0;
-    int left = 0, top = 0;     // the picture's corner, from the pen position and from the top of the line
-    int width = 0, height = 0; // of the picture; 0 for blanks
+    int left = 0, top = 0;     // the bitmap's corner, from the pen position and from the top of the line
+    int width = 0, height = 0; // of the bitmap; 0 for blanks
 };
 
 /// Turns UTF-16 characters into letters. The resource's name is the name by which texts ask for the typeface.
@@ -24,8 +24,8 @@ public:
 
         char16_t character = 0;
         GlyphMetrics metrics;
-        int page = 0;                         // that holds the picture
-        float u0 = 0, v0 = 0, du = 0, dv = 0; // the picture's place there: corner and size, 0 to 1
+        int page = 0;                         // that holds the bitmap
+        float u0 = 0, v0 = 0, du = 0, dv = 0; // the bitmap's place there: corner and size, 0 to 1
     };
 
     enum SpecialChar

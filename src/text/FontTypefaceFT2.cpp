@@ -124,10 +124,10 @@ private:
         mutable std::vector<std::pair<char16_t, int>> kerning; // pixels by right letter, sorted
     };
 
-    std::unique_ptr<Letter> CreateLetter(char16_t character, Picture& picture) override;
+    std::unique_ptr<Letter> CreateLetter(char16_t character, Bitmap& bitmap) override;
     std::optional<GlyphPage> AddTexturePage(int side) override { return mPagePool->GetPage(side); }
     FT_Face FindFace(char16_t character);
-    Picture GetCoverage(const FT_Bitmap& bitmap);
+    Bitmap GetCoverage(const FT_Bitmap& bitmap);
     static int ComputeKerning(const FT2Letter& left, const FT2Letter& right);
 
     std::shared_ptr<FT2PagePool> mPagePool = FT2PagePool::Acquire();
@@ -167,7 +167,7 @@ FT_Face FontTypefaceFT2::FindFace(char16_t character)
     return own;
 }
 
-FontTypefaceTexture::Picture FontTypefaceFT2::GetCoverage(const FT_Bitmap& bitmap)
+FontTypefaceTexture::Bitmap FontTypefaceFT2::GetCoverage(const FT_Bitmap& bitmap)
 {
     if (bitmap.pixel_mode == FT_PIXEL_MODE_GRAY)
     {
@@ -186,7 +186,7 @@ FontTypefaceTexture::Picture FontTypefaceFT2::GetCoverage(const FT_Bitmap& bitma
     return {mCoverage.data(), int(bitmap.width)};
 }
 
-std::unique_ptr<FontTypeface::Letter> FontTypefaceFT2::CreateLetter(char16_t character, Picture& picture)
+std::unique_ptr<FontTypeface::Letter> FontTypefaceFT2::CreateLetter(char16_t character, Bitmap& bitmap)
 {
     auto letter = std::make_unique<FT2Letter>();
     letter->metrics.lineHeight = mHeight;
@@ -219,7 +219,7 @@ std::unique_ptr<FontTypeface::Letter> FontTypefaceFT2::CreateLetter(char16_t cha
                        .top = mPixels - slot->bitmap_top,
                        .width = int(slot->bitmap.width),
                        .height = int(slot->bitmap.rows)};
-    picture = GetCoverage(slot->bitmap);
+    bitmap = GetCoverage(slot->bitmap);
     return letter;
 }
 

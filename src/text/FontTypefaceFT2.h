@@ -2,7 +2,7 @@
 
 #include "text/FontTypefaceFactory.h"
 
-/// Typefaces from font files that lie beside their descriptions. What a file has no picture for is taken from
+/// Typefaces from font files that lie beside their descriptions. Letters that a file lacks are taken from
 /// the faces that are installed on the system.
 ///
 ///     font = { type = "FreeType2", file = "dejavusans.ttf", sizeDefault = 13 }

@@ -44,7 +44,7 @@ std::optional<FontTypefaceTexture::Cell> FontTypefaceTexture::AllocateGlyph(int 
     return cell;
 }
 
-bool FontTypefaceTexture::CopyToPage(Letter& letter, const Picture& picture)
+bool FontTypefaceTexture::CopyToPage(Letter& letter, const Bitmap& bitmap)
 {
     const int width = letter.metrics.width, height = letter.metrics.height;
     const std::optional<Cell> cell = AllocateGlyph(width, height);
@@ -60,7 +60,7 @@ bool FontTypefaceTexture::CopyToPage(Letter& letter, const Picture& picture)
     letter.v0 = float(y) * scale;
     letter.du = float(width) * scale;
     letter.dv = float(height) * scale;
-    return page.BlitGlyph(x, y, width, height, picture.coverage, picture.pitch);
+    return page.BlitGlyph(x, y, width, height, bitmap.coverage, bitmap.pitch);
 }
 
 const FontTypeface::Letter* FontTypefaceTexture::GetLetter(char16_t character)
@@ -77,9 +77,9 @@ const FontTypeface::Letter* FontTypefaceTexture::GetLetter(char16_t character)
     }
     slot.tried = true;
 
-    Picture picture;
-    std::unique_ptr<Letter> letter = CreateLetter(character, picture);
-    if (!letter || !CopyToPage(*letter, picture))
+    Bitmap bitmap;
+    std::unique_ptr<Letter> letter = CreateLetter(character, bitmap);
+    if (!letter || !CopyToPage(*letter, bitmap))
     {
         return nullptr;
     }

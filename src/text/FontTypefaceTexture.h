@@ -8,15 +8,15 @@
 #include "text/FontTypeface.h"
 #include "text/GlyphPage.h"
 
-/// A typeface whose letters are pictures on pages of its own, which it opens as it needs them.
+/// A typeface whose letters are bitmaps on texture pages of its own, which it opens as it needs them.
 class FontTypefaceTexture : public FontTypeface
 {
 public:
-    /// How a kind of typeface keeps its pictures. In pixels.
+    /// How a kind of typeface keeps its bitmaps. In pixels.
     struct PageFormat
     {
         int side;
-        int inset; // of a picture from the corner of its cell, which is two pixels larger both ways
+        int inset; // of a bitmap from the corner of its cell, which is two pixels larger both ways
     };
 
     FontTypefaceTexture(const char* name, const char* source, const PageFormat& pages);
@@ -33,15 +33,15 @@ public:
 
 protected:
     /// One byte a pixel; good until the next letter is drawn.
-    struct Picture
+    struct Bitmap
     {
         const uint8_t* coverage = nullptr;
         int pitch = 0;
     };
 
-    /// Gives the letter with its metrics, and the picture when they say that there is one. Null: there is no
+    /// Gives the letter with its metrics, and the bitmap when they say that there is one. Null: there is no
     /// such letter.
-    virtual std::unique_ptr<Letter> CreateLetter(char16_t character, Picture& picture) = 0;
+    virtual std::unique_ptr<Letter> CreateLetter(char16_t character, Bitmap& bitmap) = 0;
 
     virtual std::optional<GlyphPage> AddTexturePage(int side) = 0;
 
@@ -63,7 +63,7 @@ private:
     };
 
     std::optional<Cell> AllocateGlyph(int width, int height);
-    bool CopyToPage(Letter& letter, const Picture& picture);
+    bool CopyToPage(Letter& letter, const Bitmap& bitmap);
 
     std::string mSource;
     PageFormat mPageFormat;

@@ -24,7 +24,7 @@ public:
 private:
     static constexpr int WidestLetter = 4; // times its height
 
-    std::unique_ptr<Letter> CreateLetter(char16_t character, Picture& picture) override
+    std::unique_ptr<Letter> CreateLetter(char16_t character, Bitmap& bitmap) override
     {
         int width = 0;
         if (!mContext.GetCharWidth(character, width) || width > mContext.GetWidth())
@@ -47,7 +47,7 @@ private:
                 mCoverage.push_back(uint8_t(mContext.GetPixel(x, y)));
             }
         }
-        picture = {mCoverage.data(), width};
+        bitmap = {mCoverage.data(), width};
         return letter;
     }
 

@@ -12,7 +12,7 @@ namespace sp
 class Texture;
 }
 
-/// Room for the pictures of one typeface's letters: one colour channel of a square texture.
+/// Room for the bitmaps of one typeface's letters: one colour channel of a square texture.
 struct GlyphPage
 {
     /// On a new, empty texture. None without a device.
@@ -20,7 +20,7 @@ struct GlyphPage
 
     int GetSide() const { return int(packer.GetWidth()); }
 
-    /// Copies a picture of one byte a pixel; the other channels keep their contents.
+    /// Copies a bitmap of one byte a pixel; the other channels keep their contents.
     bool BlitGlyph(int x, int y, int width, int height, const uint8_t* coverage, int pitch) const;
 
     std::shared_ptr<sp::Texture> texture;

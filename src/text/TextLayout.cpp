@@ -413,7 +413,7 @@ void TextLayout::BuildGlyphQuads(const TextLayoutStyle& style, int shift, std::v
             const float left = Snap(penX) + float(letter.metrics.left + shift);
             const float top = Snap(line.y) + float(letter.metrics.top + shift);
 
-            // what is left inside the box, as shares of the picture
+            // what is left inside the box, as shares of the bitmap
             const float x0 = std::max((mClip.left - left) / width, 0.0f);
             const float x1 = std::min((mClip.right - left) / width, 1.0f);
             const float y0 = std::max((mClip.top - top) / height, 0.0f);

@@ -19,7 +19,7 @@ bool IsLessNoCase(std::string_view a, std::string_view b)
         a, b, [](char x, char y) { return ToLowerAscii(x) < ToLowerAscii(y); });
 }
 
-/// 0 when there is no usable picture.
+/// 0 when there is no usable image.
 Plat::Input::CursorHandle CreateCursor(const char* name, int32_t hotspotX, int32_t hotspotY)
 {
     const std::unique_ptr<Image> image =

@@ -4,7 +4,7 @@
 
 #include "kits/panel/Widgets.h"
 
-/// Which additions to the game are installed decides which logos and pictures the menus show.
+/// Which additions to the game are installed decides which logos and images the menus show.
 namespace Editions
 {
 constexpr const char* Amber = "HVNAmber"; // all of them in one box

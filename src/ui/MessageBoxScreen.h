@@ -6,7 +6,7 @@
 #include "kits/panel/Widgets.h"
 
 /// The one message box of menus and matches: a title, a text, and below it the wanted buttons side by side.
-/// Whoever has it shows and hides the screen.
+/// Its owner shows and hides the screen.
 class MessageBoxScreen
 {
 public:

@@ -14,7 +14,7 @@ struct RankInfo
     std::int32_t level = 0;
 };
 
-/// Names and pictures of the levels that players reach with each army, from "data:OnlineConfig/Ranks.lua":
+/// Names and images of the levels that players reach with each army, from "data:OnlineConfig/Ranks.lua":
 ///
 ///   RankInfo = { { raceID = 0, Ranks = { { name = "", texture = "", level = 1, locstring_id = 1 }, ... } } }
 namespace Ranks

@@ -2,7 +2,7 @@
 
 #include "ui/RenderProxyImp.h"
 
-/// A picture of the interface: a place in the shared texture pack.
+/// An image of the interface: a place in the shared texture pack.
 class RenderProxyImp::TextureImp : public RenderProxy::RPTexture
 {
 public:

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-/// Makes a movie file from pictures, in the format of its extension (".avi", ".mkv", ".mp4"). The file holds
+/// Makes a movie file from frames, in the format of its extension (".avi", ".mkv", ".mp4"). The file holds
 /// a movie only after Finish.
 class MovieWriter
 {
@@ -15,8 +15,7 @@ public:
     MovieWriter(const MovieWriter&) = delete;
     MovieWriter& operator=(const MovieWriter&) = delete;
 
-    /// Before the first picture: bits a second, and how many pictures lie between two that stand for
-    /// themselves.
+    /// Before the first frame: bits a second, and the number of frames from one key frame to the next.
     void SetQuality(int bitRate, int keyDistance);
 
     /// False: it can't be written.

@@ -168,7 +168,7 @@ bool InputRouter::Route(const InputEvent& event)
     }
     const bool taken = mouse ? RouteMouse(event) : RouteKey(event);
     if (event.type == InputEvent::Release && event.key == mPressedKey)
-        Release(true); // somebody else took it: nothing may stay pressed
+        Release(true); // another widget took it: nothing may stay pressed
     return CallHandlers(0, event, taken) || taken;
 }
 

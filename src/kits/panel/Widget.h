@@ -253,7 +253,7 @@ struct Widget : WidgetSetup
     void SetEnabled(bool);
     void SetText(const LocString&); // labels and captions
     void SetChecked(bool, bool byUser);
-    void BeginChecked(bool); // without telling anybody
+    void BeginChecked(bool); // without calling handlers
     void SetTooltip(const char* widget, const LocString&);
     LocString Property(const char* name) const;
     void SetProperty(const char* name, const LocString&);

@@ -180,7 +180,7 @@ void Channel::SaveKeys(Chunky& out) const
     }
 }
 
-/// Keys of another kind are left unread: those who play the channel rely on its kind.
+/// Keys of another kind are left unread: executors rely on the channel's kind.
 void Channel::LoadKeys(Chunky& in, std::uint32_t count, EventKind stored)
 {
     for (std::uint32_t i = 0; i < count && stored == mKind; ++i)

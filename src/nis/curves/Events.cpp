@@ -5,7 +5,6 @@
 #include "nis/curves/CommandList.h"
 #include "nis/curves/Reading.h"
 #include "renderanim/anim/Clip.h"
-
 #include "renderanim/model/RenderModel.h"
 
 namespace NIS

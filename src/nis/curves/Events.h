@@ -115,7 +115,7 @@ struct EventKeyValue final : EventOf<EventKeyValue, EventKind::KeyValue>
     Dictionary::Key key = GetKeyDictionary().GetKey("empty"), value = key; // of GetKeyDictionary
 };
 
-/// A picture over the screen, placed in fractions of it.
+/// An image over the screen, placed in fractions of it.
 struct CameraCard
 {
     std::string texture;

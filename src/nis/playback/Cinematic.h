@@ -24,7 +24,7 @@ namespace NIS
 struct SquadRecord
 {
     std::string name, squadType, sGroupName;
-    std::uint32_t playerIndex = 0; // 0: nobody's; else the index plus 1
+    std::uint32_t playerIndex = 0; // the index plus 1; 0 for none
 };
 
 class Cinematic final : public TransformSource

@@ -184,7 +184,7 @@ bool ActorExecutor::Place(ActorInstance& actor, float time, bool interpolate)
 void ActorExecutor::Stop()
 {
     mCommands.ForgetActions();
-    mRemaining.clear(); // a cinematic that was dropped has handed nobody over
+    mRemaining.clear(); // a cinematic that was dropped has handed no actor over
 }
 
 void ActorExecutor::Start(StreamInstance& instance)

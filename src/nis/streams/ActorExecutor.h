@@ -14,7 +14,7 @@ namespace NIS
 class ActorExecutor final : public StreamExecutor, public RemainHandler
 {
 public:
-    /// Without a ground nobody is put on it; without the last nobody remains.
+    /// Without `ground` actors keep the height of their paths; without `remain` none stays in the world.
     ActorExecutor(const CollisionSystem* ground, AnimatorDispatch& dispatch, Player& player,
                   std::unique_ptr<RemainInterface> remain);
 

@@ -5,7 +5,7 @@
 
 namespace NIS
 {
-/// Colours and pictures over the whole screen.
+/// Colours over the whole screen, and cards: images on it.
 struct CameraFadeStreamInfo final : InfoOf<CameraFadeStreamInfo>
 {
     static constexpr const char* KindName = "CameraFade";
@@ -15,13 +15,13 @@ struct CameraFadeStreamInfo final : InfoOf<CameraFadeStreamInfo>
     CameraFadeStreamInfo();
     const char* GetName() const override { return "Camera Fade"; }
 
-    /// Loads the cards' pictures.
+    /// Loads the cards' images.
     bool IsValid() const override;
 
     /// A fade that begins before the last has ended starts from the last colour that was reached.
     MathPrim::PackedColour ComputeFadeColour(float time) const;
 
-    /// One for each picture, with startAlpha and endAlpha as they are at that time.
+    /// One for each image, with startAlpha and endAlpha as they are at that time.
     std::vector<CameraCard> CollectCards(float time) const;
 };
 

@@ -10,7 +10,7 @@ class Movie;
 
 namespace NIS
 {
-/// A movie over the picture of the world.
+/// A movie drawn over the world.
 struct MovieStreamInfo final : InfoOf<MovieStreamInfo>
 {
     static constexpr const char* KindName = "Movie";

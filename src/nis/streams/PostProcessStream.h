@@ -4,7 +4,7 @@
 
 namespace NIS
 {
-/// How brown the picture is, from 0 to 1.
+/// How brown the frame is, from 0 to 1.
 struct PostProcessStreamInfo final : InfoOf<PostProcessStreamInfo>
 {
     static constexpr const char* KindName = "PostProcess";
@@ -22,7 +22,7 @@ class PostProcessInstance final : public InstanceOf<PostProcessStreamInfo>
 public:
     using InstanceOf::InstanceOf;
 
-    /// The picture has its own colours again.
+    /// The frame has its own colours again.
     void Reset() override;
 };
 

@@ -15,7 +15,7 @@ struct RemainInfo
 {
     std::string ebpName;
     std::string squadName, eGroupName; // empty for none
-    std::int32_t playerIndex = 0;      // 0: nobody's; else the index plus 1
+    std::int32_t playerIndex = 0;      // the index plus 1; 0 for none
     std::int32_t element = -1;         // within its squad; -1 keeps it out
     bool squadLeader = false, elementLeader = false;
 };

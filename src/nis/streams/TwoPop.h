@@ -5,7 +5,7 @@
 #include "kits/tone/Tone.h"
 #include "nis/playback/PlayerParts.h"
 
-/// A tone and a flash at the same moment, by which the sound and the picture of a capture are lined up.
+/// A tone and a flash at the same moment, by which the sound and the frames of a capture are lined up.
 class TwoPop
 {
 public:

@@ -526,6 +526,7 @@ void Device::PrecacheShaders()
 
 bool Device::ReloadShaders()
 {
+    FlushQueuedDraws(); // with the old ones
     return ShaderDatabase::Instance().Load(mState->shaderFolder.c_str());
 }
 

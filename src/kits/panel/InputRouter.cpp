@@ -181,7 +181,7 @@ bool InputRouter::RouteMouse(const InputEvent& event)
         return true;
 
     const bool leftPress = event.type == InputEvent::Press && event.key == Plat::Key_MouseLeft;
-    if (leftPress && mCaptured && mOver != mCaptured)
+    if (leftPress && mCaptured && mOver != mCaptured && !IsBelowModal(*mCaptured->screen))
         CompleteEdit(true);
     if (mCombo)
     {

@@ -93,6 +93,7 @@ TEST_F(RoutingTest, AFieldBelowAModalScreenWaitsUntilThatIsGone)
     Type(U"a");
     Key(Plat::Key_Escape);
     EXPECT_EQ(Log(), "box");
+    Click({0.8f, 0.9f, 0.8f, 0.9f}); // on the box, as on its button
     manager.DeactivateScreen("box");
     Type(U"b");
     EXPECT_EQ(e.GetText(), u"b");

@@ -63,10 +63,14 @@ TEST(SoundFunctions, GiveAHandleToWhatPlays)
     EXPECT_EQ(script.Ask("Sound_Play2D('ambient/wind')"), "0") << "there are no sounds";
 
     ASSERT_TRUE(tonekit::init({}));
-    const std::pair<const char*, const char*> answers[] = {
-        {"Sound_Play2D('ambient/wind')", "1"},     {"Sound_Play2D('missing')", "0"},
-        {"Sound_Play2D('ambient/wind')", "2"},     {"Sound_PlayStreamed('missing')", "3"},
-        {"Sound_Stop(3) or Sound_Stop(0)", "nil"}, {"Sound_Play3D('ambient/wind', nil)", "0"},
+    const int first = std::stoi(script.Ask("Sound_Play2D('ambient/wind')")); // others may have played before
+    ASSERT_GT(first, 0);
+    const std::pair<const char*, std::string> answers[] = {
+        {"Sound_Play2D('missing')", "0"},
+        {"Sound_Play2D('ambient/wind')", std::to_string(first + 1)},
+        {"Sound_PlayStreamed('missing')", std::to_string(first + 2)},
+        {"Sound_Stop(3) or Sound_Stop(0)", "nil"},
+        {"Sound_Play3D('ambient/wind', nil)", "0"},
     };
     for (const auto& [call, answer] : answers)
     {
@@ -74,8 +78,8 @@ TEST(SoundFunctions, GiveAHandleToWhatPlays)
     }
     EXPECT_TRUE(run->log.Contains("Sound_Play2D unable to play sound file missing"));
     EXPECT_EQ(script.Run("for i = 1, 20 do last = Sound_Play2D('ambient/wind') end"), "");
-    EXPECT_EQ(script.Ask("last"), "23");
-    EXPECT_EQ(script.Run("for i = 0, 30 do Sound_Stop(i) end"), "");
+    EXPECT_EQ(script.Ask("last"), std::to_string(first + 22));
+    EXPECT_EQ(script.Run("for i = 0, last do Sound_Stop(i) end"), "");
     EXPECT_EQ(script.Run("Sound_SetVolume('Music', 0, 0)"), "");
     EXPECT_EQ(tonekit::Singleton<tonekit::VolumeManager>::instance()->effective("Music"), 0);
     EXPECT_EQ(script.Run("Sound_SetVolumeDefault('Music', 0)"), "");
@@ -87,6 +91,7 @@ TEST(EngineFunctions, TurnSwitchesOver)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartSkirmish());
+    GameView::wireframe[0] = GameView::wireframe[1] = false; // tests of mutated scripts call every function
     run.Run("VIS_Wireframe()");
     EXPECT_TRUE(GameView::wireframe[0] && GameView::wireframe[1]);
     run.Run("VIS_Wireframe()");

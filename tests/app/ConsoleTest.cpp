@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <fstream>
 #include <thread>
 
@@ -37,6 +38,18 @@ protected:
 
     static std::string GetLine() { return Fault::ToNarrow(Console::Get()->GetEditLine().GetText()); }
 
+    /// Whether the newest lines, between line ends, hold the text. Others trace among them whenever they
+    /// like, such as the program that downloads.
+    static bool Shows(const std::string& text)
+    {
+        std::string newest = "\n";
+        for (int line = std::min(Console::Get()->GetOutput().GetCount(), 10) - 1; line >= 0; --line)
+        {
+            newest += GetOutput(line) + "\n";
+        }
+        return newest.find(text) != std::string::npos;
+    }
+
     /// 0 is the newest line of the output.
     static std::string GetOutput(int line)
     {
@@ -60,10 +73,10 @@ TEST_F(ConsoleTest, RunsLuaAndKeepsTheKeyboardToItself)
 {
     Enter("x=2*21 print(x)");
     EXPECT_EQ(GetNumber("x"), 42);
-    EXPECT_EQ(GetOutput(0), "42");
-    EXPECT_EQ(GetOutput(1), "]x=2*21 print(x)");
+    EXPECT_TRUE(Shows("\n42\n"));
+    EXPECT_TRUE(Shows("\n]x=2*21 print(x)\n"));
     Enter("x=");
-    EXPECT_NE(GetOutput(0).find("unexpected"), std::string::npos) << GetOutput(0);
+    EXPECT_TRUE(Shows("unexpected"));
 
     EXPECT_TRUE(Console::Get()->IsVisible());
     Press(ConsoleKey);
@@ -134,9 +147,9 @@ TEST_F(ConsoleTest, EditsTheLine)
 TEST_F(ConsoleTest, BoundKeysWorkWhileItIsClosed)
 {
     Enter("n=0 bind('F5','n=n+1')");
-    EXPECT_EQ(GetOutput(0), "'F5' has been bound to 'n=n+1'");
+    EXPECT_TRUE(Shows("\n'F5' has been bound to 'n=n+1'\n"));
     Enter("bind('NoSuchKey','n=n+1')");
-    EXPECT_EQ(GetOutput(0), "invalid bind key 'NoSuchKey'");
+    EXPECT_TRUE(Shows("\ninvalid bind key 'NoSuchKey'\n"));
     Press(Plat::Key_F1);
     Press(Plat::InputKey(Plat::Key_F1 + 4));
     EXPECT_EQ(GetNumber("n"), 0);
@@ -150,7 +163,7 @@ TEST_F(ConsoleTest, ShowsLinesOfEveryThreadInPieces)
     dbEnableQueuedMessages(true);
     std::thread([] { dbTracef("from afar"); }).join();
     mRun.RunFrame();
-    EXPECT_EQ(GetOutput(0), "from afar");
+    EXPECT_TRUE(Shows("\nfrom afar\n"));
     dbEnableQueuedMessages(false);
 
     Console::Get()->Print(std::string(200, 'x'));

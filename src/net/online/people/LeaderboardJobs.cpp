@@ -1,5 +1,7 @@
 #include "net/online/people/LeaderboardJobs.h"
 
+#include <set>
+
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "net/cache/StatsCaches.h"
@@ -276,10 +278,18 @@ public:
 private:
     Readiness Prepare() override
     {
-        std::erase_if(mQuery.names, [this](const std::u16string& name) {
+        // Names with the same key share an entry of the cache, so they are looked up one after the other.
+        std::set<std::uint64_t> pending;
+        std::erase_if(mQuery.names, [&](const std::u16string& name) {
+            const std::uint64_t key = GetNameKey(name);
+            if (pending.contains(key))
+            {
+                return false;
+            }
             const UserIDEntry& entry = FindCache<UserIDCache>()->FindByName(name);
             if (entry.state == CacheEntry::State::Pending)
             {
+                pending.insert(key);
                 return false;
             }
             mUsers.push_back(ToPrincipalId(entry.user.id));

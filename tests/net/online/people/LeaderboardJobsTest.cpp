@@ -1,5 +1,6 @@
 #include "PeopleTest.h"
 #include "net/cache/StatsCaches.h"
+#include "net/cache/UserCaches.h"
 
 namespace Net
 {
@@ -101,6 +102,12 @@ TEST_F(LeaderboardJobs, APageLiesAroundAUser)
 TEST_F(LeaderboardJobs, GivenUsersHaveTheirRows)
 {
     EXPECT_EQ(Describe(RowsOf({u"p8", u"nobody", u"p2", u"anna"}).page), "2:p2 8:p8 of 0");
+}
+
+TEST_F(LeaderboardJobs, NamesWithTheSameKeyDontKeepAQueryWaiting)
+{
+    ASSERT_EQ(GetNameKey(u"ar"), GetNameKey(u"c0"));
+    EXPECT_EQ(Describe(RowsOf({u"ar", u"c0", u"p2"}).page), "2:p2 of 0");
 }
 
 TEST_F(LeaderboardJobs, EachQueryFailsWhenTheServiceDoes)

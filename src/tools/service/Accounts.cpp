@@ -134,6 +134,11 @@ void Accounts::Create(Session& session, const String& name, const String& digest
                       const String&, const String&, bool, Code& result)
 {
     constexpr Code nameTaken = 1, badName = 3, badEmail = 5;
+    // A program asks again when the answer took too long for it.
+    const std::string request = FastHash(Fault::ToNarrow(name.GetText() + u'\n' + digest.GetText()));
+    result = 0;
+    if (request == session.madeAccount && FindAccount(name) != 0)
+        return;
     result = !IsGoodName(name) || !IsGoodDigest(digest)       ? badName
              : IsGuestName(name) || mShared.FindProfile(name) ? nameTaken
              : !IsGoodEmail(email)                            ? badEmail
@@ -145,6 +150,7 @@ void Accounts::Create(Session& session, const String& name, const String& digest
                          name.GetText(), email.GetText(), question, HashAnswer(session, answer));
     StoreDigest(session, account, digest);
     mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, name.GetText());
+    session.madeAccount = request;
 }
 
 void Accounts::Validate(Session& session, const String& name, const String& digest, std::uint32_t major,

@@ -46,6 +46,16 @@ TEST_F(Accounts, WhatIsNoAccountIsRefused)
     EXPECT_EQ(LogIn(*guest, u"anna", Digest), Result::AccessDenied);
 }
 
+TEST_F(Accounts, WhoHadNoAnswerCanAskForTheSameAccountAgain)
+{
+    const ProgramPtr guest = Guest(), other = Guest();
+    EXPECT_EQ(CreateAccount(*guest, u"anna"), 0u);
+    EXPECT_EQ(CreateAccount(*guest, u"anna"), 0u);
+    EXPECT_EQ(CreateAccount(*guest, u"anna", OtherDigest), 1u);
+    EXPECT_EQ(CreateAccount(*other, u"anna"), 1u);
+    EXPECT_EQ(Validate(*guest, u"anna", Digest), 0u);
+}
+
 TEST_F(Accounts, AGuestMayDoLittleAndNothingWithoutTheDigest)
 {
     const ProgramPtr anna = Player(u"anna"), guest = Guest();

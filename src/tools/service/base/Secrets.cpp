@@ -19,14 +19,6 @@ namespace
 constexpr int HashWorkers = 2;
 constexpr char NewHashMark = 'n', CheckMark = 'c';
 
-std::string FastHash(const std::string& text)
-{
-    std::string hash(SHA256_DIGEST_LENGTH, 0);
-    SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(),
-           reinterpret_cast<unsigned char*>(hash.data()));
-    return hash;
-}
-
 /// Empty when the library fails, which matches nothing.
 std::string SlowHash(const std::string& secret, const std::string& salt, int rounds)
 {
@@ -40,6 +32,14 @@ std::string SlowHash(const std::string& secret, const std::string& salt, int rou
         stored += Fault::Format("%02x", byte);
     return stored;
 }
+}
+
+std::string FastHash(const std::string& text)
+{
+    std::string hash(SHA256_DIGEST_LENGTH, 0);
+    SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(),
+           reinterpret_cast<unsigned char*>(hash.data()));
+    return hash;
 }
 
 bool AreSecretsEqual(std::string_view first, std::string_view second)

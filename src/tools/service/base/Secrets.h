@@ -69,6 +69,9 @@ private:
     std::vector<std::jthread> mWorkers;
 };
 
+/// Binary. For comparing within the process, never for storing.
+std::string FastHash(const std::string& text);
+
 /// In a time that doesn't tell where they differ.
 bool AreSecretsEqual(std::string_view first, std::string_view second);
 

@@ -44,6 +44,7 @@ struct Session : User
     std::vector<std::uint8_t> unsent;
     std::uint32_t ip = 0;        // where it comes from; network order
     std::uint32_t serviceIp = 0; // under which it has reached the service
+    std::string madeAccount;     // a hash of the name and digest of its last new account
 };
 
 /// The kinds of notification, times 1000; a subtype is added.

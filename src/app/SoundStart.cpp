@@ -85,13 +85,21 @@ int GetSpeakerCode(std::uint32_t arrangement)
     }
 }
 
+/// A first start without sound saves the settings of the picture, but none of these.
+bool HasSavedSound()
+{
+    return SystemConfig::GetSetting("SoundFrequency") != SystemConfig::NoValue &&
+           SystemConfig::GetSetting("SoundConfig") != SystemConfig::NoValue;
+}
+
 /// Where nothing is stored yet, or when the machine is to be judged anew, the choice is stored.
 SoundSettings::Choice ReadSettings()
 {
     constexpr std::uint32_t unknownArrangement = 7;
     const SoundSettings::Machine machine = Measure();
     SoundSettings::Choice choice = SoundSettings::Choose(machine);
-    if (GraphicsSetup::UseAutomaticSettings())
+    const bool isAutomatic = GraphicsSetup::UseAutomaticSettings() || !HasSavedSound();
+    if (isAutomatic)
     {
         SystemConfig::SetSetting({{KeyOf("SoundVoices"), std::uint32_t(choice.voices)},
                                   {KeyOf("SoundFrequency"), std::uint32_t(choice.rate)},
@@ -100,8 +108,7 @@ SoundSettings::Choice ReadSettings()
     else
     {
         choice.voices = SoundSettings::GetVoiceCount();
-        const std::uint32_t rate = SystemConfig::GetSetting("SoundFrequency");
-        choice.rate = rate == SystemConfig::NoValue ? choice.rate : int(rate);
+        choice.rate = int(SystemConfig::GetSetting("SoundFrequency"));
         if (machine.processors >= 2)
         {
             choice.reverbChannels = std::max(0, int(SystemConfig::GetSetting("envReverbChannels")));
@@ -111,7 +118,7 @@ SoundSettings::Choice ReadSettings()
     {
         choice.reverbChannels = channels;
     }
-    else if (GraphicsSetup::UseAutomaticSettings() || machine.processors < 2)
+    else if (isAutomatic || machine.processors < 2)
     {
         SystemConfig::SetSetting(KeyOf("envReverbChannels"), std::uint32_t(choice.reverbChannels));
     }

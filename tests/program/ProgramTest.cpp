@@ -78,6 +78,21 @@ TEST(Program, DrawsIntoAWindowThatNobodySees)
     EXPECT_EQ(program.GetOutput().find("quality chosen for"), std::string::npos);
 }
 
+TEST(Program, TheFirstStartWithSoundChoosesItsSettings)
+{
+    setenv("ALSOFT_DRIVERS", "null", 1);
+    ProgramRun program;
+    std::vector<std::string> options = headless;
+    for (const char* saved : {"", "SoundConfig = 7\n"})
+    {
+        program.Start(options);
+        ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE")) << program.GetOutput();
+        EXPECT_EQ(program.End(SIGTERM), 0);
+        EXPECT_NE(program.ReadUserFile("configuration.lua").find(saved), std::string::npos);
+        std::erase(options, "nosound");
+    }
+}
+
 TEST(Program, ASecondOneGivesWay)
 {
     // No other game of this machine must disturb the test: the lock lies in this folder.

@@ -1,11 +1,10 @@
 #include "TestScreen.h"
 
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <optional>
 
 #include "kits/script/LuaConfig.h"
+#include "tests/kits/vault/TempFolder.h"
 
 using ShaderTest = TestScreen;
 
@@ -330,15 +329,13 @@ TEST_F(ShaderTest, ADepthTargetShadowsWhatLiesBehind)
 
 TEST_F(ShaderTest, ReloadingTakesOverChangedFiles)
 {
-    const std::string folder = testing::TempDir() + "halvorn_shaders/";
-    std::filesystem::create_directories(folder + "Shaders");
-    FilePath::AddAlias("data", "changing", 2, FilePathHD::Create(folder, 1, false, false));
-    const auto write = [&](const char* colour) {
-        std::ofstream(folder + "Shaders/changing.glsl")
-            << "//@shader test_changing\n//@vertex 0\n"
-               "#ifdef VERTEX\nvec4 vertex() { return project(position); }\n"
-               "#else\nvec4 fragment() { return "
-            << colour << "; }\n#endif\n";
+    const TempFolder folder;
+    const TempAlias alias("data", "changing", folder.path, 2, StreamRead);
+    const auto write = [&](const std::string& colour) {
+        folder.Write("Shaders/changing.glsl", "//@shader test_changing\n//@vertex 0\n"
+                                              "#ifdef VERTEX\nvec4 vertex() { return project(position); }\n"
+                                              "#else\nvec4 fragment() { return " +
+                                                  colour + "; }\n#endif\n");
     };
     LuaConfig lua;
     LuaDrawKit::Initialize(lua);
@@ -363,8 +360,6 @@ TEST_F(ShaderTest, ReloadingTakesOverChangedFiles)
 
     LuaDrawKit::Shutdown();
     EXPECT_FALSE(lua.RunString("shaderreload()", false));
-    FilePath::RemoveAlias("data", "changing");
-    std::filesystem::remove_all(folder);
 }
 
 /// A surface that looks up, lit in three ways by light of one colour from above.

@@ -1,4 +1,6 @@
 #include "kits/host/Options.h"
+#include "kits/fault/Utf.h"
+#include "kits/host/File.h"
 #include "kits/host/TestHost.h"
 #include "tests/support/Mutator.h"
 
@@ -18,7 +20,7 @@ protected:
 
     static void Read(const char* text)
     {
-        const std::string path = testing::TempDir() + "options-test.cfg";
+        const std::string path = Fault::ToNarrow(File::GetPathUserStorage()) + "options.cfg";
         std::ofstream(path) << text;
         constexpr std::string_view switches[] = {"fast"};
         ASSERT_TRUE(Options::Setup(path.c_str(), switches));

@@ -6,6 +6,7 @@
 #include "net/cache/StatsCaches.h"
 #include "net/cache/UserCaches.h"
 #include "net/features/LeaderboardInterface.h"
+#include "tests/kits/vault/TempFolder.h"
 #include "tests/net/Lan.h"
 #include "tests/support/Mutator.h"
 
@@ -25,7 +26,7 @@ protected:
         clock.now = 1'700'000'000'000'000;
         Plat::Time::SetClock(&clock);
         NetworkManager::Settings settings;
-        settings.cacheFolder = testing::TempDir() + "no such folder/";
+        settings.cacheFolder = folder.path + "/";
         NetworkManager::Create(settings);
     }
     ~Caches() override
@@ -49,6 +50,7 @@ protected:
 
     static Datastore& Store() { return NetworkManager::Get()->GetDatastore(); }
 
+    const TempFolder folder;
     Fault::TestLog log;
     Plat::FakeClock clock;
     bool isSlow = false;

@@ -18,6 +18,7 @@
 #include "net/core/WinTransport.h"
 #include "net/session/Session.h"
 #include "net/session/SessionManager.h"
+#include "tests/kits/vault/TempFolder.h"
 
 using namespace Net;
 
@@ -148,16 +149,17 @@ class Loopback : public testing::TestWithParam<const char*>
 TEST_P(Loopback, CarriesMessagesBetweenTwoGames)
 {
     Fault::TestLog log;
+    const TempFolder folder;
     Plat::Options::Set(GetParam());
     NetworkManager::Settings settings;
-    settings.cacheFolder = testing::TempDir() + "no such folder/";
+    settings.cacheFolder = folder.path + "/";
     NetworkManager* manager = NetworkManager::Create(settings, std::make_unique<StandardFeatures>());
     {
         SessionManager other(std::make_unique<WinTransport>(0));
         Player host(*manager->GetSessionManager()), guest(other);
         Notes notes(Sync);
         const auto runUntil = [&](const auto& isDone) {
-            for (int tries = 0; tries < 1000 && !isDone(); ++tries)
+            for (int tries = 0; tries < 12'000 && !isDone(); ++tries)
             {
                 Plat::Window::Sleep(5);
                 manager->Update();

@@ -18,7 +18,7 @@ namespace
 {
 template<class Condition> bool RunUntil(const Condition& isDone)
 {
-    for (int i = 0; i < 5000 && !isDone(); ++i)
+    for (int i = 0; i < 60'000 && !isDone(); ++i)
     {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         Net::NetworkManager::Get()->Update();
@@ -57,10 +57,7 @@ TEST(NetworkStart, AFirstRunCanHostASkirmishWithoutTheService)
     Net::AccountInterface& account = *network.GetAccountInterface();
     run.app->StartNetworkDuringLoad();
     EXPECT_EQ(AppNetwork::Get().GetService(), AppNetwork::Service::Connecting);
-    for (int i = 0; i < 100 && account.IsConnecting(); ++i)
-    {
-        network.Update(); // the refusal takes a few
-    }
+    ASSERT_TRUE(RunUntil([&] { return !account.IsConnecting(); }));
     run.app->StartNetworkDuringLoad();
     EXPECT_EQ(AppNetwork::Get().GetService(), AppNetwork::Service::Offline);
 

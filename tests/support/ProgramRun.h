@@ -90,18 +90,30 @@ public:
         }
     }
 
-    /// False when the line does not come within 30 seconds.
+    /// False when the program ends without the line, or does not write it within four minutes: a busy machine
+    /// and the sanitizers take their time.
     bool WaitFor(const std::string& text) const
     {
-        for (int i = 0; i < 3000; ++i)
+        for (int i = 0; i < 24'000; ++i)
         {
+            const bool isRunning = IsRunning();
             if (GetOutput().find(text) != std::string::npos)
             {
                 return true;
             }
+            if (!isRunning)
+            {
+                return false;
+            }
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
         return false;
+    }
+
+    bool IsRunning() const
+    {
+        siginfo_t child = {};
+        return waitid(P_PID, id_t(mProcess), &child, WEXITED | WNOHANG | WNOWAIT) == 0 && child.si_pid == 0;
     }
 
     std::string GetOutput() const { return Read(GetPath("output.txt")); }

@@ -46,9 +46,9 @@ protected:
         {
             UI::ScreenManager::i()->DeactivateScreen("ScreenTipPopup");
             run->RunFrame(frame);
-            if (service)
+            for (bool isWaiting = true; service && isWaiting; isWaiting = service->IsHashing())
             {
-                service->Run(1);
+                service->Run(1); // the program's clock must not run on while a hash is computed
             }
         }
         return condition();

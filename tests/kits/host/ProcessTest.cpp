@@ -19,9 +19,10 @@
 
 using namespace Plat;
 
-template<class Condition> static bool Within2Seconds(Condition condition)
+/// Within a minute: other programs may take their time on a busy machine.
+template<class Condition> static bool ComesTrue(Condition condition)
 {
-    for (int i = 0; i < 400; ++i)
+    for (int i = 0; i < 12'000; ++i)
     {
         if (condition())
             return true;
@@ -50,7 +51,7 @@ protected:
 
     std::string GetOutput()
     {
-        EXPECT_TRUE(Within2Seconds([this] { return std::filesystem::exists(mFolder + "out"); }));
+        EXPECT_TRUE(ComesTrue([this] { return std::filesystem::exists(mFolder + "out"); }));
         std::ostringstream text;
         text << std::ifstream(mFolder + "out").rdbuf();
         std::filesystem::remove(mFolder + "out");
@@ -91,9 +92,12 @@ TEST_F(Programs, AreWatchedWhileTheyRun)
     EXPECT_FALSE(process.Start(Fault::ToWide(mFolder) + u"absent", {}));
     EXPECT_FALSE(process.WasStarted());
 
-    ASSERT_TRUE(process.Start(u"/bin/sleep", {u"0.1"}));
+    const std::string end = mFolder + "end";
+    ASSERT_TRUE(process.Start(u"/bin/sh",
+                              {u"-c", u"while [ ! -e \"$0\" ]; do sleep 0.01; done", Fault::ToWide(end)}));
     EXPECT_TRUE(process.IsRunning());
-    EXPECT_TRUE(Within2Seconds([&] { return !process.IsRunning(); }));
+    std::ofstream{end};
+    EXPECT_TRUE(ComesTrue([&] { return !process.IsRunning(); }));
     EXPECT_TRUE(process.WasStarted());
 }
 

@@ -14,7 +14,7 @@ static const std::uint32_t kLoopback = htonl(INADDR_LOOPBACK);
 static void WaitFor(sock::Socket socket, short events)
 {
     pollfd entry{socket, events, 0};
-    poll(&entry, 1, 2000);
+    poll(&entry, 1, 60'000); // milliseconds
 }
 
 static std::string Hear(sock::Socket socket)

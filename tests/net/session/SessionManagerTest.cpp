@@ -34,11 +34,11 @@ struct Machine
     }
 };
 
-/// As the main threads of several games would do it, for 20 seconds at most.
+/// As the main threads of several games would do it, for a minute at most.
 template<class Condition>
 static bool WaitFor(std::vector<std::unique_ptr<Machine>>& machines, Condition isMet)
 {
-    for (int i = 0; i < 4000 && !isMet(); ++i)
+    for (int i = 0; i < 12'000 && !isMet(); ++i)
     {
         for (const auto& machine : machines)
         {

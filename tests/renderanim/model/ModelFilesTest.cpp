@@ -56,7 +56,7 @@ protected:
     /// Until the watcher has told of a change.
     void AwaitLog(const char* text)
     {
-        for (int i = 0; i < 400 && !log.Contains(text); ++i)
+        for (int i = 0; i < 6000 && !log.Contains(text); ++i)
         {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             FilePath::FlushNotifications();

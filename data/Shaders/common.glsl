@@ -144,13 +144,13 @@ vec3 lightOn(vec3 place, vec3 normal, float shadow)
 //@param engine texture g_texPointLightmap = black clamp
 
 #ifdef USE_FLASHES
-uniform vec2 terrainSizeInv;
+uniform vec2 pointLightmapSizeInv;
 
 // All point lights as they are seen from above. For what is large or made of pieces: four lights for each piece of
 // the ground would leave seams in a fight.
 vec3 flashesAt(vec3 place)
 {
-    vec3 light = textureLod(g_texPointLightmap, place.xz * terrainSizeInv + 0.5, 0.0).rgb;
+    vec3 light = textureLod(g_texPointLightmap, place.xz * pointLightmapSizeInv + 0.5, 0.0).rgb;
     return light * max(light.r, max(light.g, light.b));
 }
 #endif

@@ -82,6 +82,7 @@ vec3 wayOfSight()
 
 #ifdef SHADER_terrainbasemesh
 uniform vec4 terrainWetness; // the same four times
+uniform vec2 terrainSizeInv; // 0: the wet map's middle counts everywhere
 
 // A pixel near the horizon covers a long stretch of ground: several places along it, so that it doesn't flicker.
 // Never beyond the picture of this piece, since others lie beside it.

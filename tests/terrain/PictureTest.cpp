@@ -10,6 +10,7 @@
 #include "kits/host/Window.h"
 #include "renderanim/image/Image.h"
 #include "renderanim/light/LightManager.h"
+#include "renderanim/light/LightmapTexture.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainPainting.h"
@@ -215,6 +216,35 @@ TEST_F(Picture, DecalsAndTheOverlayLieOnCratersUnderShellsToo)
     };
     EXPECT_EQ((std::string{getHue(0, 3), getHue(0, -3), getHue(4, -3), getHue(6, 0.5f)}), "rg-b");
     EXPECT_EQ(CountHoles(), 0);
+}
+
+TEST_F(Picture, ALightStaysInItsPlaceWhereAllGroundIsEquallyWet)
+{
+    const auto terrain = MakePainted();
+    terrain->GetParts().weatherManager->SetUniformWetness(true);
+    LightManager& lights = *LightManager::Instance();
+    lights.GetPointLightMap().Create(terrain->GetWorldSizeX(), terrain->GetWorldSizeZ());
+    const auto getLight = [&](float x) {
+        Math::Vector3f seen;
+        camera.WorldToNdc({x, 0, 0}, seen);
+        return pixels[size_t((0.5f - seen.y / 2) * Height) * Width + size_t((0.5f + seen.x / 2) * Width)] >>
+                   16 &
+               255;
+    };
+    Draw(*terrain, {0, 80, -1}, {0, 0, 0});
+    const uint32_t before[] = {getLight(0), getLight(30)};
+
+    ra::LightInfo lamp{};
+    lamp.type = ra::LightInfo::Point;
+    lamp.position = {30, 2, 0};
+    lamp.colour = {3, 0, 0, 1};
+    lamp.attenuationEnd = 15;
+    lights.AddLight(lamp);
+    lights.ProcessPendingLights();
+    lights.RenderPointLightMap();
+    Draw(*terrain, {0, 80, -1}, {0, 0, 0});
+    EXPECT_EQ(getLight(0), before[0]);
+    EXPECT_GT(getLight(30), before[1] + 20);
 }
 
 /// Land as rough as can be, seen from above at a slant: each gap between pieces of different detail would

@@ -8,7 +8,6 @@
 namespace
 {
 constexpr uint32_t TargetSide = 512, GlowSide = 32; // pixels
-
 }
 
 LightmapTexture::LightmapTexture() = default;
@@ -27,7 +26,7 @@ bool LightmapTexture::Create(float worldWidth, float worldLength)
     mLength = worldLength;
     mIsDark = false;
     sp::Device* device = sp::Device::Instance();
-    if (!device)
+    if (!device || !(worldWidth > 0 && worldLength > 0))
     {
         return false;
     }
@@ -45,6 +44,8 @@ bool LightmapTexture::Create(float worldWidth, float worldLength)
         mTarget->SetName("Point lights");
         mTarget->Create(sp::Texture::MakeFormat("target", TargetSide, TargetSide));
     }
+    const Math::Vector2f size{1 / mWidth, 1 / mLength};
+    device->SetGlobalVariable(KeyOf("pointLightmapSizeInv"), sp::ParamVector2f, &size);
     device->SetGlobalTexture(KeyOf("g_texPointLightmap"), mTarget.get());
     return true;
 }

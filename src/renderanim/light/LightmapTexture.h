@@ -12,7 +12,8 @@ class SimpleShader;
 }
 
 /// The point lights as they fall on the ground, seen from above: the global shader texture
-/// "g_texPointLightmap". Its top left lies at the smallest x and z of a world around the origin.
+/// "g_texPointLightmap". Its top left lies at the smallest x and z of a world around the origin. Shaders find
+/// a place on it with "pointLightmapSizeInv", which is 1 by the world's size.
 class LightmapTexture
 {
 public:

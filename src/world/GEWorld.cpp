@@ -1,5 +1,6 @@
 #include "world/GEWorld.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/pack/HostInterfaces.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SmallInterfaces.h"
@@ -66,12 +67,10 @@ void GEWorld::Shutdown()
 
 void GEWorld::SetTerrain(std::unique_ptr<SimTerrain> terrain)
 {
-    mWorld->SetTerrain(terrain.get()); // before the old one goes
-    mTerrain = std::move(terrain);
-    if (!mTerrain)
-    {
-        return;
-    }
+    Assert(terrain);
+    // Physics, materials and visuals let go of the old one when they are told of the new one.
+    const std::unique_ptr<SimTerrain> old = std::exchange(mTerrain, std::move(terrain));
+    mWorld->SetTerrain(mTerrain.get());
     void* materials = WorldScenery::Get().OnTerrainSet(*this);
     if (DLLTerrainInterface* mod = ModInterface::i()->TerrainInterface())
     {

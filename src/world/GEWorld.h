@@ -44,6 +44,7 @@ public:
     float GetMapSizeX() const { return mMapSizeX; }
     float GetMapSizeZ() const { return mMapSizeZ; }
 
+    /// Never null.
     void SetTerrain(std::unique_ptr<SimTerrain> terrain);
     void SetAtmosphere(std::shared_ptr<ra::Atmosphere> atmosphere);
     void SetWallSplines(std::unique_ptr<WallSplineInterface> splines);

@@ -253,6 +253,35 @@ TEST_F(WorldDataTest, ReadsOldScenes)
     WorldScenery::Install(nullptr);
 }
 
+TEST_F(WorldDataTest, OldGroundStaysUntilAllKnowTheNewOne)
+{
+    struct Ground : FlatGround
+    {
+        explicit Ground(int& count) : FlatGround(64, 64), living(count) { ++living; }
+        ~Ground() override { --living; }
+        int& living;
+    };
+    struct : BareScenery
+    {
+        void* OnTerrainSet(GEWorld&) override
+        {
+            seen.push_back(living);
+            return nullptr;
+        }
+        int living = 0;
+        std::vector<int> seen;
+    } scenery;
+    WorldScenery::Install(&scenery);
+    {
+        GEWorld match(&StartMatch(), {64, 64});
+        match.SetTerrain(std::make_unique<Ground>(scenery.living));
+        match.SetTerrain(std::make_unique<Ground>(scenery.living));
+        EXPECT_EQ(scenery.seen, (std::vector{1, 2}));
+        EXPECT_EQ(scenery.living, 1);
+    }
+    WorldScenery::Install(nullptr);
+}
+
 TEST_F(WorldDataTest, FactoriesKeepIdsApart)
 {
     World& world = StartMatch();

@@ -330,8 +330,12 @@ struct TexturePack::Imp
         }
         for (Fragment* fragment : changed)
         {
-            fragment->state =
-                fragment->place.page >= 0 && Draw(*fragment) ? Fragment::Placed : Fragment::Hopeless;
+            const bool isDrawn = fragment->place.page >= 0 && Draw(*fragment);
+            fragment->state = isDrawn ? Fragment::Placed : Fragment::Hopeless;
+            if (!isDrawn)
+            {
+                ReleasePlace(*fragment);
+            }
         }
     }
 
@@ -362,17 +366,22 @@ struct TexturePack::Imp
                                        fragment.place.y * PackCell::Unit);
     }
 
+    void ReleasePlace(Fragment& fragment)
+    {
+        const Place place = std::exchange(fragment.place, {});
+        if (place.page >= 0)
+        {
+            pages[size_t(place.page)].freed.push_back(place);
+        }
+    }
+
     void Remove(Fragment& fragment)
     {
         if (fragment.uses == 0 || --fragment.uses > 0)
         {
             return;
         }
-        if (fragment.place.page >= 0)
-        {
-            pages[size_t(fragment.place.page)].freed.push_back(fragment.place);
-        }
-        fragment.place = {};
+        ReleasePlace(fragment);
         fragment.state = Fragment::Unused;
         fragment.source.Reset();
         const bool empty = std::all_of(fragments.begin(), fragments.end(),

@@ -12,7 +12,6 @@
 #include "kits/host/TestHost.h"
 #include "net/StandardFeatures.h"
 #include "net/core/Listener.h"
-#include "net/core/MemoryNetwork.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/AccountManagementInterface.h"
@@ -20,6 +19,7 @@
 #include "net/features/MatchInterface.h"
 #include "net/online/ServiceLayer.h"
 #include "net/session/SessionManager.h"
+#include "tests/net/MemoryNetwork.h"
 
 namespace Net
 {

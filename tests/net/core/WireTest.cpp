@@ -10,8 +10,8 @@
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
 #include "kits/host/Thread.h"
-#include "net/core/MemoryNetwork.h"
 #include "net/core/WinTransport.h"
+#include "tests/net/MemoryNetwork.h"
 
 using namespace Net;
 

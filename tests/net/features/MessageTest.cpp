@@ -13,12 +13,12 @@
 #include "net/core/Clock.h"
 #include "net/core/Listener.h"
 #include "net/core/Lock.h"
-#include "net/core/MemoryNetwork.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/WinTransport.h"
 #include "net/session/Session.h"
 #include "net/session/SessionManager.h"
 #include "tests/kits/vault/TempFolder.h"
+#include "tests/net/MemoryNetwork.h"
 
 using namespace Net;
 

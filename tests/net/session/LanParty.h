@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "kits/host/TestHost.h"
-#include "net/core/MemoryNetwork.h"
 #include "net/session/Session.h"
 #include "net/session/SessionManager.h"
+#include "tests/net/MemoryNetwork.h"
 
 namespace Net
 {

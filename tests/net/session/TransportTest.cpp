@@ -4,7 +4,7 @@
 
 #include "kits/fault/TestLog.h"
 #include "kits/host/TestHost.h"
-#include "net/core/MemoryNetwork.h"
+#include "tests/net/MemoryNetwork.h"
 
 using namespace Net;
 using State = Transport::ConnectionListener::State;

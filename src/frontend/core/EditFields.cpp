@@ -3,6 +3,7 @@
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/calc/Text.h"
+#include "net/core/Text.h"
 
 namespace
 {
@@ -11,13 +12,6 @@ int FindFieldName(const std::vector<std::string>& names, std::string_view name)
     const auto found =
         std::ranges::find_if(names, [=](const std::string& other) { return StrEqualNoCase(other, name); });
     return found == names.end() ? -1 : int(found - names.begin());
-}
-
-void KeepCharacters(UI::EditText& field, int (*isKept)(int))
-{
-    std::u16string text = field.GetText();
-    std::erase_if(text, [=](char16_t character) { return character > 127 || !isKept(character); });
-    field.SetText(text);
 }
 }
 
@@ -113,10 +107,14 @@ void FEHelpers::UpdateEditCapture(int tab, UI::EditText& field)
 
 void FEHelpers::ValidateEditText(UI::EditText& field)
 {
-    KeepCharacters(field, std::isalnum);
+    std::u16string text = field.GetText();
+    Net::StripToAlphanumeric(text);
+    field.SetText(text);
 }
 
 void FEHelpers::KeepHexDigits(UI::EditText& field)
 {
-    KeepCharacters(field, std::isxdigit);
+    std::u16string text = field.GetText();
+    std::erase_if(text, [](char16_t character) { return character > 127 || !std::isxdigit(character); });
+    field.SetText(text);
 }

@@ -17,8 +17,8 @@ static constexpr std::uint32_t ResendDelay = 250; // on top of the round trip
 static constexpr std::uint32_t ResendDelayWithoutPing = 650;
 static constexpr std::uint32_t AckDelay = 150; // waits for a message that could carry it
 
-static constexpr std::size_t MaxRoutes =
-    16; // no machine has so many addresses, and all peers share 255 channels
+/// No machine has so many addresses, and all peers share 255 channels.
+static constexpr std::size_t MaxRoutes = 16;
 
 /// Resends in one tick, oldest first: a peer that acknowledges nothing gets no growing flood.
 static constexpr int MaxResendsAtOnce = 8;

@@ -45,15 +45,18 @@ void AppResolutionPrompt::OnUpdate(UI::Screen*, float seconds, bool isFirst, boo
 void AppResolutionPrompt::Answer(bool isKept)
 {
     GetFrontEnd()->GetPromptDialog().Close();
+    if (!isKept)
+    {
+        RestoreOldSettings();
+    }
+    GameApp::Get()->SaveSettings(); // with a display that the player has seen
     if (isKept)
     {
-        GameApp::Get()->SaveSettings();
         GetFrontEnd()->SetRequest(UIFrontEnd::LoadApplication);
         UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
         return;
     }
     constexpr int loadingFormFirst = 2;
-    RestoreOldSettings();
     UI::ScreenManager::i()->DeactivateAllScreens();
     UI::ScreenManager::i()->Flush();
     GameApp::Get()->RequestRestart(loadingFormFirst);

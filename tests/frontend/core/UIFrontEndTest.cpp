@@ -173,7 +173,8 @@ TEST(Menus, AResolutionThatNobodyConfirmsIsTakenBack)
 
     LuaConfig saved;
     std::int32_t width = 0;
-    EXPECT_TRUE(LuaConfigSave::LoadLua(saved, "userdata:configuration.lua") && LCGetInt(saved, "width", width));
+    EXPECT_TRUE(LuaConfigSave::LoadLua(saved, "userdata:configuration.lua") &&
+                LCGetInt(saved, "width", width));
     EXPECT_EQ(width, 1280) << "what else was accepted must not wait for the end of the program";
 }
 

@@ -1,5 +1,7 @@
 #include "tests/frontend/core/MenusRun.h"
 
+#include "frontend/core/startup/PerformanceTestPrompt.h"
+#include "frontend/menus/OptionsMenu.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/script/LuaConfig.h"
 
@@ -86,6 +88,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OptionsChange,
                                          Change{"bttn_audio", "drop_frequency", "SoundFrequency", 2},
                                          Change{"bttn_video", "drop_texture_detail", "TextureDetail", 2},
                                          Change{"bttn_video", "drop_model_quality", "ModelQuality", 1},
+                                         Change{"bttn_video", "drop_antialiasing", "AntiAliasing", 1},
                                          Change{"bttn_video", "drop_resolution", "width", 1}),
                          [](const auto& info) { return info.param.setting; });
 
@@ -139,6 +142,35 @@ TEST_F(OptionsMenuTest, QualitiesSetTheirDetailsAndFollowThem)
 
     run.Choose(Screen, "drop_shader_quality", 2);
     EXPECT_EQ(GetValue("drop_shadows"), 0u) << "the simplest shaders cast none";
+
+    run.Choose(Screen, "drop_shader_quality", 0);
+    run.Choose(Screen, "drop_model_quality", 1);
+    run.Choose(Screen, "drop_shader_quality", 1);
+    EXPECT_EQ(GetValue("drop_shader_quality"), 0u) << "the simplest models have no other shaders";
+}
+
+TEST(Options, WarnBeforeTheMemoryIsUsedUp)
+{
+    using enum OptionsMenu::MemoryClass;
+    const std::tuple<std::uint64_t, std::uint64_t, std::uint64_t, OptionsMenu::MemoryClass> cases[] = {
+        {2304, 2048, 8192, Fits}, // some of it can be swapped out
+        {2305, 2048, 8192, Tight},
+        {5120, 2048, 8192, Tight},
+        {5121, 2048, 8192, TooMuch},
+        {8193, 16384, 8192, TooMuch}};
+    for (const auto& [needed, physical, addressSpace, expected] : cases)
+    {
+        EXPECT_EQ(OptionsMenu::ClassifyMemory(needed, physical, addressSpace), expected) << needed;
+    }
+}
+
+TEST(Options, RateTheFrameRate)
+{
+    const std::pair<float, int> cases[] = {{14.9f, 2978}, {15, 2977}, {30, 2976}, {44.9f, 2976}, {45, 2975}};
+    for (const auto& [rate, text] : cases)
+    {
+        EXPECT_EQ(PerformanceTestPrompt::GetRatingId(rate), text) << rate;
+    }
 }
 
 TEST_F(OptionsMenuTest, ThePerformanceTestWantsChangesAcceptedFirst)

@@ -316,6 +316,7 @@ TEST_F(Automatch, MembersComeAndGo)
     TeamUp(0, 2);
     Search(TwoOnTwo, {{0, 0}, {2, 0}});
     online.Run(1);
+    EXPECT_FALSE(At(0).ValidateExtendAutomatchInvitation(At(0).GetTeamID())) << "it is too late to join";
     online.Await<AutomatchDestroyPartyEvent>(2, [&] { At(0).LeaveParty(); });
     online.Run(1);
     EXPECT_FALSE(At(0).IsInTeam() || At(0).IsPolling() || At(2).IsInTeam() || At(2).IsPolling());

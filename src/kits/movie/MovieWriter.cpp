@@ -4,6 +4,7 @@ extern "C"
 {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
+#include <libavutil/opt.h>
 #include <libswscale/swscale.h>
 }
 
@@ -59,6 +60,9 @@ bool MovieWriter::Open(const std::string& path)
     s.codec->bit_rate = s.bitRate;
     s.codec->gop_size = s.keyDistance;
     s.codec->thread_count = 1;
+    // the coarser steps that the encoder would stop at turn skies into stripes
+    s.codec->qmin = 1;
+    av_opt_set_int(s.codec->priv_data, "lmin", FF_QP2LAMBDA, 0);
     s.codec->flags |= AV_CODEC_FLAG_BITEXACT |
                       (s.file->oformat->flags & AVFMT_GLOBALHEADER ? AV_CODEC_FLAG_GLOBAL_HEADER : 0);
     s.file->flags |= AVFMT_FLAG_BITEXACT;

@@ -80,7 +80,6 @@ std::unique_ptr<FontTypeface> FontTypefaceFactoryWin::CreateTypeface(const char*
         Gdi::Font::Create(height, description.GetBoolean("bold", false), face.c_str());
     if (!font)
     {
-
         return nullptr;
     }
     auto typeface = std::make_unique<FontTypefaceWin>(name, path, std::move(font), height);

@@ -8,7 +8,6 @@
 
 namespace
 {
-
 bool ReadText(const AttributesLua& list, int index, std::string& out)
 {
     return list.GetString(index, out) && out.size() < size_t(fs::MaxPath);

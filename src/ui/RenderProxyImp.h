@@ -13,8 +13,8 @@ struct TextLayoutStyle;
 /// How the widget library draws: on the render device, as few calls as can be.
 ///
 /// What is drawn inside a frame waits until something comes that cannot be drawn together with it: another
-/// page of textures, text after shapes, another blend mode. Call Flush before drawing
-/// past the proxy. Without a device nothing is drawn and everything else works.
+/// page of textures, text after shapes, another blend mode. Call Flush before drawing past the proxy. Without
+/// a device nothing is drawn and everything else works.
 class RenderProxyImp : public RenderProxy
 {
 public:

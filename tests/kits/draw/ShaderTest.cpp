@@ -135,6 +135,43 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallAndDifferInTheirMatrices)
     EXPECT_EQ(stats.calls, 2u) << "one for each colour";
 }
 
+TEST_F(ShaderTest, WhereOrderShowsOnlyCopiesThatFollowEachOtherShareACall)
+{
+    PosedQuad quad(*device, 0x00FF0000); // follows the first bone
+    const RunTimeStruct::Ref tint(Key("tint"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    const auto countCalls = [&] {
+        device->ResetFrameStats();
+        for (const auto& [x, isRed] : {std::pair(0, false), {4, false}, {8, true}, {12, false}})
+        {
+            Math::Matrix4f world = Math::Identity4;
+            world.row[3].x = float(x);
+            device->SetTransform(2, world);
+            RunTimeStruct::Write(tint, quad.parameters,
+                                 isRed ? Math::Vector4f{1, 0, 0, 1} : Math::Vector4f{1, 1, 1, 1});
+            device->SubmitDrawItem(quad.MakeItem(*device));
+        }
+        device->FlushQueuedDraws();
+        sp::FrameStats stats{};
+        device->GetFrameStats(stats);
+        return stats.calls;
+    };
+    Begin();
+    device->PushTechnique(Key("premultiplied"));
+    EXPECT_EQ(countCalls(), 3u);
+    EXPECT_EQ(GetPixel(6, 4), 0xFFFFFFFF);
+    EXPECT_EQ(GetPixel(10, 4), 0xFFFF0000) << "over the white ones before";
+    EXPECT_EQ(GetPixel(14, 4), 0xFFFFFFFF) << "over the red one";
+
+    sp::Texture depth;
+    ASSERT_TRUE(
+        depth.Create({.width = 16, .height = 16, .format = sp::Texture::FormatDepth, .renderTarget = true}));
+    sp::RenderTarget target;
+    target.depth = &depth;
+    ASSERT_TRUE(device->BeginTarget(target));
+    EXPECT_EQ(countCalls(), 2u) << "no colours, so nothing shows the order";
+    device->PopTechnique();
+}
+
 TEST_F(ShaderTest, ASetThatIsFilledAnewForEachDrawSharesACall)
 {
     sp::VertexSet vertices;

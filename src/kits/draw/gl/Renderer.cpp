@@ -329,6 +329,10 @@ Renderer::Look Renderer::GetLook(const Choice& choice)
     {
         look.state.stencil = FixedState::NoStencil;
     }
+    if (!mHasColour)
+    {
+        look.state.blend = FixedState::Replace;
+    }
     if (look.state.stencil == FixedState::MarkUnit || look.state.stencil == FixedState::TestCovered)
     {
         look.stencil = mUnitStencil;
@@ -798,10 +802,7 @@ void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* ind
     if (call.shader.posed && indices && !second && !instances && !mQueryOpen)
     {
         const Choice& choice = ChooseProgram(call.shader);
-        if (choice.program && MayWait(choice.state))
-        {
-            return AddToBatch(call, choice, vertices, *indices);
-        }
+        return choice.program ? AddToBatch(call, GetLook(choice), vertices, *indices) : void();
     }
     // What is filled anew for each draw would need new memory from the driver each time.
     const bool isStreamed = !call.shader.posed && indices && !second && !instances && !mQueryOpen &&

@@ -27,8 +27,9 @@ class VertexSet;
 ///
 /// An army is few meshes, drawn many times. Draws of posed meshes wait, so that those that differ only in
 /// their matrices become one call, in the order of the first of each kind. They may: such a mesh covers what
-/// lies behind it, whichever comes first. Draws of vertices that are filled anew each time wait for equal
-/// ones that follow at once. Whatever would change or see what waits has it drawn before.
+/// lies behind it, whichever comes first. Transparent ones, and draws of vertices that are filled anew each
+/// time, wait for equal ones that follow at once. Whatever would change or see what waits has it drawn
+/// before.
 ///
 /// Pictures are stored top row first, also in framebuffers: vertex programs turn y over, and only the way to
 /// the window turns it back.
@@ -255,9 +256,11 @@ private:
     uint32_t PlacePose(const Program::Places&, const DrawCall&); // gives the place of the first bone
     Copy MakeCopy(const Program::Places&, const DrawCall&);
     void ApplyCopy(Program&, const DrawCall&);
-    static bool MayWait(const FixedState&);
-    void AddToBatch(const DrawCall&, const Choice&, VertexSet&, IndexSet&);
+    static bool IsOrderFree(const FixedState&);
+    void AddToBatch(const DrawCall&, const Look&, VertexSet&, IndexSet&);
     Batch& FindBatch(const BatchKey&, const Program::Places&, const DrawCall&);
+    Batch& FindLastBatch(const BatchKey&, const Program::Places&, const DrawCall&);
+    Batch& AddBatch(const BatchKey&, const DrawCall&);
     void DrawBatch(const Batch&);
     void DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies, int firstVertex = 0);
     static void BindAttribute(GLuint location, VertexComponent, const VertexSet&, GLuint buffer,
@@ -304,6 +307,7 @@ private:
 
     GLuint mBoundFrame = 0;
     bool mHasStencil = true; // textures have none
+    bool mHasColour = true;
     Box mViewport{}, mScissor{};
     bool mHasScissor = false;
     GpuName mCopyFrames[2]; // to read from, to draw into

@@ -52,7 +52,7 @@ size_t Renderer::BatchKeyHash::operator()(const BatchKey& key) const
 }
 
 /// Whether the order among such draws makes no difference: the nearest surface wins.
-bool Renderer::MayWait(const FixedState& state)
+bool Renderer::IsOrderFree(const FixedState& state)
 {
     const bool leavesOrder = state.stencil == FixedState::NoStencil ||
                              state.stencil == FixedState::MarkUnit || state.stencil == FixedState::MarkCover;
@@ -104,23 +104,25 @@ void Renderer::ApplyCopy(Program& program, const DrawCall& call)
     mMatrices.Send();
 }
 
-void Renderer::AddToBatch(const DrawCall& call, const Choice& choice, VertexSet& vertices, IndexSet& indices)
+void Renderer::AddToBatch(const DrawCall& call, const Look& look, VertexSet& vertices, IndexSet& indices)
 {
-    const Look look = GetLook(choice);
-    if (mRun.shader ||
-        (mBatchCount > 0 && mBatches[mBatchCount - 1].key.look.state.stencil != look.state.stencil))
+    const bool isOrderFree = IsOrderFree(look.state);
+    const FixedState* last = mBatchCount > 0 ? &mBatches[mBatchCount - 1].key.look.state : nullptr;
+    const bool hasToFollow = last && isOrderFree && !IsOrderFree(*last);
+    if (mRun.shader || hasToFollow ||
+        (last && last->stencil != look.state.stencil)) // what covers units is marked when they are there
     {
-        FlushQueuedDraws(); // what covers units is marked when they are there
+        FlushQueuedDraws();
     }
     UseVertices(vertices);
     UseIndices(indices);
     const RunTimeStruct::Buffer& parameters = GetParameters(call);
-    const Program::Places& places = choice.program->FindPlaces(call.shader, parameters);
+    const Program::Places& places = look.program->FindPlaces(call.shader, parameters);
     const Copy copy = MakeCopy(places, call);
     BatchKey key{look, &call.shader,   vertices.mGpu.Get(),     indices.mGpu.Get(), 0,
                  0,    call.primitive, parameters.GetLayoutID()};
     indices.GetRange(key.firstIndex, key.indexCount);
-    Batch& batch = FindBatch(key, places, call);
+    Batch& batch = isOrderFree ? FindBatch(key, places, call) : FindLastBatch(key, places, call);
     if (batch.copies.empty())
     {
         batch.array = FindArray(call.shader, vertices, nullptr, nullptr);
@@ -141,15 +143,31 @@ Renderer::Batch& Renderer::FindBatch(const BatchKey& key, const Program::Places&
             return mBatches[size_t(i)];
         }
     }
+    const int before = std::exchange(last, int(mBatchCount));
+    Batch& batch = AddBatch(key, call);
+    batch.next = before;
+    return batch;
+}
+
+/// For draws whose order shows.
+Renderer::Batch& Renderer::FindLastBatch(const BatchKey& key, const Program::Places& places,
+                                         const DrawCall& call)
+{
+    Batch* last = mBatchCount > 0 ? &mBatches[mBatchCount - 1] : nullptr;
+    const bool isLike = last && last->key == key && AreEqual(places, GetParameters(call), last->parameters);
+    return isLike ? *last : AddBatch(key, call);
+}
+
+Renderer::Batch& Renderer::AddBatch(const BatchKey& key, const DrawCall& call)
+{
     if (mBatchCount == mBatches.size())
     {
         mBatches.emplace_back();
     }
-    Batch& batch = mBatches[mBatchCount];
+    Batch& batch = mBatches[mBatchCount++];
     batch.key = key;
-    batch.parameters = parameters;
+    batch.parameters = GetParameters(call);
     batch.copies.clear();
-    batch.next = std::exchange(last, int(mBatchCount++));
     return batch;
 }
 

@@ -204,9 +204,9 @@ GLuint Renderer::GetFramebuffer(const Attachments& target)
 bool Renderer::BindTarget(const Attachments& target)
 {
     FlushQueuedDraws();
-    const bool isBackBuffer =
-        !target.depth && std::none_of(std::begin(target.colour), std::end(target.colour),
-                                      [](const Texture* texture) { return texture; });
+    const bool hasColour = std::any_of(std::begin(target.colour), std::end(target.colour),
+                                       [](const Texture* texture) { return texture; });
+    const bool isBackBuffer = !target.depth && !hasColour;
     const GLuint frame = isBackBuffer ? mBackFrame.Get() : GetFramebuffer(target);
     if (frame == 0 && !isBackBuffer)
     {
@@ -214,6 +214,7 @@ bool Renderer::BindTarget(const Attachments& target)
     }
     mBoundFrame = frame;
     mHasStencil = !target.depth;
+    mHasColour = hasColour || isBackBuffer;
     RestoreTarget();
     return true;
 }

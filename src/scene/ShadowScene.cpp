@@ -223,11 +223,13 @@ bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName
         const sp::TechniqueScope depthAlone(device, KeyOf("shadowcaster"));
         const LightsUnbound unlit;
         const Viz::Manager* manager = Viz::Manager::Get();
-        for (Viz::Object* object : map.view.GetVisibleObjects())
+        const std::vector<Viz::Object*>& objects = map.view.GetVisibleObjects();
+        for (size_t i = 0; i < objects.size(); ++i)
         {
-            if (!manager->GetRecord(object->index).removed)
+            Viz::View::FetchAhead(objects, i);
+            if (!manager->GetRecord(objects[i]->index).removed)
             {
-                object->RenderCaster(map.view);
+                objects[i]->RenderCaster(map.view);
             }
         }
         End();

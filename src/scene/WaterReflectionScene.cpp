@@ -241,12 +241,18 @@ void WaterReflectionScene::DrawMirrored()
         mCellAge = 0;
     }
     MirrorTest water(*mOwner.GetTerrain(), mCamera.transform.row[3], mLevel, mCells);
+    mMirrored.clear();
     for (Viz::Object* object : mView.GetVisibleObjects())
     {
         if (!manager->GetRecord(object->index).removed && water.Shows(object->box))
         {
-            object->RenderCaster(mView);
+            mMirrored.push_back(object);
         }
+    }
+    for (size_t i = 0; i < mMirrored.size(); ++i)
+    {
+        Viz::View::FetchAhead(mMirrored, i);
+        mMirrored[i]->RenderCaster(mView);
     }
     device.PopOption(KeyOf("FOW"));
     device.PopTechnique();

@@ -32,7 +32,8 @@ private:
     MathPrim::Camera mCamera; // the player's
     float mLevel = 0;
     MathPrim::Rect2f mOnScreen;
-    std::vector<uint8_t> mCells; // of the ground: which are wet
-    int mCellAge = 0;            // frames
+    std::vector<uint8_t> mCells;         // of the ground: which are wet
+    std::vector<Viz::Object*> mMirrored; // of this frame; kept for its memory
+    int mCellAge = 0;                    // frames
     std::unique_ptr<sp::Texture> mPicture, mDepth;
 };

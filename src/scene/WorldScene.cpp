@@ -151,6 +151,7 @@ void WorldScene::DrawObjects(std::span<Viz::Object* const> objects)
     int nextLayer = objects.empty() ? 0 : objects[0]->GetLayer(Viz::View::World);
     for (size_t i = 0; manager && i < objects.size(); ++i)
     {
+        Viz::View::FetchAhead(objects, i);
         const int layer = nextLayer;
         nextLayer = i + 1 < objects.size() ? objects[i + 1]->GetLayer(Viz::View::World) : -1;
         if (!manager->GetRecord(objects[i]->index).removed)

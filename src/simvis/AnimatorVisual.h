@@ -82,6 +82,7 @@ public:
     void UpdateMarkers() override;
     void Render(const Viz::View& view) override;
     void RenderCaster(const Viz::View& view) override;
+    void FetchForDraw(int drawsBefore) const override;
 
     bool IsInFrustum(const MathPrim::Frustum& frustum) const override;
     bool TestPoint(const MathPrim::Spheref& place) const override;

@@ -105,6 +105,11 @@ void AnimatorVisual::RenderCaster(const Viz::View& view)
     Draw(view.GetViewClassification() != Viz::View::Shadow);
 }
 
+void AnimatorVisual::FetchForDraw(int drawsBefore) const
+{
+    mInstance->FetchForDraw(drawsBefore);
+}
+
 void AnimatorVisual::Draw(bool isLit)
 {
     sp::Device* device = sp::Device::Instance();

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "kits/calc/Geometry.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
 #include "kits/task/Scheduler.h"
@@ -24,15 +25,6 @@ constexpr float WorldExtent = 1024, CellSize = 16;
 constexpr uint32_t PlaceMask = 1u << 31;
 
 constexpr uint8_t AllUpdated = 0xFF; // whatever they request
-
-void Prefetch(const void* object, size_t bytes)
-{
-    constexpr size_t line = 64;
-    for (size_t offset = 0; offset < bytes; offset += line)
-    {
-        __builtin_prefetch(static_cast<const char*>(object) + offset);
-    }
-}
 
 /// Folders and names are compared in this form.
 std::string Normalize(const char* name)

@@ -29,6 +29,8 @@ MathPrim::OBBf Object::GetShape() const
     return {(box.min + box.max) * 0.5f, (box.max - box.min) * 0.5f, Math::Identity3};
 }
 
+void Object::FetchForDraw(int) const {}
+
 void Object::RenderCaster(const View& view)
 {
     Render(view);

@@ -1,6 +1,8 @@
 #include "viz/View.h"
 
+#include "kits/calc/Prefetch.h"
 #include "viz/Manager.h"
+#include "viz/Object.h"
 
 namespace Viz
 {
@@ -33,5 +35,21 @@ const MathPrim::Frustum& View::GetFrustum() const
 int View::GetViewClassification() const
 {
     return mClassification;
+}
+
+void View::FetchAhead(std::span<Object* const> objects, size_t drawn)
+{
+    constexpr size_t steps = 4, objectBytes = 448;
+    if (drawn + steps + 1 < objects.size())
+    {
+        Prefetch(objects[drawn + steps + 1], objectBytes);
+    }
+    for (size_t i = steps; i > 0; --i)
+    {
+        if (drawn + i < objects.size())
+        {
+            objects[drawn + i]->FetchForDraw(int(i));
+        }
+    }
 }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kits/calc/Prefetch.h"
 #include "kits/fault/Fault.h"
 #include "kits/pool/MemPool.h"
 
@@ -44,6 +45,9 @@ public:
 
     /// Null for an invalid handle.
     T* Get(const Handle& handle) const { return IsValidHandle(handle) ? handle.mRecord->Payload() : nullptr; }
+
+    /// Get will be called for it soon.
+    void Fetch(const Handle& handle) const { Prefetch(handle.mRecord, sizeof(Record)); }
 
     /// False for an invalid handle.
     bool Release(const Handle& handle);

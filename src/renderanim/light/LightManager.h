@@ -89,6 +89,9 @@ public:
     /// when the choice was made anew.
     bool UpdateLitObject(const Math::Matrix43f& transform, bool fades, LitObjectHandle object);
 
+    /// It is drawn soon.
+    void FetchLitObject(LitObjectHandle object) const { mObjects.Fetch(object); }
+
     void SetCurrentLitObject(LitObjectHandle object);
     void ClearCurrentLitObject() { mCurrent = {}; }
 

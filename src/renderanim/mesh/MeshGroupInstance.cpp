@@ -1,5 +1,6 @@
 #include "renderanim/mesh/MeshGroupInstance.h"
 
+#include "kits/calc/Prefetch.h"
 #include "renderanim/MemoryStats.h"
 #include "renderanim/mesh/MeshGroup.h"
 
@@ -30,6 +31,21 @@ void MeshGroupInstance::Invalidate()
     for (Child& child : mChildren)
     {
         child.instance->Invalidate();
+    }
+}
+
+void MeshGroupInstance::FetchForDraw(int drawsBefore) const
+{
+    if (drawsBefore == 2)
+    {
+        return Prefetch(mChildren.data(), mChildren.size() * sizeof(Child));
+    }
+    for (const Child& child : mChildren)
+    {
+        if (child.isVisible)
+        {
+            Prefetch(child.instance.get(), sizeof(MeshInstance));
+        }
     }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/ShaderDatabase.h"
@@ -551,6 +552,32 @@ void RenderModelInstance::Render()
         lightManager->ClearCurrentLitObject();
     }
     RestoreDisplayOverrides();
+}
+
+void RenderModelInstance::FetchForDraw(int drawsBefore) const
+{
+    if (drawsBefore == 4)
+    {
+        const auto* start = reinterpret_cast<const char*>(&mParts->meshInstance);
+        Prefetch(start, size_t(reinterpret_cast<const char*>(this + 1) - start));
+    }
+    else if (drawsBefore == 3)
+    {
+        Prefetch(mParts->meshInstance.get(), sizeof(MeshInstance));
+        Prefetch(mDisplayOverrides.data(), 1);
+        if (const LightManager* lights = LightManager::Instance())
+        {
+            lights->FetchLitObject(mParts->litObject);
+        }
+    }
+    else if (const MeshInstance* mesh = mParts->meshInstance.get())
+    {
+        mesh->FetchForDraw(drawsBefore);
+        for (size_t i = 0; drawsBefore == 2 && i < mDisplayOverrides.size(); ++i)
+        {
+            Prefetch(mDisplayOverrides[i].second.get(), 1);
+        }
+    }
 }
 
 int RenderModelInstance::TriggerEvent(const Math::Matrix43f* transform, dca::Key event, bool allowsLooping,

@@ -105,6 +105,9 @@ public:
     /// At the device's world matrix, with its display overrides.
     void Render();
 
+    /// Asks for the memory that Render reads, with 4, 3, 2 and 1: each time for what lies behind the last.
+    void FetchForDraw(int drawsBefore) const;
+
     // Scars -------------------------------------------------------------------------------------------------
 
     /// Null when it takes none: without geometry, without attributes, or with the attribute "NoScar".

@@ -52,7 +52,9 @@ bool Line::Open(const std::string& host, std::uint16_t port)
     mHost = host;
     mAddress = {0, port};
     mLookup.emplace(host);
-    return !mLookup->IsDone() || Connect();
+    sock::Address address;
+    const bool isName = !sock::ParseAddress(host, address);
+    return isName || Connect(); // the answer to a name is left to Run, however soon it comes
 }
 
 /// The lookup is done.

@@ -150,15 +150,20 @@ TEST_F(HostilityTest, SomebodyElsesName)
     ExpectAllIsWell();
 }
 
-TEST_F(HostilityTest, MemberWhoPosesAsTheHost)
+TEST_F(HostilityTest, RouteChecksForTheHostOrAnotherSession)
 {
-    ByteVector packet = {'Z', 'u', 'n', 'T', 8, 0, 99, 0, 28, 0};
-    PeerHeader().Write(packet);
-    SessionMessage::Write(SessionMessage::RouteCheckMessage{LanParty::SessionId, 1, 0}, packet);
-    party.At(2).wire.Send(party.GetAddress(1), packet);
-    party.Run(100);
-    EXPECT_TRUE(log.Contains("ignoring RouteCheck"));
-    EXPECT_FALSE(log.Contains("Got routecheck for existing Peer 1"));
+    for (const auto& check : {SessionMessage::RouteCheckMessage{LanParty::SessionId, 1, 0},
+                              SessionMessage::RouteCheckMessage{LanParty::SessionId + 1, 3, 0}})
+    {
+        log.Clear();
+        ByteVector packet = {'Z', 'u', 'n', 'T', 8, 0, 99, 0, 28, 0};
+        PeerHeader().Write(packet);
+        SessionMessage::Write(check, packet);
+        party.At(2).wire.Send(party.GetAddress(1), packet);
+        party.Run(100);
+        EXPECT_TRUE(log.Contains("ignoring RouteCheck"));
+        EXPECT_FALSE(log.Contains("Got routecheck for existing Peer"));
+    }
     ExpectAllIsWell();
 }
 

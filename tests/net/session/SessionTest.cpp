@@ -26,6 +26,7 @@ TEST(Sessions, AreFoundOnTheLocalNetwork)
 
     party.Run(8000); // now because it asks
     EXPECT_GE(party.At(1).Events<SessionFoundEvent>().size(), 2u);
+    EXPECT_TRUE(party.At(0).Events<SessionFoundEvent>().empty()); // its own
 
     EXPECT_TRUE(party[1].Connect(found[0].sessionId, found[0].address, {}, {2}));
     party.Run(200);
@@ -164,6 +165,17 @@ TEST(Sessions, LetNobodySpeakForAnother)
     party.Say(1, "x", 3);
     party.Run(1000);
     EXPECT_EQ(party.At(2).Heard(4) + party.At(2).Heard(2), "");
+    EXPECT_EQ(party.At(0).Heard(4), "");
+
+    party.At(1).wire.tamper = [](ByteVector& datagram) {
+        if (datagram.size() > 14 && datagram[10] == 14)
+        {
+            datagram[11] = 4;
+            datagram[14] = 1; // its target: the host itself
+        }
+    };
+    party.Say(1, "y", 3);
+    party.Run(1000);
     EXPECT_EQ(party.At(0).Heard(4), "");
 }
 

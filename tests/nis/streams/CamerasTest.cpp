@@ -200,6 +200,17 @@ TEST_F(Cameras, WhatWasCapturedIsRestoredOnceHoweverItEnds)
     EXPECT_EQ(noted.story, "capture remain restore capture restore ");
 }
 
+TEST_F(Cameras, AFadeGoesOnFromTheColourOfTheLastOne)
+{
+    auto back = EventCameraFade::Make(5);
+    back->colour = 0;
+    back->duration = 2;
+    fades->GetSlot(0)->GetChannel()->AddKey(std::move(back));
+    EXPECT_EQ(fades->ComputeFadeColour(4.5f) >> 24, 0xFFu);
+    EXPECT_NEAR(fades->ComputeFadeColour(6) >> 24, 0x80, 1);
+    EXPECT_EQ(fades->ComputeFadeColour(7), 0u);
+}
+
 TEST_F(Cameras, CardsFadeAndTheLaterOneOfAPictureWins)
 {
     for (const float time : {1.0f, 4.0f})

@@ -3,6 +3,7 @@
 #include "app/console/Console.h"
 #include "app/console/LuaWatcher.h"
 #include "kits/host/System.h"
+#include "kits/script/LuaState.h"
 
 #include <gtest/gtest.h>
 
@@ -156,6 +157,28 @@ TEST_F(ConsoleTest, BoundKeysWorkWhileItIsClosed)
     Press(ConsoleKey);
     Press(Plat::InputKey(Plat::Key_F1 + 4));
     EXPECT_EQ(GetNumber("n"), 1);
+
+    Plat::InputEvent typed; // into a field of a screen
+    typed.type = Plat::InputEvent::Press;
+    typed.device = 1;
+    typed.key = Plat::InputKey(Plat::Key_F1 + 4);
+    EXPECT_EQ(Console::Get()->HandleInput(typed, true), Console::NotHandled);
+    EXPECT_EQ(GetNumber("n"), 1);
+}
+
+TEST_F(ConsoleTest, OthersRunCommandsToo)
+{
+    EXPECT_TRUE(Console::Get()->Execute("x=1 --" + std::string(600, 'x'), true));
+    EXPECT_EQ(GetNumber("x"), 1);
+    EXPECT_EQ(GetOutput(0), std::string(508 % 95, 'x') + "..."); // the echo is cut
+
+    lua_State* L = GlobalLua::GetState()->GetLuaState();
+    const int count = Console::Get()->GetOutput().GetCount();
+    lua_pushnumber(L, 7); // as long as a function of its own runs, the state's table isn't on top
+    EXPECT_FALSE(Console::Get()->Execute("x=2", true));
+    lua_pop(L, 1);
+    EXPECT_EQ(GetNumber("x"), 1);
+    EXPECT_EQ(Console::Get()->GetOutput().GetCount(), count);
 }
 
 TEST_F(ConsoleTest, ShowsLinesOfEveryThreadInPieces)

@@ -214,4 +214,6 @@ TEST(Coverage, OfExtremes)
     EXPECT_EQ(Camera::ScreenCoverageAabb(camera, {-500, -500, 10}, {500, 500, 11}), 1);
     EXPECT_EQ(Camera::ScreenCoverageAabb(camera, {50, -1, 9}, {52, 1, 11}), 0);
     EXPECT_EQ(Camera::ScreenCoverageAabb(camera, {-1.37f, 50, 9}, {1.13f, 52, 11}), 0);
+    // a wall along the view that goes on behind the camera widens up to the border of the screen
+    EXPECT_NEAR(Camera::ScreenCoverageAabb(camera, {2, -1, -5}, {4, 1, 5}), 0.18f, 1e-5f);
 }

@@ -115,7 +115,7 @@ bool CursorManager::LoadCursor(const char* name, int32_t hotspotX, int32_t hotsp
         return false;
     }
     const size_t place = FindPlace(name);
-    if (place <= mCurrent && !mCursors.empty())
+    if (place <= mCurrent && mCurrent != None)
     {
         ++mCurrent;
     }
@@ -138,7 +138,7 @@ bool CursorManager::ReplaceCursor(const char* name, int32_t hotspotX, int32_t ho
         }
         Plat::Input::DestroyCursor(mCursors[old].handle);
         mCursors.erase(mCursors.begin() + ptrdiff_t(old));
-        if (mCurrent > old)
+        if (mCurrent > old && mCurrent != None)
         {
             --mCurrent;
         }
@@ -148,20 +148,15 @@ bool CursorManager::ReplaceCursor(const char* name, int32_t hotspotX, int32_t ho
 
 bool CursorManager::SetCursor(const char* name)
 {
-    if (!name)
-    {
-        return false;
-    }
-    if (mCurrent < mCursors.size() && mCursors[mCurrent].name == name)
-    {
-        return true;
-    }
-    const size_t place = FindPlace(name);
+    const size_t place = name ? FindPlace(name) : mCursors.size();
     if (place == mCursors.size() || !StrEqualNoCase(mCursors[place].name, name))
     {
         return false;
     }
-    Select(place);
+    if (place != mCurrent)
+    {
+        Select(place);
+    }
     return true;
 }
 
@@ -196,12 +191,10 @@ bool Cursor::Setup(Mode)
         return false;
     }
     manager = std::make_unique<CursorManager>();
-    if (!manager->LoadCursor("default", 0, 0))
+    if (!manager->LoadCursor("default", 0, 0) || !manager->SetCursor("default"))
     {
         manager.reset();
         return false;
     }
-    // the manager takes its only pointer for selected
-    manager->SetCursor("DEFAULT");
     return true;
 }

@@ -49,11 +49,13 @@ private:
         Plat::Input::CursorHandle handle;
     };
 
+    static constexpr size_t None = SIZE_MAX;
+
     size_t FindPlace(std::string_view name) const;
     void Select(size_t index);
 
     std::vector<CursorEntry> mCursors; // by name without regard to case, newer ones first
-    size_t mCurrent = 0;
+    size_t mCurrent = None;
     int mVisibilityCount = 0; // as kept; above 0 the pointer is hidden
 };
 

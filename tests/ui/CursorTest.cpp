@@ -1,5 +1,6 @@
 #include "UIFixture.h"
 
+#include "kits/host/TestHost.h"
 #include "renderanim/image/Image.h"
 #include "ui/CursorManager.h"
 
@@ -29,14 +30,22 @@ TEST_F(CursorTest, KeepsTheSelectedOneWhileOthersComeAndGo)
     ASSERT_TRUE(Cursor::Setup(Cursor::MODE_Platform));
     EXPECT_FALSE(Cursor::Setup(Cursor::MODE_Platform));
     CursorManager& cursors = *CursorManager::Instance();
-    ASSERT_TRUE(cursors.LoadCursor("attack", 1, 1)); // moves "default" to the second place
+    const Plat::Input::CursorHandle first = Plat::GetCursorForTest(); // handles count upwards
+    ASSERT_TRUE(cursors.LoadCursor("attack", 1, 1));                  // moves "default" to the second place
     EXPECT_TRUE(cursors.SetCursor("ATTACK"));
+    EXPECT_EQ(Plat::GetCursorForTest(), first + 1);
     EXPECT_TRUE(cursors.SetCursor("Default"));
+    EXPECT_EQ(Plat::GetCursorForTest(), first);
     EXPECT_TRUE(cursors.ReplaceCursor("default", 3, 3));
-    EXPECT_TRUE(cursors.ReplaceCursor("zoom", 3, 3));
+    EXPECT_EQ(Plat::GetCursorForTest(), first + 2);
+    EXPECT_TRUE(cursors.LoadCursor("default", 4, 4)); // hides the other one
+    EXPECT_TRUE(cursors.ReplaceCursor("attack", 3, 3));
+    EXPECT_EQ(Plat::GetCursorForTest(), first + 2);
     EXPECT_TRUE(cursors.SetCursor("default"));
+    EXPECT_EQ(Plat::GetCursorForTest(), first + 3);
     EXPECT_FALSE(cursors.SetCursor("nothing"));
     EXPECT_FALSE(cursors.SetCursor(nullptr));
+    EXPECT_EQ(Plat::GetCursorForTest(), first + 3);
 
     Fault::TestLog log;
     EXPECT_FALSE(cursors.LoadCursor("flat", 0, 0));

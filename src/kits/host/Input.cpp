@@ -1,6 +1,7 @@
 #include "kits/host/Input.h"
 
 #include "kits/fault/Utf.h"
+#include "kits/host/TestHost.h"
 #include "kits/host/Window.h"
 #include "kits/host/WindowEvents.h"
 
@@ -540,4 +541,9 @@ void Shutdown()
     ResetState();
 }
 
+}
+
+Plat::Input::CursorHandle Plat::GetCursorForTest()
+{
+    return Input::gState.selected;
 }

@@ -190,14 +190,7 @@ void Mixer::UpdateVoices(double now)
     if (!mOutput.IsOpen())
         return;
 
-    struct Candidate
-    {
-        Sound* sound;
-        Hearing hearing;
-        float distance;
-    };
-    std::vector<Candidate> heard;
-    heard.reserve(mPlaying.size());
+    mHeard.clear();
     mOutput.Update(now);
     for (const ContainerRef& container : mPlaying)
     {
@@ -217,21 +210,21 @@ void Mixer::UpdateVoices(double now)
         if (sound.IsPaused() || hearing.gain < Inaudible || (sound.inWorld && distance >= hearing.far))
             Silence(sound, now);
         else
-            heard.push_back({&sound, hearing, sound.voice ? distance * StayingFactor : distance});
+            mHeard.push_back({&sound, hearing, sound.voice ? distance * StayingFactor : distance});
     }
 
     const auto voices = std::size_t(mOutput.GetVoiceCount());
-    if (heard.size() > voices)
+    if (mHeard.size() > voices)
     {
-        std::stable_sort(heard.begin(), heard.end(), [](const Candidate& a, const Candidate& b) {
+        std::stable_sort(mHeard.begin(), mHeard.end(), [](const Candidate& a, const Candidate& b) {
             const float first = a.sound->patch->priority, second = b.sound->patch->priority;
             return first != second ? first > second : a.distance < b.distance;
         });
-        std::for_each(heard.begin() + std::ptrdiff_t(voices), heard.end(),
+        std::for_each(mHeard.begin() + std::ptrdiff_t(voices), mHeard.end(),
                       [&](const Candidate& candidate) { Silence(*candidate.sound, now); });
-        heard.resize(voices);
+        mHeard.resize(voices);
     }
-    for (const Candidate& candidate : heard)
+    for (const Candidate& candidate : mHeard)
         SetHeard(*candidate.sound, candidate.hearing, now);
 }
 
@@ -356,7 +349,6 @@ void Mixer::Play(const ContainerRef& container, const Math::Vector3f* position, 
     std::lock_guard lock(mLock);
     const WorkMeter meter(mBusy);
     const double now = GetTime();
-    DropEnded(now);
     Sound& sound = *container->mSound;
     Silence(sound, now);
     sound.inWorld = position != nullptr;

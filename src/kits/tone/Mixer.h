@@ -74,6 +74,14 @@ public:
     const char* GetTrack() const { return mTrack.c_str(); }
 
 private:
+    /// Who would be heard if there were a voice for everybody.
+    struct Candidate
+    {
+        Sound* sound;
+        Hearing hearing;
+        float distance;
+    };
+
     struct Feeding
     {
         Voice* voice;
@@ -101,7 +109,8 @@ private:
     int mRate = 44100;
     Levels mLevels;
     std::vector<ContainerRef> mPlaying;
-    std::vector<float> mGlobals; // by Setup::globals
+    std::vector<Candidate> mHeard; // of the present update
+    std::vector<float> mGlobals;   // by Setup::globals
     std::function<double()> mClock;
     Math::Vector3f mEars{}, mForward{0, 0, 1}, mUp{0, 1, 0};
     bool mMuted = false;

@@ -74,7 +74,6 @@ public:
         Proxy::SetBounds(box);
         if (tree)
         {
-            tree->Unfile(*this);
             tree->File(*this);
         }
     }
@@ -99,7 +98,7 @@ StaticQuadtree::Axis::Axis(float wantedExtent, float cellSize) : extent(wantedEx
 
 int StaticQuadtree::Axis::CellAt(float coordinate) const
 {
-    const float cell = std::floor((coordinate + extent / 2) * cellsPerUnit);
+    const float cell = (coordinate + extent / 2) * cellsPerUnit;
     return cell >= 0 ? static_cast<int>(std::min(cell, static_cast<float>(cells))) : -1;
 }
 
@@ -153,47 +152,59 @@ std::unique_ptr<Proxy> StaticQuadtree::CreateProxy(std::uintptr_t user)
     return item;
 }
 
-void StaticQuadtree::File(Item& item)
+/// The cell for a box. It and those above it reach as high and low as the box from now on.
+StaticQuadtree::Cell& StaticQuadtree::MakeRoom(const BoundingBox& box)
 {
-    const BoundingBox& box = item.GetBounds();
     const auto widen = [&box](Cell& cell) {
+        const bool isWideEnough = cell.minY <= box.min.y && cell.maxY >= box.max.y;
         cell.minY = std::min(cell.minY, box.min.y);
         cell.maxY = std::max(cell.maxY, box.max.y);
+        return !isWideEnough;
     };
 
     const int x0 = std::max(mX.CellAt(box.min.x), 0), x1 = std::min(mX.CellAt(box.max.x), mX.cells - 1);
     const int z0 = std::max(mZ.CellAt(box.min.z), 0), z1 = std::min(mZ.CellAt(box.max.z), mZ.cells - 1);
-    Cell* cell = &mOverflow;
-    if (x0 <= x1 && z0 <= z1)
-    {
-        // the bits in which both corners differ tell how many levels above the finest they share a cell
-        const auto differing = static_cast<std::uint32_t>(std::max(x0 ^ x1, z0 ^ z1));
-        const int above = std::bit_width(differing);
-        const int finest = static_cast<int>(mLevels.size()) - 1;
-        for (int shift = above; shift <= finest; ++shift)
-        {
-            widen(CellOf(finest - shift, x0 >> shift, z0 >> shift));
-        }
-        cell = &CellOf(finest - above, x0 >> above, z0 >> above);
-
-        mX.reachMin = std::min(mX.reachMin, box.min.x);
-        mX.reachMax = std::max(mX.reachMax, box.max.x);
-        mZ.reachMin = std::min(mZ.reachMin, box.min.z);
-        mZ.reachMax = std::max(mZ.reachMax, box.max.z);
-    }
-    else
+    if (x0 > x1 || z0 > z1)
     {
         widen(mOverflow);
+        return mOverflow;
     }
+    mX.reachMin = std::min(mX.reachMin, box.min.x);
+    mX.reachMax = std::max(mX.reachMax, box.max.x);
+    mZ.reachMin = std::min(mZ.reachMin, box.min.z);
+    mZ.reachMax = std::max(mZ.reachMax, box.max.z);
 
-    item.cell = cell;
-    item.previous = nullptr;
-    item.next = cell->first;
-    if (cell->first)
+    // the bits in which both corners differ tell how many levels above the finest they share a cell
+    const auto differing = static_cast<std::uint32_t>(std::max(x0 ^ x1, z0 ^ z1));
+    const int above = std::bit_width(differing);
+    const int finest = static_cast<int>(mLevels.size()) - 1;
+    for (int shift = above; shift <= finest && widen(CellOf(finest - shift, x0 >> shift, z0 >> shift));
+         ++shift)
     {
-        cell->first->previous = &item;
+        // a cell that was wide enough lies in others that are
     }
-    cell->first = &item;
+    return CellOf(finest - above, x0 >> above, z0 >> above);
+}
+
+void StaticQuadtree::File(Item& item)
+{
+    Cell& cell = MakeRoom(item.GetBounds());
+    if (item.cell == &cell)
+    {
+        return; // it has moved a little, as most do
+    }
+    if (item.cell)
+    {
+        Unfile(item);
+    }
+    item.cell = &cell;
+    item.previous = nullptr;
+    item.next = cell.first;
+    if (cell.first)
+    {
+        cell.first->previous = &item;
+    }
+    cell.first = &item;
 }
 
 void StaticQuadtree::Unfile(Item& item)

@@ -109,6 +109,7 @@ private:
     void QueryCell(const Test& test, std::uint32_t mask, int level, int x, int z, bool inside,
                    const Found& found) const;
 
+    Cell& MakeRoom(const MathPrim::BoundingBox& box);
     void File(Item& item);
     void Unfile(Item& item);
     MathPrim::BoundingBox CellBox(const Cell& cell, int level, int x, int z) const;

@@ -251,8 +251,7 @@ void Appearance::ShowAim(World& world)
 void Appearance::ShowCapture()
 {
     constexpr float step = 0.06f; // a frame
-    const CaptureExt* capture =
-        mEntity.GetController() ? mEntity.GetController()->Get<CaptureExt>() : nullptr;
+    const CaptureExt* capture = CaptureExt::Find(mEntity);
     if (!capture)
         return;
     const float height = mEntity.GetOwner() ? 1 - capture->GetProgress() : 0;

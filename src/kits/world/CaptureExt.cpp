@@ -12,6 +12,13 @@ static uint32_t ToFrames(float seconds)
     return uint32_t(std::clamp(seconds * float(World::FramesPerSecond), 1.0f, 1e6f));
 }
 
+const CaptureExt* CaptureExt::Find(const Entity& entity)
+{
+    const PropertyBagGroup* blueprint = entity.GetBlueprint();
+    const bool isOne = blueprint && blueprint->FindBag<CaptureBag>() && entity.GetController();
+    return isOne ? entity.GetController()->Get<CaptureExt>() : nullptr;
+}
+
 CaptureExt::CaptureExt(const CaptureBag& bag) : mBag(&bag) {}
 
 float CaptureExt::GetProgress() const

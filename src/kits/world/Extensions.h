@@ -132,6 +132,9 @@ class CaptureExt : public EntityExtension
 public:
     static constexpr uint32_t KindID = dbChannel("CAPT");
 
+    /// Null for all but a few: the blueprint tells, which the HUD asks of every entity in every frame.
+    static const CaptureExt* Find(const Entity&);
+
     explicit CaptureExt(const CaptureBag&);
     uint32_t GetKindID() const override { return KindID; }
 

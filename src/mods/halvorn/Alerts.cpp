@@ -75,7 +75,7 @@ void Alerts::WatchPoints(World& world, const Player& player, Banners& banners)
     size_t count = 0;
     for (const Entity* entity : world.GetEntities())
     {
-        if (!entity->GetController() || !entity->GetController()->Get<CaptureExt>())
+        if (!CaptureExt::Find(*entity))
             continue;
         const std::pair now(entity->GetID(), entity->GetOwner() ? entity->GetOwner()->GetID() : 0);
         if (count == mOwners.size())

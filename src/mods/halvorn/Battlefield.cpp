@@ -34,11 +34,6 @@ Math::Vector3f GetSeenPlace(const Entity& entity)
     return shown.row[3];
 }
 
-const CaptureExt* FindCapture(const Entity& entity)
-{
-    return entity.GetController() ? entity.GetController()->Get<CaptureExt>() : nullptr;
-}
-
 float GetHeight(const Entity& entity)
 {
     return entity.GetBlueprint()->QueryBag<EntityExtInfo>().height;
@@ -368,7 +363,7 @@ void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
 {
     for (const Entity* entity : World::Current()->GetEntities())
     {
-        if (FindCapture(*entity))
+        if (CaptureExt::Find(*entity))
             MarkRing(view, entity->GetPosition(), entity->GetBlueprint()->QueryBag<CaptureBag>().radius,
                      mHud.GetSideColour(entity->GetOwner()) & 0xA0FFFFFF);
     }
@@ -418,9 +413,10 @@ void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
         return;
     for (const Entity* entity : world->GetEntities())
     {
-        const CaptureExt* capture = FindCapture(*entity);
-        const Player* capturer =
-            capture ? world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer()) : nullptr;
+        const CaptureExt* capture = CaptureExt::Find(*entity);
+        if (!capture)
+            continue;
+        const Player* capturer = world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer());
         const Math::Vector3f place = entity->GetPosition();
         if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace(Flat::Of(place)))
             DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity) + 1, 0}, 0.09f,

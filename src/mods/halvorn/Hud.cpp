@@ -233,8 +233,7 @@ void Hud::ShowTerritory()
     std::vector<Territory::Sector> sectors;
     for (const Entity* entity : world->GetEntities())
     {
-        if (IsVisible() && entity->GetOwner() && entity->GetController() &&
-            entity->GetController()->Get<CaptureExt>())
+        if (IsVisible() && entity->GetOwner() && CaptureExt::Find(*entity))
             sectors.push_back({Flat::Of(entity->GetPosition()), GetSideColour(entity->GetOwner())});
     }
     const SimTerrain& terrain = *world->GetTerrain();

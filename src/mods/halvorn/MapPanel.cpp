@@ -168,8 +168,7 @@ void MapPanel::MarkForces()
         return;
     for (const Entity* entity : world->GetEntities())
     {
-        const EntityController* controller = entity->GetController();
-        if (controller && controller->Get<CaptureExt>())
+        if (CaptureExt::Find(*entity))
             MarkPoint(*entity);
         else if (entity->GetOwner() && entity->IsAlive() && mHud.GetSight().Sees(*entity))
         {
@@ -178,7 +177,7 @@ void MapPanel::MarkForces()
             const Math::Vector3f middle = entity->GetPosition(),
                                  aside{-mHalfPoint * size, 0, mHalfPoint * size};
             mMap->AddPoint(middle + aside, mHud.GetSideColour(entity->GetOwner()), size * mMarkSize);
-            if (mIsLarge && controller && controller->Get<ProducerExt>())
+            if (mIsLarge && entity->GetController() && entity->GetController()->Get<ProducerExt>())
                 NameCamp(*entity);
         }
     }

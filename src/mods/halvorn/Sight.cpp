@@ -27,7 +27,7 @@ int GetCell(float place, int count)
 
 Appearance::Outline ChooseOutline(const World& world, const Entity& entity, const Player* viewer)
 {
-    if (entity.GetController() && entity.GetController()->Get<CaptureExt>())
+    if (CaptureExt::Find(entity))
         return Appearance::NoOutline; // a flag pole hides nobody
     if (!entity.CanMove())
         return Appearance::Environment;

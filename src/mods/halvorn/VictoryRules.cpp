@@ -74,8 +74,7 @@ int CountSupplyPoints(const World& world, int team)
 {
     const std::vector<Entity*>& entities = world.GetEntities();
     return int(std::count_if(entities.begin(), entities.end(), [team](const Entity* entity) {
-        return entity->GetOwner() && entity->GetOwner()->GetTeam() == team && entity->GetController() &&
-               entity->GetController()->Get<CaptureExt>();
+        return entity->GetOwner() && entity->GetOwner()->GetTeam() == team && CaptureExt::Find(*entity);
     }));
 }
 

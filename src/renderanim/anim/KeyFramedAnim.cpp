@@ -150,7 +150,8 @@ float KeyFramedAnim::SampleTransform(std::uint32_t channel, float time, const An
     value = before;
     if (keys.share > 0)
     {
-        value.rotation = InterpolateRotation(before.rotation, after.rotation, keys.share);
+        value.rotation =
+            ToQuaternion(InterpolateRotation(ToLanes(before.rotation), ToLanes(after.rotation), keys.share));
         value.translation = Math::Vector3f::Lerp(before.translation, after.translation, keys.share);
     }
     return 1;

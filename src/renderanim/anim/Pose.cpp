@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 
 #include "kits/calc/Vector.h"
 #include "kits/fault/Assert.h"
@@ -42,13 +43,32 @@ float SampleLayer(const PlayState& layer, std::uint32_t channel, Math::Vector4f&
     return layer.anim->SampleVector4(channel, layer.position, layer.context, value);
 }
 
+// A share of the way from one value to another.
+
+TransformSample Mix(const TransformSample& from, const TransformSample& to, float share)
+{
+    return {ToQuaternion(InterpolateRotation(ToLanes(from.rotation), ToLanes(to.rotation), share)),
+            Math::Vector3f::Lerp(from.translation, to.translation, share)};
+}
+
+float Mix(float from, float to, float share)
+{
+    return from + (to - from) * share;
+}
+
+Math::Vector4f Mix(const Math::Vector4f& from, const Math::Vector4f& to, float share)
+{
+    return from + (to + from * -1) * share;
+}
+
 // Add a share of the way from the base to the sample.
 
 void Accumulate(TransformSample& out, const TransformSample& base, const TransformSample& sample, float share)
 {
-    const Math::Quaternionf inverse{-base.rotation.x, -base.rotation.y, -base.rotation.z, base.rotation.w};
-    const Math::Quaternionf turn = Quaternion::Multiply(inverse, sample.rotation);
-    out.rotation = Quaternion::Multiply(out.rotation, share == 1 ? turn : ScaleRotation(turn, share));
+    const Lanes inverse = ToLanes(base.rotation) * Lanes{-1, -1, -1, 1};
+    const Lanes turn = MultiplyRotations(inverse, ToLanes(sample.rotation));
+    out.rotation = ToQuaternion(
+        MultiplyRotations(ToLanes(out.rotation), share == 1 ? turn : ScaleRotation(turn, share)));
     out.translation += (sample.translation - base.translation) * share;
 }
 
@@ -80,9 +100,9 @@ template<class Value> Value BlendMember(Layers layers, std::size_t member, const
             continue;
         }
         const float share = std::min(channelWeight * layer->weight * layer->fade, remaining);
-        if (isAtBase && share == 1)
+        if (isAtBase)
         {
-            out = sample;
+            out = share == 1 ? sample : Mix(base, sample, share);
         }
         else
         {
@@ -106,6 +126,35 @@ void BlendPlainMember(Layers layers, std::size_t index, const PoseBinding::Membe
     *reinterpret_cast<Value*>(pose + member.offset) = BlendMember(layers, index, base);
 }
 
+/// The matrix of a bone that stands so in its parent.
+void PlaceInParent(const TransformSample& local, const Math::Matrix43f& parent, Math::Matrix43f& out)
+{
+    // The parent's rows, each with a number of the next one in its last lane.
+    Lanes blocks[3];
+    std::memcpy(blocks, &parent, sizeof blocks);
+    const Lanes x = blocks[0], y = __builtin_shuffle(blocks[0], blocks[1], LaneOrder{3, 4, 5, 6}),
+                z = __builtin_shuffle(blocks[1], blocks[2], LaneOrder{2, 3, 4, 5}),
+                origin = __builtin_shuffle(blocks[2], LaneOrder{1, 2, 3, 3});
+
+    // The rotation's matrix as sums of products, 2xx for instance: the diagonal, and what lies beside it.
+    const Lanes turn = ToLanes(local.rotation), twice = turn + turn, squares = turn * twice;
+    const Lanes diagonal = 1 - __builtin_shuffle(squares, LaneOrder{1, 0, 0, 3}) -
+                           __builtin_shuffle(squares, LaneOrder{2, 2, 1, 3});
+    const Lanes mixed =
+        __builtin_shuffle(turn, LaneOrder{0, 0, 1, 3}) * __builtin_shuffle(twice, LaneOrder{2, 1, 2, 3});
+    const Lanes spin = turn[3] * __builtin_shuffle(twice, LaneOrder{1, 2, 0, 3});
+    const Lanes sum = mixed + spin, difference = mixed - spin; // of xz and wy, xy and wz, yz and wx
+
+    const Lanes rows[4] = {
+        diagonal[0] * x + sum[1] * y + difference[0] * z, difference[1] * x + diagonal[1] * y + sum[2] * z,
+        sum[0] * x + difference[2] * y + diagonal[2] * z,
+        local.translation.x * x + local.translation.y * y + local.translation.z * z + origin};
+    const Lanes packed[3] = {__builtin_shuffle(rows[0], rows[1], LaneOrder{0, 1, 2, 4}),
+                             __builtin_shuffle(rows[1], rows[2], LaneOrder{1, 2, 4, 5}),
+                             __builtin_shuffle(rows[2], rows[3], LaneOrder{2, 4, 5, 6})};
+    std::memcpy(&out, packed, sizeof packed);
+}
+
 void BlendMatrixMember(Layers layers, std::size_t index, const PoseBinding& binding, std::byte* pose)
 {
     const PoseBinding::Member& member = binding.members[index];
@@ -113,7 +162,10 @@ void BlendMatrixMember(Layers layers, std::size_t index, const PoseBinding& bind
         return *reinterpret_cast<Math::Matrix43f*>(pose + of.offset);
     };
     const TransformSample local = BlendMember(layers, index, member.base);
-    Math::Matrix43f matrix = Matrix43::FromQuaternionTranslation(local.rotation, local.translation);
+    const Math::Matrix43f& parent =
+        member.parent >= 0 ? getMatrix(binding.members[std::size_t(member.parent)]) : Math::Identity43;
+    Math::Matrix43f& matrix = getMatrix(member);
+    PlaceInParent(local, parent, matrix);
     if (member.isHead && GetBigHeadMode())
     {
         for (Math::Vector3f& axis : std::span(matrix.row).first(3))
@@ -121,11 +173,6 @@ void BlendMatrixMember(Layers layers, std::size_t index, const PoseBinding& bind
             axis *= BigHeadScale;
         }
     }
-    if (member.parent >= 0)
-    {
-        matrix = matrix * getMatrix(binding.members[std::size_t(member.parent)]);
-    }
-    getMatrix(member) = matrix;
 }
 
 PoseBinding::Kind GetMemberKind(const RunTimeStruct::TypeInfo* type)

@@ -112,8 +112,9 @@ TEST(Rotation, StaysWithinAHundredthOfADegreeOfTheArc)
         for (const float share : {0.f, 0.1f, 0.5f, 0.77f, 1.f})
         {
             SCOPED_TRACE(testing::Message() << angle << " " << share);
-            expectNear(InterpolateRotation(from, to, share), Quaternion::Slerp(from, to, share), "between");
-            const Math::Quaternionf scaled = ScaleRotation(turn, share);
+            expectNear(ToQuaternion(InterpolateRotation(ToLanes(from), ToLanes(to), share)),
+                       Quaternion::Slerp(from, to, share), "between");
+            const Math::Quaternionf scaled = ToQuaternion(ScaleRotation(ToLanes(turn), share));
             expectNear(scaled, Quaternion::SlerpFromIdentity(turn, share), "from rest");
             EXPECT_NEAR(Math::Dot(scaled, scaled), 1, 1e-6f);
         }

@@ -55,6 +55,7 @@ TEST_P(Missions, CanBeWon)
 TEST_P(Missions, AreLostByWhoeverDoesNothing)
 {
     StartWithTanksFor("foe");
+    run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(foe), Mission_Place('start_1'))]])");
     PlayToTheEnd();
     EXPECT_FALSE(run.GetMatch().GetEnd().won);
 }
@@ -133,6 +134,31 @@ TEST(Mission, TheVillageIsNotHeldFromAfar)
     run.Run("Vesk_DoString([[Mission_Spawn('tank', me, 'village')]])");
     run.Play(10 * World::FramesPerSecond);
     EXPECT_NEAR(GetNumber(run, "held"), 10, 1);
+}
+
+TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1", 1));
+    run.Run("Vesk_DoString([[for i = 1, 8 do Mission_Spawn('tank', me, 'village', 3 * i) end]])");
+    run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('start_2'))]])");
+    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+    ASSERT_TRUE(run.GetMatch().GetEnd().won);
+
+    run.GetMatch().StartCounterattack("m2");
+    ASSERT_TRUE(run.RunUntilPlaying());
+    run.Play(2);
+    const PlayerManager& players = World::Current()->GetPlayerManager();
+    EXPECT_GE(players.GetPlayerAt(1)->GetSquads().size(), players.GetPlayerAt(0)->GetSquads().size());
+}
+
+TEST(Mission, WhatIsLeftIsTooLittleForARaid)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m3"));
+    run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('start_2'))]])");
+    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+    EXPECT_FALSE(run.GetMatch().GetEnd().won);
 }
 
 TEST(Mission, ThePerformanceTestEndsByItself)

@@ -11,7 +11,7 @@
 namespace Net
 {
 
-/// Who waits for one kind of match.
+/// The players who wait for one kind of match with the same army.
 struct AutomatchPoolEntry
 {
     std::uint32_t matchType = 0, race = 0;

@@ -93,7 +93,7 @@ struct PlayerInfo
     std::uint32_t requestedSlot = SlotInfo::NoIndex;
     SlotPreferences preferences;
     std::uint64_t teamStatistics = NoTeam; // of the team that he looked for a match with
-    SlotInfo slot;                         // a copy of his seat, for who asks for players; not sent
+    SlotInfo slot;                         // a copy of his seat, set when players are queried; not sent
 
     /// For the log.
     std::string ToString() const;

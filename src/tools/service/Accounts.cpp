@@ -168,8 +168,8 @@ void Accounts::Validate(Session& session, const String& name, const String& dige
         return;
     settings.Values = {0, 1};
 
-    // Whoever plays under this account elsewhere is asked to leave, so that his profile is free when it is
-    // chosen. Who stays all the same is cut off.
+    // A program that is logged in under this account elsewhere is asked to leave, so that its profile is free
+    // when it is chosen. If it stays, it is disconnected.
     for (const auto& [profile] : mDatabase.Query<Id>("SELECT id FROM profiles WHERE account = ?", account))
     {
         Session* other = mShared.sessions.Find(profile);

@@ -17,7 +17,8 @@ namespace
 constexpr std::uint32_t AnyRace = 255;
 constexpr std::uint32_t UnknownWait = 0xFFFFFFFF; // programs show a question mark
 constexpr std::int64_t PollPatienceMs = 60'000;   // programs poll every 21 seconds
-// A match has the id of its host's search. Who leaves a dissolved one must not leave the next one of that id.
+// A match has the id of its host's search. A player who leaves a dissolved match must not
+// leave the next one of that id.
 constexpr std::int64_t LeavingMs = 3000;
 constexpr std::uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNotice + 1,
                         SearchStarted = AutomatchNotice + 11, TellToLeave = AutomatchNotice + 12,

@@ -95,7 +95,7 @@ void Results::Report(Session& session, Id match, const std::vector<Quazal::Gathe
             report[line.PID] = {values[ResultValue] == won, Id(values[SideValue]), Id(values[RaceValue])};
     }
 
-    // Who quits or is beaten reports at once, while the others may play on for an hour.
+    // A player who quits or is beaten reports at once, while the others may play on for an hour.
     if (std::ranges::any_of(report, [](const auto& line) { return line.second.hasWon; }))
         game.earliestCount = std::min(game.earliestCount, Now() + ReportPatienceMs);
     onReported(session.id, match);

@@ -17,7 +17,7 @@ class AdvertisementInternal;
 class MatchInternal;
 class MessageInterface;
 
-/// Option: "quickmatchpassword", of the games that it hosts and joins.
+/// The option "quickmatchpassword" is the password of the games that it hosts and joins.
 class QuickMatchInternal : public QuickMatchInterface,
                            public AsyncJob,
                            private MessageListener,

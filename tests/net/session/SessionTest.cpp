@@ -84,6 +84,21 @@ TEST(Sessions, RefuseWhomTheFeatureDoesNotWant)
     EXPECT_EQ(party[1].GetState(), State::Connected);
 }
 
+TEST(Sessions, AreOnlyForThoseWhoKnowTheirId)
+{
+    LanParty party(2);
+    party.Host();
+    const auto tryJoining = [&](std::uint64_t id) {
+        EXPECT_TRUE(party[1].Connect(id, party.GetAddress(0).ToString(), {}, {2}));
+        party.Run(12'000);
+        return party[1].GetState() == State::Connected;
+    };
+    EXPECT_FALSE(tryJoining(LanParty::SessionId + 1));
+    EXPECT_FALSE(tryJoining(Session::AnySession));
+    party[0].SetVisible(true);
+    EXPECT_TRUE(tryJoining(Session::AnySession));
+}
+
 TEST(Sessions, TellTheReasonOfARefusalThatWasLostOrOvertaken)
 {
     LanParty party(2);
@@ -179,6 +194,39 @@ TEST(Sessions, LetNobodySpeakForAnother)
     EXPECT_EQ(party.At(0).Heard(4), "");
 }
 
+TEST(Sessions, BelieveOnlyTheHostAboutOthers)
+{
+    using namespace SessionMessage;
+    DropoutPeerMessage dropout;
+    dropout.peer = 3;
+    ByteVector lies[3];
+    ASSERT_TRUE(Write(RemovePeerMessage{0, "", 3}, lies[0]) && Write(dropout, lies[1]) &&
+                Write(AddPeerMessage{"", {}, 9, 0, 0}, lies[2]));
+    for (const ByteVector& lie : lies)
+    {
+        LanParty party(3);
+        party.Start();
+        int lieCount = 0;
+        party.At(1).wire.tamper = [&](ByteVector& datagram) {
+            constexpr std::size_t start = 26; // of a message to a peer
+            if (datagram.size() == start + lie.size() && datagram[start] == 9)
+            {
+                std::ranges::copy(lie, datagram.begin() + start);
+                ++lieCount;
+            }
+        };
+        party.Say(1, "x");
+        party.Run(1000);
+        EXPECT_EQ(lieCount, 2);
+        for (const int i : {0, 2})
+        {
+            EXPECT_EQ(party.At(i).Heard(2), "");
+            EXPECT_TRUE(party.At(i).Events<PeerDisconnectionEvent>().empty()) << i;
+            EXPECT_EQ(party.At(i).Events<NewPeerAcceptedEventEx>().size(), 3u) << i;
+        }
+    }
+}
+
 /// What remains the same whichever way the host goes.
 static void ExpectNewHost(LanParty& party)
 {
@@ -227,6 +275,30 @@ TEST(Sessions, GoOnWhenTheHostLeaves)
     EXPECT_EQ(party[0].GetState(), State::Connected);
     EXPECT_EQ(party[0].GetLocalPeerID(), 5);
     EXPECT_EQ(party.At(3).Events<NewPeerAcceptedEventEx>().back().peer.id, 5);
+}
+
+/// The old host could tell only some of the others about the last one who joined.
+TEST(Sessions, MakeTheLatestKnownToAllWhenTheHostVanishes)
+{
+    LanParty party(4);
+    party.Host();
+    for (const int i : {1, 2})
+    {
+        party.Join(i);
+        party.Run(2000);
+    }
+    party.network.SetConnected(party.GetAddress(0), party.GetAddress(2), false);
+    party.Join(3);
+    party.Run(500);
+    EXPECT_EQ(party.At(1).Events<NewPeerAcceptedEventEx>().size(), 4u);
+    EXPECT_EQ(party.At(2).Events<NewPeerAcceptedEventEx>().size(), 3u);
+    party.Kill(0);
+    party.Run(60'000);
+    EXPECT_EQ(party[2].GetHostPeerID(), 2);
+    EXPECT_EQ(party.At(2).Events<NewPeerAcceptedEventEx>().size(), 4u);
+    party.Say(3, "hello");
+    party.Run(1000);
+    EXPECT_EQ(party.At(2).Heard(4), "hello");
 }
 
 TEST(Sessions, ForgetWhoLeavesOrIsKickedOut)

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "kits/vault/Chunky.h"
 #include "terrain/ground/TerrainMaterial.h"
 
 TEST(Material, AnswersForPlacesOnTheMap)
@@ -35,4 +36,20 @@ TEST(Material, HasRoomForAllNumbersButOne)
         EXPECT_EQ(materials.AddMaterial("m" + std::to_string(i)), i);
     }
     EXPECT_EQ(materials.AddMaterial("one more"), Dirt::TerrainMaterial::None);
+}
+
+TEST(Material, AMapOfAnImpossibleSizeIsRefused)
+{
+    Dirt::TerrainMaterial materials(4, 4);
+    materials.SetGridSize(4, 4);
+    RamStream file;
+    Chunky out(file);
+    materials.Save(out);
+    std::vector<uint8_t> bytes = file.GetData();
+    const size_t width = bytes.size() - 16 - 2 * sizeof(uint32_t), height = width + sizeof(uint32_t);
+    ASSERT_TRUE(bytes[width] == 4 && bytes[height] == 4);
+    bytes[width + 3] = bytes[height + 3] = 0xFF;
+    RamStream changed(bytes);
+    Chunky in(changed);
+    EXPECT_THROW(materials.Load(in), Chunky::Exception);
 }

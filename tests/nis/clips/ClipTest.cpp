@@ -117,6 +117,23 @@ TEST_F(ClipTest, TheRecorderLeavesOutWhatMeansNothingLater)
     EXPECT_EQ(track.transforms.keys[1].transform.row[3].x, 2);
 }
 
+TEST_F(ClipTest, TheNextRecordingStartsAnew)
+{
+    EntityAnimator* actor = Make();
+    const ClipTrack& track = Recorder().FindOrAddTrack(Of(actor));
+    for (const float x : {1, 2})
+    {
+        Recorder().StartRecording();
+        AnimatorDispatch::Get()->Update(Frame);
+        Move(actor, {x, 0, 20});
+        actor->SetEvent(GetKey("Hit"));
+        Recorder().AutoSave();
+        ASSERT_EQ(track.transforms.keys.size(), 2u);
+        EXPECT_EQ(track.transforms.keys[1].transform.row[3].x, x);
+        EXPECT_EQ(GetKindsAfterStart(track), std::vector{CmdBase::SetEventKind});
+    }
+}
+
 TEST_F(ClipTest, ASaveThatFailsIsReported)
 {
     std::filesystem::create_directory(logs.Path("autosave.clip"));

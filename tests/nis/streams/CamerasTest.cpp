@@ -185,6 +185,15 @@ TEST_F(Cameras, NoEventIsLostOrPlayedTwice)
     player.Play();
     player.Update(9);
     EXPECT_EQ(noted.times, all);
+
+    cinematic->endTime = 3.99f; // nearer to the last frame
+    for (const bool skips : {false, true})
+    {
+        const CutLog& last = LogCuts();
+        player.Play();
+        skips ? player.Skip() : void(player.Update(9));
+        EXPECT_EQ(last.times, all) << skips;
+    }
 }
 
 TEST_F(Cameras, WhatWasCapturedIsRestoredOnceHoweverItEnds)

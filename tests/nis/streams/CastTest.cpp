@@ -180,6 +180,18 @@ TEST_F(CastTest, ACustomAnimationBlendsInAndOutByTheCinematicsTime)
     EXPECT_TRUE(log.Contains("NIS unable to find dance animation in"));
 }
 
+TEST_F(CastTest, WhereBothBlendsMeetTheWeightIsTheirMean)
+{
+    ActorStreamInfo& actor = AddModel();
+    EventAnimation& event = Stage::AddEvent<EventAnimation>(actor, actor.CustomAnimations, 1);
+    event.animation = KeyOf("aim");
+    event.fileName = Soldier;
+    event.blendIn = event.blendOut = 0.8f;
+    stage.Play();
+    stage.Run(1.5f);
+    EXPECT_NEAR(Actor().GetInstance().GetPlayList().GetState(0).weight, 0.625f, 0.02f);
+}
+
 TEST_F(CastTest, TheSameActorsRemainHoweverItEnds)
 {
     AddModel();

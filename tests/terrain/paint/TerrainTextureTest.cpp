@@ -199,6 +199,13 @@ TEST_F(TerrainTextureTest, TheOldestFilesHaveSplatsWithoutIdsAndNoStrips)
     EXPECT_EQ(loaded.strips.FindStrip(0), strip);
 }
 
+TEST_F(TerrainTextureTest, TilesOfAnotherGroundAreRefused)
+{
+    Ground smaller;
+    smaller.layers.Resize(8, 4);
+    EXPECT_THROW(smaller.Load(ground->Save()), Chunky::Exception);
+}
+
 TEST_F(TerrainTextureTest, MutatedFilesAreRefusedOrCanBePainted)
 {
     Decorate(*ground);

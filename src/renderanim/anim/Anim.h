@@ -25,11 +25,12 @@ public:
     virtual float GetVariable(dca::Key name) const = 0;
 };
 
-/// A bone relative to its parent.
-struct TransformSample
+/// A bone relative to its parent. Poses are blended from thousands of them, so each half fills a register.
+struct alignas(16) TransformSample
 {
     Math::Quaternionf rotation = Math::IdentityQuaternion;
     Math::Vector3f translation{0, 0, 0};
+    float unused = 0;
 };
 
 /// For each member of a pose layout the channel that drives it, or NoChannel.

@@ -146,14 +146,9 @@ float KeyFramedAnim::SampleTransform(std::uint32_t channel, float time, const An
         return 0;
     }
     const TransformSample& before = mTransforms[keys.before];
-    const TransformSample& after = mTransforms[keys.after];
-    value = before;
-    if (keys.share > 0)
-    {
-        value.rotation =
-            ToQuaternion(InterpolateRotation(ToLanes(before.rotation), ToLanes(after.rotation), keys.share));
-        value.translation = Math::Vector3f::Lerp(before.translation, after.translation, keys.share);
-    }
+    value = keys.share > 0
+                ? TransformSample(InterpolateTransform(before, mTransforms[keys.after], keys.share))
+                : before;
     return 1;
 }
 

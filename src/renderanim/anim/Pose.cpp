@@ -47,8 +47,7 @@ float SampleLayer(const PlayState& layer, std::uint32_t channel, Math::Vector4f&
 
 TransformSample Mix(const TransformSample& from, const TransformSample& to, float share)
 {
-    return {ToQuaternion(InterpolateRotation(ToLanes(from.rotation), ToLanes(to.rotation), share)),
-            Math::Vector3f::Lerp(from.translation, to.translation, share)};
+    return InterpolateTransform(from, to, share);
 }
 
 float Mix(float from, float to, float share)
@@ -65,11 +64,10 @@ Math::Vector4f Mix(const Math::Vector4f& from, const Math::Vector4f& to, float s
 
 void Accumulate(TransformSample& out, const TransformSample& base, const TransformSample& sample, float share)
 {
-    const Lanes inverse = ToLanes(base.rotation) * Lanes{-1, -1, -1, 1};
-    const Lanes turn = MultiplyRotations(inverse, ToLanes(sample.rotation));
-    out.rotation = ToQuaternion(
-        MultiplyRotations(ToLanes(out.rotation), share == 1 ? turn : ScaleRotation(turn, share)));
-    out.translation += (sample.translation - base.translation) * share;
+    const TransformLanes before(out), from(base), to(sample);
+    const Lanes turn = MultiplyRotations(from.rotation * Lanes{-1, -1, -1, 1}, to.rotation);
+    out = TransformLanes(MultiplyRotations(before.rotation, share == 1 ? turn : ScaleRotation(turn, share)),
+                         before.translation + (to.translation - from.translation) * share);
 }
 
 void Accumulate(float& out, float base, float sample, float share)

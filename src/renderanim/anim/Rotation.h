@@ -1,10 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
-#include <cstring>
 
-#include "kits/calc/Types.h"
+#include "renderanim/anim/Anim.h"
 
 /// Turns between rotations for pictures: off by less than 0.01 degrees, and several times as fast as those of
 /// kits/calc, which give the same bits on every machine.
@@ -16,16 +16,12 @@ using LaneOrder = int __attribute__((vector_size(16)));
 
 inline Lanes ToLanes(const Math::Quaternionf& rotation)
 {
-    Lanes lanes;
-    std::memcpy(&lanes, &rotation, sizeof lanes);
-    return lanes;
+    return std::bit_cast<Lanes>(rotation);
 }
 
 inline Math::Quaternionf ToQuaternion(Lanes lanes)
 {
-    Math::Quaternionf rotation;
-    std::memcpy(&rotation, &lanes, sizeof lanes);
-    return rotation;
+    return std::bit_cast<Math::Quaternionf>(lanes);
 }
 
 inline float AddUp(Lanes lanes)
@@ -82,5 +78,23 @@ inline Lanes InterpolateRotation(Lanes from, Lanes to, float share)
     const float dot = AddUp(from * to), cosine = std::min(std::fabs(dot), 1.f);
     const Lanes scales = ScaleSine(cosine, Lanes{1 - share, share, 0, 0});
     return from * scales[0] + to * std::copysign(scales[1], dot);
+}
+
+struct TransformLanes
+{
+    explicit TransformLanes(const TransformSample& sample) { *this = std::bit_cast<TransformLanes>(sample); }
+    TransformLanes(Lanes rotation, Lanes translation) : rotation(rotation), translation(translation) {}
+
+    operator TransformSample() const { return std::bit_cast<TransformSample>(*this); }
+
+    Lanes rotation, translation;
+};
+
+inline TransformLanes InterpolateTransform(const TransformSample& from, const TransformSample& to,
+                                           float share)
+{
+    const TransformLanes a(from), b(to);
+    return {InterpolateRotation(a.rotation, b.rotation, share),
+            a.translation * (1 - share) + b.translation * share};
 }
 }

@@ -3,7 +3,7 @@
 local whole = { 0, 0, 1, 1 }
 
 -- Widths of the columns behind name and map, for their heads and for the rows.
-local marks, count, speed, ping = "52px", "52px", "76px", "66px"
+local marks, count, speed, ping = "52px", "42px", "68px", "58px"
 
 local function head(name, caption, width, tooltip)
     -- The arrow of the sorted column stands in the inset.
@@ -22,7 +22,7 @@ local function game()
             row { w = marks, gap = "2px", spacer { w = "4px" },
                 icon("LockIcon", "textures/icons/locked", { tooltip = 6249 }),
                 icon("FriendArt", "textures/chat_icons/friend_online") },
-            cell("GameName", 1.2, "UIBold"), cell("MapName", 1), cell("NumPlayers", count), cell("MaxNumPlayers", count),
+            cell("GameName", 1, "UIBold"), cell("MapName", 1), cell("NumPlayers", count), cell("MaxNumPlayers", count),
             row { w = speed, spacer { w = "14px" }, metre("Perf", { w = "26px" }) },
             group(nil, { w = ping }) {
                 row { cell("PingTxt") },
@@ -60,7 +60,7 @@ local function list()
             row { h = "36px", pad = "6px", gap = "8px",
                 game_types { w = "220px" }, text("NumGamesTxt", { style = "small", align = "right" }) },
             panel { style = "box_title", h = "22px",
-                row { spacer { w = marks }, head("GameName", 6220, 1.2), head("MapName", 6221, 1),
+                row { spacer { w = marks }, head("GameName", 6220, 1), head("MapName", 6221, 1),
                     head("CurrentNumPlayers", 6222, count, 6251), head("MaxPlayersNum", 6223, count, 6252),
                     head("Perf", 6224, speed), head("Ping", 6225, ping), spacer { w = marks } },
                 row { art("OrderWidget", { w = "13px", visible = false }) },

@@ -64,4 +64,6 @@ screen {
             button("btnLeave", 5318, { 0.52, 0.68, 0.42, 0.2 }, { style = "main_button" }),
         },
     },
+
+    text("lblCinematicHint", 5344, { 0.2, 0.86, 0.6, 0.06 }, { font = "UIHeading", align = "centre", visible = false }),
 }

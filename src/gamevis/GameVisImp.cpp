@@ -139,7 +139,8 @@ float GameVisImp::AdvanceClock(float seconds)
     {
         return seconds;
     }
-    const bool isLocked = mMatch.IsSimulationEnabled() || mMatch.IsPaused();
+    const bool isLast = mMatch.IsMatchOver() && IsCinematicPlaying(); // no simulated frame would bring it on
+    const bool isLocked = (mMatch.IsSimulationEnabled() && !isLast) || mMatch.IsPaused();
     return isLocked ? mVisualTime - before : step;
 }
 
@@ -256,7 +257,7 @@ void GameVisImp::SaveCinematics(Chunky& out)
 
 void GameVisImp::SaveFades(Chunky& out)
 {
-    // A cinematic doesn't go on in the loaded game, so nobody would take its fade away.
+    // A cinematic doesn't go on in the loaded game, so nothing would take its fade away.
     const bool isOfCinematic = GameNIS::Get() && GameNIS::Get()->GetState() == GameNIS::Playing;
     if (mView && !isOfCinematic)
     {

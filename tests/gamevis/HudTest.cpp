@@ -182,8 +182,12 @@ TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
     EXPECT_TRUE(far->GetAnimator()->IsVisible());
 
     match.game.SetPaused(true, true); // as when the window is left
+    match.RunFrame();
+    EXPECT_TRUE(IsShown("lblCinematicHint"));
+    match.GetPicture();
     match.Press(' ');
     EXPECT_FALSE(match.game.IsPaused());
+    EXPECT_FALSE(IsShown("lblCinematicHint"));
 
     cinematic.isPlaying = false;
     match.RunSeconds(0.3f);

@@ -118,6 +118,21 @@ TEST_F(Intro, AnAmbientOneIsNotSkippedAndAMissingOneIsALineInTheLog)
     ExpectAllAsBefore();
 }
 
+TEST_F(Intro, ComesToItsEndThoughTheMatchIsOver)
+{
+    run.Run("nis_settime(0.1)"); // it begins in the dark
+    World::Current()->GetSimManager().SetGameOver();
+    PlaySeconds(1);
+    ASSERT_TRUE(run.GetMatch().IsMatchOver());
+    EXPECT_TRUE(GameNIS::Get()->Skip());
+    PlaySeconds(4);
+    EXPECT_FALSE(GameNIS::Get()->IsPlaying());
+    for (const ScreenFade::Layer& layer : GetView().GetScreenFade()->layers)
+    {
+        EXPECT_EQ(layer.current[3], 0);
+    }
+}
+
 TEST_F(Intro, ASavedGameHasItLoadedAgain)
 {
     run.Run("saved = save('In the middle') loadsavegame_sp(saved)");

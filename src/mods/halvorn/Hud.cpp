@@ -33,7 +33,7 @@ enum Text : int
     WatchingText = 5334
 };
 
-/// The middle of the forces, or the nearest of them when they are so spread out that nobody stands there.
+/// The middle of the forces, or the nearest of them when they are so spread out that the middle is empty.
 Math::Vector3f FindFirstView(const std::vector<Entity*>& forces)
 {
     constexpr float inView = 20;
@@ -185,7 +185,8 @@ void Hud::Update(float frameSeconds)
     mPanels.Update(player);
     mChat.Update(frameSeconds);
 
-    if (!mSecondsToLeave || UI::ScreenManager::i()->IsCovered(ScreenName)) // the player is typing a name
+    const bool isTypingName = UI::ScreenManager::i()->IsCovered(ScreenName);
+    if (!mSecondsToLeave || isTypingName || mIsCinematicShown) // which hides the result
         return;
     *mSecondsToLeave -= frameSeconds;
     if (*mSecondsToLeave <= 0)
@@ -284,10 +285,15 @@ bool Hud::OnKey(const Plat::InputEvent& event)
 }
 
 /// The game pauses a cinematic when the window loses the focus, without a menu to resume it from.
-void Hud::ResumeCinematic()
+bool Hud::IsCinematicWaiting() const
 {
     const bool isAlone = mSimulation.GetSetup().GetGameMode() != ModSetup::Multiplayer;
-    if (mIsCinematicShown && mIsVisible && isAlone && mContext.ui && mContext.ui->IsSimPaused())
+    return mIsCinematicShown && mIsVisible && isAlone && mContext.ui && mContext.ui->IsSimPaused();
+}
+
+void Hud::ResumeCinematic()
+{
+    if (IsCinematicWaiting())
         mContext.ui->SetSimPause(false, true);
 }
 
@@ -472,7 +478,7 @@ void Hud::SetPlayerDropped(uint32_t id, int)
 {
     const World* world = World::Current();
     Player* player = world ? World::Current()->GetPlayerManager().GetPlayerFromID(id) : nullptr;
-    if (!player || mSecondsToLeave) // for who leaves, everybody else drops out
+    if (!player || mSecondsToLeave) // to a player who leaves, all others seem to drop out
         return;
     const bool isReplaced = !player->IsPlayerDead() &&
                             mSimulation.GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver);

@@ -27,7 +27,7 @@ class Hud final : public DLLGuiInterface, private HudSkipSink
 public:
     static constexpr const char* ScreenName = "halvorn_hud";
 
-    /// A question at the end that nobody answers is answered by leaving.
+    /// After so long without an answer to the question at the end the match is left.
     static constexpr float LeaveSeconds = 30;
 
     /// Letters for the squads that can be made, in their order.
@@ -69,7 +69,7 @@ public:
 
     // What the player's hands do. Without a living local player nothing happens.
 
-    /// add: to those that are selected. Whoever is selected already is taken out then.
+    /// add: to those that are selected. Those that are selected already are taken out then.
     void Select(const std::vector<Entity*>&, bool add);
 
     /// A right click: squads attack an enemy and go anywhere else. A selected building sends what it makes
@@ -103,6 +103,7 @@ public:
     Entity* GetProducer() const; ///< null: nothing can be made
     std::u16string GetBannerText() const { return mBanners.GetText(); }
     bool IsVisible() const { return mIsStarted && mIsVisible && !mIsCinematicShown; }
+    bool IsCinematicWaiting() const; ///< paused, until a key is pressed
     bool IsMission() const;
     bool IsCampaignOpen() const; ///< after the mission comes the next one, or this one again
     bool HasSupplies() const;

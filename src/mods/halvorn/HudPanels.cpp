@@ -127,7 +127,7 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
 
 HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
 
-auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 23>
+auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 24>
 {
     return {{
         {&mAll, "grpHud"},
@@ -153,6 +153,7 @@ auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const cha
         {&mGoalText, "lblGoal"},
         {&mMenu, "btnMenu"},
         {&mMap, "btnMap"},
+        {&mCinematicHint, "lblCinematicHint"},
     }};
 }
 
@@ -209,6 +210,7 @@ void HudPanels::Update(const Player* player)
 {
     if (!mAll.IsBound())
         return;
+    mCinematicHint.SetVisible(mHud.IsCinematicWaiting());
     if (Renew(mShownBanner, mHud.GetBannerText()))
         mBanner.SetText(LocString(mShownBanner));
     ShowSelection();

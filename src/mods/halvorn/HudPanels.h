@@ -36,7 +36,7 @@ public:
 
 private:
     /// With their names on the screen; the build buttons bind their own.
-    std::array<std::pair<UI::WidgetProxy*, const char*>, 23> GetWidgets();
+    std::array<std::pair<UI::WidgetProxy*, const char*>, 24> GetWidgets();
 
     /// A squad that the headquarters can make.
     struct BuildButton
@@ -76,7 +76,7 @@ private:
     UI::GenericWidget mAll, mSupplies, mPoints, mSelection, mBuild, mGameOver, mGoal;
     UI::ArtLabel mSuppliesIcon, mPointsIcon, mSelectionIcon;
     UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult,
-        mTimeToLeave, mGoalText;
+        mTimeToLeave, mGoalText, mCinematicHint;
     UI::ProgressBar mHealthBar;
     UI::Button mSaveReplay, mLeave, mMenu, mMap;
     std::array<BuildButton, 2> mBuildButtons;

@@ -9,9 +9,12 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
 #include "match/MatchUI.h"
+#include "match/PerformanceRecorder.h"
 #include "match/lockstep/P2PNetworkSynchronization.h"
 #include "match/lockstep/SyncMessages.h"
 #include "match/peers/GameObjChat.h"
+#include "match/replay/RecordedCommands.h"
+#include "mods/halvorn/Hud.h"
 #include "net/features/ChatInterface.h"
 #include "tests/match/NullMatchUI.h"
 #include "tests/support/Mutator.h"
@@ -287,6 +290,27 @@ TEST(NetworkPeers, WhoIsDefeatedHoldsUpNobody)
     EXPECT_TRUE(match.hub.IsThere(StationId(1))); // he may still talk to them
 }
 
+TEST(NetworkPeers, ASlowMachineIsTheBusinessOfThoseWhoWaitForIt)
+{
+    const auto isNoticed = [](bool isAlone) {
+        PeerMatch match;
+        ModInterface::i()->SimInterface()->SetPlayerDropBehavior(int(DropBehavior::ComputerTakesOver));
+        for (int station = 2; isAlone && station <= 4; ++station)
+            match.hub.Remove(StationId(station));
+        for (int frame = 0; frame < 100; ++frame)
+        {
+            match.game.GetPerformanceRecorder().AddFrame(1, 0.5f, 0);
+            for (int i = 0; i < 25; ++i)
+                match.clock.MonotonicMicroseconds(); // runs on with each question
+        }
+        match.Step();
+        const auto& hud = static_cast<const Halvorn::Hud&>(*ModInterface::i()->GuiInterface());
+        return hud.GetBannerText().find(Localizer::GetString(5306).str()) != std::u16string::npos;
+    };
+    EXPECT_FALSE(isNoticed(true));
+    EXPECT_TRUE(isNoticed(false));
+}
+
 TEST(NetworkPeers, PlayersTalk)
 {
     PeerMatch match;
@@ -343,6 +367,21 @@ TEST(NetworkPeers, CommandsAndWhispersStayOnThisMachine)
     EXPECT_EQ(match.lines, (std::vector<std::string>{": ran /w Ann hi", "Ann: " + whole, "Bob: " + whole,
                                                      ": Cy is not online.", "Di: " + cut}));
     EXPECT_TRUE(match.Station(3).heard.empty());
+
+    // nor do others read the whispers in a recording that they are given
+    for (int i = 0; i < 20; ++i)
+        match.Step();
+    EXPECT_TRUE(match.recorder.WriteRecordingFile());
+    GameRecorder replay;
+    GameInfo info;
+    EXPECT_GT(replay.OpenPlayback("playback:temp.rec", info), 0u);
+    std::vector<std::string> recorded;
+    for (PlaybackRecord record; replay.ReadNext(record);)
+    {
+        if (const auto said = RecordedCommands::ReadChatLine(record.gameObjCommand))
+            recorded.push_back(Fault::ToNarrow(said->name + u": " + said->text));
+    }
+    EXPECT_EQ(recorded, (std::vector<std::string>{": ran /w Ann hi", ": Cy is not online.", "Di: " + cut}));
 }
 
 TEST(NetworkPeers, CarryTheMessagesOfTheMod)

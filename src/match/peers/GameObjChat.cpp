@@ -255,11 +255,15 @@ void GameObjChat::OnInvitationEvent(const Net::InvitationEvent& event)
 
 // Who sees them -------------------------------------------------------------------------------------------
 
-/// Lines of a replay are published, too, but must not be recorded again.
+/// Lines of a replay are published, too, but must not be recorded again. Whispers never are: players give
+/// recordings away.
 void GameObjChat::Add(ChatLine line)
 {
     Publish(line);
-    mMatch.RecordChatLine(line);
+    if (line.kind != Whisper)
+    {
+        mMatch.RecordChatLine(line);
+    }
 }
 
 void GameObjChat::Publish(const ChatLine& line)

@@ -235,7 +235,8 @@ void LagArbitrator::CheckPerformance()
     constexpr std::int64_t interval = 30, noticeInterval = 120; // seconds
     constexpr float slow = 9;                                   // frames a second
     const std::int64_t now = Plat::Time::GetSeconds();
-    if (now - mLastCheck <= interval)
+    const bool isAlone = mLink.GetStations().size() <= 1; // then nobody waits for this machine
+    if (now - mLastCheck <= interval || isAlone)
     {
         return;
     }

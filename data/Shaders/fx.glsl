@@ -72,7 +72,12 @@ vec4 vertex()
     veil = throughHaze(vec3(0.0), place.xyz);
     vec3 left = throughHaze(vec3(1.0), place.xyz) - veil;
     tint = vec4(colour.rgb * left * (texCoord5.y > 0.5 ? lightOnEffect(place.xyz, normal.xyz) : vec3(1.0)), colour.a);
-    inTile = vec3(texCoord0.xy, smoothstep(0.45, 0.3, hiddenAt(place.xyz))); // explored ground is at 0.5
+#ifdef FOW_BYNORMAL
+    vec3 ground = normal.xyz;
+#else
+    vec3 ground = place.xyz;
+#endif
+    inTile = vec3(texCoord0.xy, smoothstep(0.45, 0.3, hiddenAt(ground))); // explored ground is at 0.5
     tile = findTile();
 #ifdef SHADER_fxshader_alphaui
     vec2 blending = vec2(1.0, -1.0);
@@ -105,7 +110,7 @@ vec4 fragment()
     float drift = float(frameNum) / 301.0;
     vec2 bend = texture(noiseTex, inTile.xy + vec2(1.0, -3.0) * drift).rg
               + texture(noiseTex, inTile.yx * 1.7 + vec2(-5.0, 2.0) * drift).gr - 1.0;
-    float strength = sampleTile().a * tint.a;
+    float strength = sampleTile().a * tint.a * inTile.z;
     vec2 size = vec2(textureSize(srcTex, 0));
     float pixelsAcross = 1.0 / max(length(dFdx(inTile.xy)), 0.0005);
     vec3 behind = texture(srcTex, (gl_FragCoord.xy + bend * strength * 0.07 * pixelsAcross) / size).rgb;

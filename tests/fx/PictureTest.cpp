@@ -54,6 +54,17 @@ protected:
         device->Draw(nullptr, sp::DrawTriangles, corners, 3);
     }
 
+    /// Over the whole world, on land that is explored. It lasts as long as the texture.
+    std::unique_ptr<sp::Texture> LayFog()
+    {
+        std::unique_ptr<sp::Texture> fog(device->CreateTexture());
+        const uint8_t explored = 128;
+        fog->Create({.width = 1, .height = 1, .format = sp::Texture::FormatRed});
+        fog->Upload({}, &explored, 1);
+        device->SetGlobalTexture(KeyOf("FOWTexture"), fog.get());
+        return fog;
+    }
+
     std::vector<uint32_t> pixels;
 };
 }
@@ -102,11 +113,7 @@ TEST_F(EffectPicture, WallsAndTheFogOfWarHideEffects)
     EXPECT_TRUE(Shows(0xFF0000, Middle - 2));
     EXPECT_TRUE(Shows(0xFFFFFF, Middle + 2));
 
-    const std::unique_ptr<sp::Texture> fog(device->CreateTexture());
-    const uint8_t explored = 128;
-    fog->Create({.width = 1, .height = 1, .format = sp::Texture::FormatRed});
-    fog->Upload({}, &explored, 1);
-    device->SetGlobalTexture(KeyOf("FOWTexture"), fog.get());
+    const std::unique_ptr<sp::Texture> fog = LayFog();
     DrawFrame();
     EXPECT_TRUE(Shows(0x404040));
 }
@@ -147,6 +154,11 @@ TEST_F(EffectPicture, HotAirBendsWhatIsBehindItUnlessFidelityIsLow)
     Manager().ApplyFidelity(1);
     DrawFrame([this] { DrawWall(1); });
     EXPECT_TRUE(Shows(0x404040, Middle - 1));
+
+    Manager().ApplyFidelity(2);
+    const std::unique_ptr<sp::Texture> fog = LayFog();
+    DrawFrame([this] { DrawWall(1); });
+    EXPECT_TRUE(Shows(0x404040, Middle - 1)) << "in the fog of war";
 }
 
 TEST_F(EffectPicture, FlareFadesInWhileItsLightIsSeen)

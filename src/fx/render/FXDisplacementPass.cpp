@@ -77,7 +77,7 @@ void FXDisplacementPass::DrawQueue(FXRender& renderer, const MathPrim::Camera& c
     shader->SetVariable(KeyOf("srcTex"), mScreenCopy.get());
 
     renderer.SetShader(shader);
-    renderer.BeginScreenSpace();
+    renderer.BeginScreenSpace(FXRender::ScreenFog::ByNormal);
     for (const Item* item : mQueue)
         item->Draw(renderer, shader->GetFragment(), camera);
     renderer.EndScreenSpace();

@@ -56,7 +56,7 @@ void FXLensFlareRenderer::Render(const MathPrim::Camera& camera)
     if (renderer && !mQueue.empty() && camera.viewport.xmax > camera.viewport.xmin)
     {
         renderer->SetTechnique(FXRender::NoDepth, false);
-        renderer->BeginScreenSpace();
+        renderer->BeginScreenSpace(FXRender::ScreenFog::None);
         for (const Request& flare : mQueue)
         {
             for (const FXPtr<FXLensFlareComponent>& spot : flare.components)

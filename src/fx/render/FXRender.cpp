@@ -160,7 +160,7 @@ void FXRender::EndBatch()
     EndTechnique();
 }
 
-void FXRender::BeginScreenSpace()
+void FXRender::BeginScreenSpace(ScreenFog fog)
 {
     Flush();
     for (const int transform : {ProjectionTransform, ViewTransform, WorldTransform})
@@ -168,7 +168,7 @@ void FXRender::BeginScreenSpace()
         mDevice.PushTransform(transform);
         mDevice.SetTransform(transform, Math::Identity4);
     }
-    mDevice.PushOption(KeyOf("FOW"), KeyOf("off")); // the screen has no place in the fog of war
+    mDevice.PushOption(KeyOf("FOW"), KeyOf(fog == ScreenFog::None ? "off" : "bynormal"));
 }
 
 void FXRender::EndScreenSpace()

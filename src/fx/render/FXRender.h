@@ -100,8 +100,14 @@ public:
     /// Flushes, and leaves the device as it was found.
     void EndBatch();
 
-    /// In between, positions are places on the screen.
-    void BeginScreenSpace();
+    /// In between, positions are places on the screen. The fog of war then hides nothing, or what lies in it
+    /// with its normals, which are places in the world.
+    enum class ScreenFog
+    {
+        None,
+        ByNormal
+    };
+    void BeginScreenSpace(ScreenFog fog);
     void EndScreenSpace();
 
     void RefreshCamera();

@@ -66,7 +66,7 @@ public:
         if (!(size > 0))
             return;
         const FXBatchVertex model{.position = fx::Zero,
-                                  .normal = {0, 1, 0},
+                                  .normal = GetCentre(), // where the fog of war may hide it
                                   .colour = mColour,
                                   .uv = {0, 0},
                                   .blend = {0, 0},

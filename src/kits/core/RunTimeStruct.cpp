@@ -154,6 +154,13 @@ const Layout::Member* Layout::FindMember(Dictionary::Key key) const
     return index < 0 ? nullptr : &mMembers[static_cast<std::size_t>(index)];
 }
 
+const Layout::Member* Layout::FindMember(const Ref& ref) const
+{
+    const Member* member = FindMember(ref.key);
+    const bool isMeant = member && member->type == ref.type && ref.length >= 1 && ref.length <= member->count;
+    return isMeant ? member : nullptr;
+}
+
 int Layout::GetMemberIndex(Dictionary::Key key) const
 {
     for (std::size_t i = 0; i < mMembers.size(); ++i)
@@ -223,12 +230,8 @@ void* Buffer::GetVoidPtr(const Ref& ref)
 
 const void* Buffer::GetVoidPtr(const Ref& ref) const
 {
-    const Layout::Member* member = mLayout ? mLayout->FindMember(ref.key) : nullptr;
-    if (!member || member->type != ref.type || ref.length < 1 || ref.length > member->count)
-    {
-        return nullptr;
-    }
-    return reinterpret_cast<const unsigned char*>(mBytes.data()) + member->offset;
+    const Layout::Member* member = mLayout ? mLayout->FindMember(ref) : nullptr;
+    return member ? reinterpret_cast<const unsigned char*>(mBytes.data()) + member->offset : nullptr;
 }
 
 void* Buffer::GetMemberPtr(int index)
@@ -268,39 +271,38 @@ void Copier::Clear()
     mPairs.clear();
 }
 
-std::vector<Copier::Part> Copier::Resolve(const Layout& source, const Layout& destination) const
+template<class F>
+void Copier::ForEachPart(const Layout& source, const Layout& destination, const F& use) const
 {
-    const auto find = [](const Layout& layout, const Ref& ref) {
-        const Layout::Member* member = layout.FindMember(ref.key);
-        return member && member->type == ref.type && ref.length >= 1 && ref.length <= member->count ? member
-                                                                                                    : nullptr;
-    };
-    std::vector<Part> parts;
     for (const auto& [from, to] : mPairs)
     {
-        const Layout::Member *read = find(source, from), *written = find(destination, to);
+        const Layout::Member *read = source.FindMember(from), *written = destination.FindMember(to);
         if (read && written && from.type == to.type)
         {
-            const int count = std::min(from.length, to.length);
-            parts.push_back(
-                {read->offset, written->offset, from.type->size * static_cast<std::uint32_t>(count)});
+            const auto count = static_cast<std::uint32_t>(std::min(from.length, to.length));
+            use(Part{read->offset, written->offset, from.type->size * count});
         }
     }
+}
+
+std::vector<Copier::Part> Copier::Resolve(const Layout& source, const Layout& destination) const
+{
+    std::vector<Part> parts;
+    ForEachPart(source, destination, [&](const Part& part) { parts.push_back(part); });
     return parts;
 }
 
 void Copier::Copy(const Buffer& source, Buffer& destination) const
 {
-    for (const auto& [from, to] : mPairs)
+    if (!source.IsAllocated() || !destination.IsAllocated())
     {
-        const void* read = source.GetVoidPtr(from);
-        void* write = destination.GetVoidPtr(to);
-        if (read && write && from.type == to.type)
-        {
-            const int count = std::min(from.length, to.length);
-            std::memmove(write, read, std::size_t{from.type->size} * static_cast<std::size_t>(count));
-        }
+        return;
     }
+    // The first member stands at the start of the bytes.
+    const auto* read = static_cast<const unsigned char*>(source.GetMemberPtr(0));
+    auto* written = static_cast<unsigned char*>(destination.GetMemberPtr(0));
+    ForEachPart(*source.GetLayout(), *destination.GetLayout(),
+                [&](const Part& part) { std::memmove(written + part.to, read + part.from, part.size); });
 }
 }
 

@@ -15,7 +15,7 @@ namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNA");
 constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
-constexpr uint32_t Hardest = 3;                // aims at the weakest enemy
+constexpr uint32_t Hardest = 3;                // begins with a tank, and aims at the weakest enemy
 constexpr uint32_t Standard = 1;               // for players without a difficulty, such as humans who left
 
 constexpr size_t FirstSquads = 3;       // rifles, before it buys tanks
@@ -197,7 +197,7 @@ void ComputerPlayer::Think(World& world, Player& player)
         ShootAtTheWeakest(view, orders);
 }
 
-/// One purchase or one squad for each thought: who thinks slowly falls behind, and his army arrives in
+/// One purchase or one squad for each thought: a slow thinker falls behind, and his army arrives in
 /// pieces. The scripts of campaigns count on computers that do all at once.
 bool ComputerPlayer::SeesToOneThing() const
 {
@@ -209,7 +209,8 @@ bool ComputerPlayer::SpendSupplies(const View& view, PlayerOrders& orders)
     const ProducerExt* producer = view.headquarters ? GetExtension<ProducerExt>(*view.headquarters) : nullptr;
     if (!producer || !producer->GetQueue().empty() || mNextThought < mNextPurchase)
         return false;
-    const bool isArmyBegun = view.squads.size() >= FirstSquads;
+    const bool isEager = mDifficulty == Hardest && !mSimulation.IsCampaign();
+    const bool isArmyBegun = view.squads.size() >= FirstSquads || isEager;
     const uint8_t choice = isArmyBegun && mPurchases % 2 == 0 ? Tank : Rifles;
     const PropertyBagGroup* group = producer->GetSquadGroup(choice);
     if (!group || view.me.GetResource(Supplies) < float(group->FindBag<SquadBag>()->cost))

@@ -83,7 +83,7 @@ TEST(Match, EqualSeedsGiveEqualMatchesAndOthersDont)
 
 TEST(Match, AHarderComputerWinsMoreOften)
 {
-    for (const uint32_t easier : {0, 1})
+    for (const uint32_t easier : {0, 1, 2})
     {
         int wins = 0;
         for (int32_t seed = 1; seed <= 20; ++seed)

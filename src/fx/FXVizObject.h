@@ -6,7 +6,7 @@
 
 class FXVizObjectManager;
 
-/// A live effect as an object of the views, which move it on, find out who sees it and draw it. It owns the
+/// A live effect as an object of the views, which update it, test whether it is seen and draw it. It owns the
 /// effect.
 class FXVizObject : public Viz::Object
 {

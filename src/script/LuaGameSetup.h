@@ -4,7 +4,7 @@
 
 #include "script/ScriptLibrary.h"
 
-/// The library "game_setup": how the program was started, and who plays with whom.
+/// The library "game_setup": how the program was started, and which players are on one team.
 ///
 ///   Game_SetPlayerTeam(player, team)            players are counted from 1
 ///   Misc_IsCommandLineOptionSet(option)         with or without its dashes

@@ -275,7 +275,7 @@ void AnimatorVisual::UpdateEngineSound()
     mEngineSound->Update(mVehicle->GetSimulatedTransform(), maxVelocity, GetData(), &GetContext());
 }
 
-/// A source that nobody sees has not been moved on for a while.
+/// A source that is out of sight has not been moved on for a while.
 void AnimatorVisual::FollowSkeletonSource()
 {
     const auto* behaviour = mSkeletonSource->mIsInView

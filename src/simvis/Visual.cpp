@@ -49,7 +49,7 @@ void Visual::SetBehaviour(Behaviour* behaviour)
 
 void ConstVisualPointerObs::Set(const Visual* visual)
 {
-    // Who observes a visual does not change what it shows.
+    // Observers of a visual don't change what it shows.
     if (mVisual)
     {
         const_cast<Visual*>(mVisual)->Detach(this);

@@ -48,7 +48,7 @@ public:
     /// precise: by the triangles, not by their box.
     virtual bool IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, bool precise) const;
 
-    /// Not owned; whoever deletes the behaviour sets null first.
+    /// Not owned; the owner sets null before it deletes the behaviour.
     void SetBehaviour(Behaviour* behaviour);
     Behaviour* GetBehaviour() const { return mBehaviour; }
 

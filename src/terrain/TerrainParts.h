@@ -18,8 +18,7 @@ class DecalManager;
 class GrassManager;
 class ShellManager;
 
-/// Everything that one piece of land consists of. Whoever loads it fills this; its parts know each other by
-/// it.
+/// Everything that one piece of land consists of. The loader fills this; its parts know each other by it.
 struct TerrainParts : GroundParts
 {
     TerrainParts();

@@ -8,8 +8,8 @@
 
 /// Keeps what is drawn through DebugRender, display by display, and draws it on the render device.
 ///
-/// A display comes to be when something is recorded or set under its name, of which 32 letters count. Who
-/// asks about a display or clears it needs not know its letter case; who records does.
+/// A display comes to be when something is recorded or set under its name, of which 32 letters count.
+/// Letter case matters when recording, but not when a display is asked about or cleared.
 class DebugRenderProxyImp : public DebugRenderProxy
 {
 public:

@@ -2,7 +2,7 @@
 
 #include <string>
 
-/// Whom a reply goes to, in the menus and in a match. Who shows a whisper sets it.
+/// The player who gets a reply, in the menus and in a match. Whatever shows a whisper sets it.
 inline std::u16string& LastWhisperPartner()
 {
     static std::u16string name;

@@ -483,7 +483,7 @@ void Manager::Intersect(const MathPrim::Frustum& frustum, std::vector<Object*>& 
 template<class F> void Manager::TellObservers(F&& call)
 {
     ++mTelling;
-    const size_t count = mObservers.size(); // who comes meanwhile hears from the next call on
+    const size_t count = mObservers.size(); // observers added meanwhile hear from the next call on
     for (size_t i = 0; i < count; ++i)
     {
         if (mObservers[i])
@@ -533,7 +533,7 @@ void Manager::Traverse(float seconds)
     FindVisible();
 }
 
-/// Who takes part: what a view saw, what is forced or was asked for, and now and then the latent ones.
+/// Those that take part: what a view saw, what is forced or was asked for, and now and then the latent ones.
 void Manager::CollectUpdates()
 {
     constexpr double latentSeconds = 0.25;

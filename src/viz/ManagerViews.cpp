@@ -29,7 +29,7 @@ void Manager::RemoveView(View* view)
     std::erase(mViews, view);
 }
 
-/// What each view sees, and who came into sight or went out of it.
+/// What each view sees, and what came into sight or went out of it.
 void Manager::FindVisible()
 {
     mSeenBefore.swap(mSeen);
@@ -80,7 +80,7 @@ void Manager::FindVisible()
         if (slot.frame != mFrame)
         {
             UpdateObject(slot.record.object,
-                         float(mTime - slot.updated)); // nobody moved it on while it was unseen
+                         float(mTime - slot.updated)); // it stood still while it was unseen
         }
     }
 }

@@ -98,7 +98,7 @@ public:
 private:
     const FXLensFlareType& Type() const { return static_cast<const FXLensFlareType&>(GetType()); }
 
-    /// The answer comes in a later frame; nobody waits for it.
+    /// The answer comes in a later frame; drawing doesn't wait for it.
     void TestOcclusion(std::span<const MathPrim::Vertex> sphere)
     {
         if (mIsAsking)

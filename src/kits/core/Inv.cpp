@@ -14,7 +14,7 @@
 
 namespace Inv
 {
-// The warehouse's inside. Whoever calls a member holds the lock.
+// The warehouse's inside. Callers of its members hold the lock.
 struct Warehouse::Store
 {
     struct Type
@@ -215,7 +215,7 @@ void Resource::Release()
             return;
         }
     }
-    // The last reference goes under the lock, so that nobody destroys the entry meanwhile.
+    // The last reference goes under the lock, so that the entry isn't destroyed meanwhile.
     Warehouse::Store& store = Warehouse::Store::Instance();
     std::lock_guard lock(store.mutex);
     if (mReferences.fetch_sub(1, std::memory_order_acq_rel) != 1)

@@ -171,7 +171,7 @@ private:
     int mTelling = 0; // calls of Tell in progress
 };
 
-/// A callback may end in Shutdown: whoever tells holds the store.
+/// A callback may end in Shutdown: Tell's caller holds the store.
 std::shared_ptr<Store>& TheStore()
 {
     static std::shared_ptr<Store>& store = *new std::shared_ptr<Store>;

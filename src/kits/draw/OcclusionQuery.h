@@ -14,10 +14,10 @@ public:
     OcclusionQuery();
     ~OcclusionQuery() override;
 
-    /// Drops a result that nobody read. False when nothing can be drawn or another query is open.
+    /// Drops a result that was not read. False when nothing can be drawn or another query is open.
     bool Begin();
     void End();
-    /// Never waits. True also when the result is lost, so that nobody polls for ever.
+    /// Never waits. True also when the result is lost, so that no caller polls for ever.
     bool IsReady();
     /// Waits for the result when it is not ready yet.
     uint32_t GetSamples();

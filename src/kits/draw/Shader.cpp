@@ -6,7 +6,7 @@ namespace sp
 {
 namespace
 {
-/// Matrices that nobody sets leave everything where it is.
+/// Matrices that were never set leave everything where it is.
 void FillWithIdentity(const RunTimeStruct::Layout::Member& member, void* to)
 {
     float* values = static_cast<float*>(to);

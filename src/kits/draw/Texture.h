@@ -84,7 +84,7 @@ public:
     /// Bytes B, G, R, A, top row first, whatever the format. Targets: false on the null device.
     bool ReadPixels(int level, void* out, int pitch);
 
-    /// True once after a target was made or made anew: whoever draws into it does it again.
+    /// True once after a target was made or made anew: it must be drawn again.
     bool ContentsLost() const;
 
     struct PixelLayout

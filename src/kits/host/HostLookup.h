@@ -10,7 +10,7 @@ namespace sock
 {
 
 /// Finds the address of a host without holding the caller up: the system may take many seconds for a name. An
-/// address in digits is its own answer at once. A lookup that nobody waits for any more may be deleted.
+/// address in digits is its own answer at once. A lookup may be deleted before it has ended.
 class HostLookup
 {
 public:

@@ -172,7 +172,7 @@ static void TakeMove(const SDL_MouseMotionEvent& motion)
     const bool frozen = gState.frozen;
     const InputEvent event = MakeMouseEvent(InputEvent::Move, Key_None, frozen ? motion.xrel : motion.x,
                                             frozen ? motion.yrel : motion.y);
-    // While nobody polls, the way of the mouse doesn't matter, only where it ends.
+    // Between two polls the way of the mouse doesn't matter, only where it ends.
     if (!frozen && !gState.pending.empty() && gState.pending.back().type == InputEvent::Move)
         gState.pending.back() = event;
     else

@@ -138,7 +138,7 @@ bool MessagePipeServer::Listen(const char16_t* name)
     if (mSocket >= 0 || !ToAddress(path, address))
         return false;
 
-    // The file of a server that crashed is still there, but nobody answers.
+    // The file of a server that crashed is still there, but doesn't answer.
     if (const int other = ConnectTo(path); other >= 0)
     {
         close(other);

@@ -215,7 +215,7 @@ bool ConnectivityManager::Step(Round& round, std::uint64_t now)
         for (std::size_t url = 0; probe.roundTrip < 0 && url < std::min(probe.urls.size(), MaxUrlsOfStation);
              ++url)
         {
-            const std::uint32_t serial = Crt::RandStrong(); // so that only who got the probe can answer it
+            const std::uint32_t serial = Crt::RandStrong(); // so that only its receiver can answer the probe
             round.sent[serial] = {station, url, now};
             mOutgoing.push_back(
                 {probe.urls[url],

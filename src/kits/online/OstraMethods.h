@@ -91,7 +91,7 @@ using ReportPings = Method<ProtocolId::Matches, 21, In<Ids, Numbers>>;
 
 /// -> gatherings, names, numbers
 using GetChatChannels = Method<ProtocolId::Messaging, 2, In<>, Out<Ids, Strings, Numbers>>;
-/// own id -> who asks to be a friend
+/// own id -> the users who ask to be friends
 using GetRelationships = Method<ProtocolId::Friends, 1, In<Id>, Out<Strings, Ids>>;
 
 /// locale, environment -> major, minor

@@ -8,7 +8,7 @@ namespace UI
 {
 struct Widget;
 
-/// Finds out whom an input event is for, and turns it into clicks, selections and typing.
+/// Finds out which widget an input event is for, and turns it into clicks, selections and typing.
 class InputRouter
 {
 public:

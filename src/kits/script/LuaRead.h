@@ -11,7 +11,7 @@ class LuaConfig;
 /// Helpers of those who read data files.
 namespace LuaRead
 {
-/// What a reader throws when a file lacks something that it needs; whoever started the load catches it.
+/// What a reader throws when a file lacks something that it needs; the code that started the load catches it.
 struct Exception : std::runtime_error
 {
     using std::runtime_error::runtime_error;

@@ -10,7 +10,7 @@
 
 namespace tonekit
 {
-/// All sounds that play, who of them is heard, and the thread that feeds those that are read while they play.
+/// All sounds that play, which ones are heard, and the thread that feeds those that are read while they play.
 ///
 /// Two threads touch it: the main thread, by everything in Tone.h, and its own, which also keeps fades moving
 /// while the main thread loads a match. mLock guards everything that both see. No file is read and nothing is

@@ -26,7 +26,7 @@ void Sound::Leave(double now, double delay, double fade)
 {
     if (IsPaused())
     {
-        End(); // nobody hears it fade
+        End(); // it is out of earshot, and needn't fade
         return;
     }
     mLeavesAt = std::max(GetTime(now), 0.0) + delay;

@@ -43,7 +43,7 @@ void SetIfFinite(Math::Vector3f& target, const Math::Vector3f& value)
 
 bool init(const Setup& setup)
 {
-    // Whoever forgets the end must not leave a thread behind that plays while the program falls apart.
+    // Without a call of shutdown no thread must go on playing while the program falls apart.
     [[maybe_unused]] static const int registered = std::atexit([] { shutdown(); });
 
     Singleton<MilesDriver>::create();

@@ -6,7 +6,7 @@
 
 #include "kits/vault/ByteStream.h"
 
-/// A stream that learns its name from whoever opened it.
+/// A stream that is told its name when it is opened.
 class NamedStream : public ByteStream
 {
 public:

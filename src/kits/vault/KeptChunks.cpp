@@ -33,7 +33,7 @@ void KeptChunks::Write(Chunky& out) const
         {
             out.WriteDataChunkName(chunk.id, chunk.version, chunk.name.c_str());
         }
-        // past the writer, who lets nothing but chunks into a folder: these are some
+        // past the writer, which lets nothing but chunks into a folder: these are some
         ByteStreamAdapter(out.GetStream()).WriteGenericStruct(chunk.body.data(), chunk.body.size());
         out.PopChunk();
     }

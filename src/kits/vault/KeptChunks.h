@@ -6,7 +6,7 @@
 
 #include "kits/vault/Chunky.h"
 
-/// Chunks that nobody here reads, carried from one file to the next as they are.
+/// Chunks that this program doesn't read, carried from one file to the next as they are.
 class KeptChunks
 {
 public:

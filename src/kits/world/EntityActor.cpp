@@ -144,6 +144,6 @@ void EntityActor::LoadState(Chunky& chunky, bool savedGame)
     if (!factory || path.empty())
         return;
     DropAnimator();
-    // Scenarios need not bring pictures: without a transform none is made here, and nobody is warned.
+    // Scenarios need not bring pictures: without a transform none is made here, and no warning is given.
     TakeAnimator(factory->LoadAnimator(chunky, path.c_str(), savedGame ? &mEntity->GetTransform() : nullptr));
 }

@@ -126,7 +126,7 @@ private:
     Math::Vector2f mRallyPoint{0, 0};
 };
 
-/// Falls to whoever stands near it with nobody to dispute it, and pays its owner.
+/// Falls to the player whose units stand near it undisputed, and pays its owner.
 class CaptureExt : public EntityExtension
 {
 public:

@@ -226,7 +226,7 @@ void MoveExt::Update(World& world, Entity& self)
     if (step.x == 0 && step.y == 0 && heading.x == oldHeading.x && heading.y == oldHeading.y)
         return;
 
-    // Slides along what is closed. Who stands on closed ground (a house was built there) may leave it.
+    // Slides along what is closed. Units on closed ground (a house was built there) may leave it.
     const PathMap& map = world.GetPathMap();
     const bool swims = mBag->canSwim;
     Flat::Vec next = Flat::Add(place, step);

@@ -155,7 +155,7 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
             mOrders.push_back({Order::Move, mPost, 0});
         return false;
     }
-    // Whoever shoots back comes before a building.
+    // Enemies that shoot back come before a building.
     if (!enemy->CanFight() && (world.GetCurrentFrame() + leader.GetID()) % RethinkPeriod == 0)
         LookForEnemy(world, members);
     return true;

@@ -26,7 +26,7 @@ struct Order
 Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math::Vector2f heading);
 
 /// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
-/// holds its place, shoots at what comes into range and turns on whoever hits it.
+/// holds its place, shoots at what comes into range and turns on what hits it.
 class OrderQueue
 {
 public:
@@ -69,6 +69,6 @@ private:
     uint32_t mEnemy = 0;               // whom the group fights now
     Math::Vector2f mPost{0, 0};        // where it stood when the fight began
     float mLeash = 0;                  // how far from there it follows the enemy; 0 = anywhere
-    uint8_t mStandstill = 0;           // grows while nobody gets nearer to an enemy out of range
+    uint8_t mStandstill = 0;           // grows while the group gets no nearer to an enemy out of range
     std::vector<uint32_t> mOutOfReach; // enemies that it gave up
 };

@@ -33,7 +33,7 @@ void UnitGrid::Rebuild(const std::vector<Entity*>& entities)
         const bool moves = isAlive && entity->CanMove();
         const bool canBeHurt = isAlive && entity->GetMaxHealth() > 0;
         if (!moves && !canBeHurt && entity->GetRadius() <= 0)
-            continue; // in nobody's way, and nobody looks for it
+            continue; // in no unit's way, and never searched for
         const Flat::Vec place = Flat::Of(entity->GetTransform().row[3]);
         const float radius = entity->GetRadius();
         const uint32_t square =

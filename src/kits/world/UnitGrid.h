@@ -6,8 +6,8 @@
 #include "kits/calc/Types.h"
 #include "kits/world/Fwd.h"
 
-/// Who stands where: a picture of the world at the beginning of a frame, sorted into squares, so that nobody
-/// has to look at all others. Its order depends on places and ids alone.
+/// Where the units stand at the beginning of a frame, sorted into squares, so that a search for neighbours
+/// needn't look at all others. Its order depends on places and ids alone.
 class UnitGrid
 {
 public:

@@ -264,7 +264,7 @@ void World::SetTerrain(SimTerrain* terrain)
 {
     mTerrain = terrain;
     mCollision = std::make_unique<CollisionSystem>(terrain);
-    // the ground may go on beyond the playable part, where nobody gets to
+    // the ground may go on beyond the playable part, which no unit reaches
     const float sizeX = terrain ? float(terrain->GetMapSizeX()) : FlatSize;
     const float sizeZ = terrain ? float(terrain->GetMapSizeZ()) : FlatSize;
     mPaths->Build(terrain, sizeX, sizeZ);
@@ -322,7 +322,7 @@ void World::SimulateFrame()
 {
     ++mFrame;
     if (mHalted)
-        return ShowEntities(); // who ran comes to a stand
+        return ShowEntities(); // runners come to a stand
     const RandomScope random(*this);
     mSimManager.mVesk->Update();
     mGrid->Rebuild(mEntities);

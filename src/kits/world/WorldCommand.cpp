@@ -118,7 +118,7 @@ Player* GetOwner(WorldCommandReceiver* receiver)
     }
 }
 
-/// Nobody gives orders to what belongs to somebody else.
+/// Players give orders only to what is theirs.
 bool IsAllowed(const WorldCommand& command)
 {
     if (command.IsTrusted())

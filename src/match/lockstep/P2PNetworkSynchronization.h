@@ -18,8 +18,8 @@
 /// is ready when the commands of all stations are there.
 ///
 /// The commands carry checksums. A station that differs from the majority is reported, once, and must leave.
-/// When a station is gone, the others first agree on its last command (see Consolidation); until then nobody
-/// simulates.
+/// When a station is gone, the others first agree on its last command (see Consolidation); until then no
+/// station simulates.
 class P2PNetworkSynchronization : public SynchronizationInterface, private PeerLink::Listener
 {
 public:

@@ -11,7 +11,7 @@ enum Resource : int
     VictoryPoints = 1 ///< equal for all players of a team
 };
 
-/// A player who has lost when nothing is left that could be killed. Whoever never had anything is still to
+/// A player who has lost when nothing is left that could be killed. One who never had anything is still to
 /// come.
 class MatchPlayer final : public Player
 {

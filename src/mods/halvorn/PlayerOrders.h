@@ -14,7 +14,7 @@ class PlayerOrders
 public:
     PlayerOrders(CommandInterface& commands, Player& player) : mCommands(commands), mPlayer(player) {}
 
-    /// append: after what the squads are doing. Nothing is sent to nobody.
+    /// append: after what the squads are doing. Without receivers nothing is sent.
     void Move(const std::vector<Squad*>&, Math::Vector2f place, bool append = false);
     void AttackMove(const std::vector<Squad*>&, Math::Vector2f place, bool append = false);
     void Attack(const std::vector<Squad*>&, const Entity& target, bool append = false);

@@ -32,7 +32,7 @@ struct Direction
 ///   Player_GetSupplies(p)            Player_GetVictoryPoints(p)
 ///   Player_CountSupplyPoints(p)      of his side
 ///   Entity_GetOwner(e)               Player_GetRace(p), counted as in the module file from 0
-///   Player_IsHuman(p)                as the match was set up, whoever has left since
+///   Player_IsHuman(p)                as the match was set up, also when he has left since
 ///   Player_HasHeadquarters(p)
 ///   Mission_HideSupplies(on)         and the buttons that spend them
 ///   Mission_SetGoal(text, number)    stays on the screen

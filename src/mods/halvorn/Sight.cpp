@@ -28,7 +28,7 @@ int GetCell(float place, int count)
 Appearance::Outline ChooseOutline(const World& world, const Entity& entity, const Player* viewer)
 {
     if (CaptureExt::Find(entity))
-        return Appearance::NoOutline; // a flag pole hides nobody
+        return Appearance::NoOutline; // a flag pole hides nothing
     if (!entity.CanMove())
         return Appearance::Environment;
     if (!entity.IsAlive() || !entity.GetOwner())

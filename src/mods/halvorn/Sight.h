@@ -25,7 +25,7 @@ public:
     /// on in the same world: what was explored stays so.
     void Start(const World&, bool isLandKnown);
 
-    /// Looks anew when the simulation went on. Nobody (in a replay, say) sees everything.
+    /// Looks anew when the simulation went on. Without a player (in a replay, say) everything is seen.
     void Update(World&, const Player* viewer);
 
     /// Enemies out of sight are not drawn until this is called.
@@ -51,6 +51,6 @@ private:
     int mWidth = 0, mHeight = 0;
     uint32_t mVersion = 0;
     uint32_t mFrame = ~0u;  // of the simulation, when it last looked
-    uint32_t mViewerId = 0; // 0: nobody
+    uint32_t mViewerId = 0; // 0: no player
 };
 }

@@ -15,8 +15,8 @@ template<class Stats> struct StatsCacheEntry : CacheEntry
     StatsKind requested = StatsKind::None; // what the fetch job is to ask for
 };
 
-/// Statistics come as the best entry alone, which is cheap, or in full. Who asks for the full form is served
-/// by the next batch, and by further ones until it has come.
+/// Statistics come as the best entry alone, which is cheap, or in full. A request for the full form
+/// is served by the next batch, and by further ones until it has come.
 template<class Stats, class Key> class StatsCache : public CacheOf<StatsCacheEntry<Stats>, Key>
 {
 public:

@@ -99,7 +99,7 @@ struct SwapSlotReplyEvent : NumberedEvent<MatchEvent, 3>
     {}
     SwapReply reply;
     SwapRequest request;
-    SlotPreferences preferences; // of who replied
+    SlotPreferences preferences; // of the player who replied
 };
 
 /// On every station, once an update at most.

@@ -8,7 +8,7 @@ namespace Net
 namespace
 {
 
-/// Under the name of every connect job: who waits for the attempt to end waits for this one, too.
+/// Under the name of every connect job: waiting for the attempt to end includes this one.
 class NullConnectAsync : public AsyncJob
 {
 public:

@@ -35,7 +35,7 @@ public:
 
 /// All dynamic lights of the world, and which of them reach what is drawn.
 ///
-/// Who draws a lit object calls UpdateLitObject, then SetCurrentLitObject around its draws; each draw calls
+/// To draw a lit object, call UpdateLitObject, then SetCurrentLitObject around its draws; each draw calls
 /// BindLightsToShader before it is submitted. Lights may come and go on any thread; all else belongs to the
 /// main thread.
 class LightManager

@@ -47,7 +47,7 @@ public:
     void SetMeshVariant(const char* name) override;
     bool IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& out) override;
 
-    // Who reports a contact allocates it, sets its values, triggers the event, and frees it when it is over.
+    // A contact is allocated, gets its values, triggers the event, and is freed when it is over.
     // What the event starts keeps reading the values meanwhile.
 
     /// It becomes the current one. 0, and none is current, when all are taken.

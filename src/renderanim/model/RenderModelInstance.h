@@ -60,8 +60,8 @@ public:
         virtual void OnModelReplaced() {}
     };
 
-    /// The model must be finished. Without a context it gets a plain one. The attributes are the owner's, who
-    /// keeps them alive, and may be null.
+    /// The model must be finished. Without a context it gets a plain one. The attributes belong to the
+    /// owner, which keeps them alive; they may be null.
     explicit RenderModelInstance(const Inv::ResourceRef& model, std::unique_ptr<DCAContext> context = nullptr,
                                  const KeyValueContainer* attributes = nullptr);
 

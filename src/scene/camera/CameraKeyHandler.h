@@ -6,7 +6,7 @@
 #include "kits/calc/Camera.h"
 #include "kits/host/Input.h"
 
-/// Of one match: a second camera for whoever needs one, and how keys steer.
+/// Of one match: a camera of its own, and its mode.
 struct CameraCL
 {
     MathPrim::Camera camera;

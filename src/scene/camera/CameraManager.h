@@ -17,10 +17,10 @@ public:
     static void Destroy();
     static CameraManager* Get(); // null outside
 
-    /// The caller keeps it. Null: nobody looks.
+    /// The caller keeps it. Null: there is no camera.
     void SetCamera(const MathPrim::Camera* camera) { mCamera = camera; }
 
-    Math::Vector3f GetPosition() const; // the middle of the map when nobody looks
+    Math::Vector3f GetPosition() const; // the middle of the map without a camera
 
 private:
     const MathPrim::Camera* mCamera = nullptr;

@@ -116,8 +116,8 @@ public:
 
     Settings current;
 
-    /// The first one is what `current` goes back to. Every setter writes both; who writes `current` directly
-    /// calls ApplyCurrentSettings.
+    /// The first one is what `current` goes back to. Every setter writes both; code that writes `current`
+    /// directly calls ApplyCurrentSettings.
     std::vector<Settings> presets;
 
     /// How it really is while a cinematic has borrowed it; Write then saves this.

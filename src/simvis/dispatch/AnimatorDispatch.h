@@ -20,9 +20,9 @@ namespace Viz
 class Object;
 }
 
-/// The switchboard between the simulation's animators and all who react to them. It gives each visual an id
+/// The switchboard between the simulation's animators and all that react to them. It gives each visual an id
 /// and passes every call on to its listeners, in the order in which they were added. Calls with an id that
-/// nobody has do nothing and answer 0, false or null. Main thread.
+/// no visual has do nothing and answer 0, false or null. Main thread.
 class AnimatorDispatch
 {
 public:

@@ -32,7 +32,7 @@ public:
     virtual void VisualDestroyed(VisualId id, Visual* visual) = 0;
     virtual void VisualReleased(VisualId id, Visual* visual) = 0;
 
-    // These four also come for ids that nobody has.
+    // These four also come for ids that no visual has.
     virtual void SetAnimator(VisualId id, EntityAnimator* animator) = 0; // null: it has let go
     virtual void AnimatorCreated(VisualId id, AnimatorUpdateContext* context) = 0;
     virtual void SetFloat(VisualId id, float motionScale) = 0;
@@ -50,7 +50,7 @@ public:
     virtual int StartAction(VisualId id, Visual* visual, dca::Key action, std::uint8_t option, float time,
                             const Math::Matrix43f* source) = 0;
 
-    /// To every listener, also when nobody started it.
+    /// To every listener, also when none of them started it.
     virtual void ActionStarted(VisualId id, Visual* visual, dca::Key action, std::uint8_t option,
                                int actionId) = 0;
     virtual void StopAction(VisualId id, Visual* visual, int actionId) = 0;

@@ -50,7 +50,7 @@ void PlaceSections(const WallSpline& spline, const SimTerrain* terrain)
 {
     if (!Viz::Manager::Get())
     {
-        return; // a world that nobody sees
+        return; // a world without visuals
     }
     std::vector<AnimatorVisual*> visuals;
     for (const WallSpline::Section& section : spline.sections)

@@ -37,7 +37,7 @@ public:
     uint8_t FindMaterial(std::string_view name) const;
     uint32_t GetMaterialCount() const { return uint32_t(mMaterials.size()); }
 
-    // Empty and invalid for None and for numbers that nobody has.
+    // Empty and invalid for None and for numbers without a material.
     const char* GetMaterialName(uint8_t material) const;
     dca::Key GetMaterialKey(uint8_t material) const;
 

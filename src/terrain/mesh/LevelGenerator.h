@@ -18,7 +18,7 @@ inline int GetLevelCount(const MathPrim::Rect2i& square)
     return std::bit_width(uint32_t(square.xmax - square.xmin)) - 1;
 }
 
-/// False for an error that nobody sees. Each doubling of the error is one level more.
+/// False for an error too small to see. Each doubling of the error is one level more.
 inline bool LevelFromError(float error, int& level)
 {
     constexpr float step = 0.01f, max = 0.025f; // in world units; what is worse belongs into every chunk

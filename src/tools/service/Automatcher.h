@@ -49,7 +49,7 @@ private:
     void OnPartyChanged(Id leader);
     void OnLaunched(Id match, const Quazal::StationURL& url);
     void OnStarted(Id match);
-    /// `knowing`: who ends the search by himself, and needn't be told.
+    /// `knowing`: players who end the search themselves, and needn't be told.
     void End(Id id, Id knowing);
     void Dissolve(Id match);
 

@@ -18,7 +18,7 @@ public:
         Ids participants;                           // the host first
         bool isReachable = false;                   // the host has told where
         std::vector<Results::Player> admitted = {}; // an automatch: nobody else may join, and it isn't listed
-        Ids begun = {};                             // who has told of the start before the host
+        Ids begun = {};                             // players who told of the start before the host
     };
 
     Matches(Shared& shared, Results& results);

@@ -33,7 +33,7 @@ public:
         for (std::size_t oldest = 0; oldest < mCandidates.size(); ++oldest)
         {
             mStepsLeft =
-                2000; // for each oldest group: one that fits nobody must not use up the time of the others
+                2000; // for each oldest group: one without a match must not use up the time of the others
             mFree = {mPlayersPerSide, mPlayersPerSide};
             mPairing = {};
             if (!Seat(oldest, ~std::uint64_t(0)))

@@ -37,7 +37,7 @@ public:
     static void NextContext();
 
 private:
-    static uint32_t sContext; // changes on the main thread while nobody else uses the device
+    static uint32_t sContext; // changes on the main thread while no other thread uses the device
 
     uint32_t mName = 0;
     uint32_t mContext = 0;

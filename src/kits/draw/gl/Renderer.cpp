@@ -677,7 +677,7 @@ void Renderer::UseBuffer(GLenum target, GpuName& name, int usage, const void* da
     }
     if (changed && usage != UsageStatic && part.dirtyFirst == 0)
     {
-        // New memory, so that nobody waits for the draws in progress. No more than is used: effects fill
+        // New memory, so that nothing waits for the draws in progress. No more than is used: effects fill
         // a few vertices of one large set a thousand times a frame.
         glBufferData(target, GLsizeiptr(elementBytes) * part.used, data, GL_STREAM_DRAW);
         part.gpuCapacity = part.dirtyFirst = part.used;

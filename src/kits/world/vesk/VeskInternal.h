@@ -6,7 +6,7 @@
 #include "kits/vault/ByteStream.h"
 #include "kits/world/Fwd.h"
 
-// What the mission script system is made of; nobody else includes it.
+// What the mission script system is made of; no other folder includes it.
 
 /// A function that the simulation calls every so many frames.
 struct VeskRule

@@ -201,7 +201,7 @@ void QuickMatchInternal::StartWhenAllAreThere()
 
 void QuickMatchInternal::Start()
 {
-    mState = State::Started; // first: a listener who stops the search must not leave the game
+    mState = State::Started; // first: a listener that stops the search must not leave the game
     DispatchEvent(QuickMatchCompleteEvent());
 }
 

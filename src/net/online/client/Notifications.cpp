@@ -160,7 +160,7 @@ void OnStatsUpdate(const Notification& event, std::uint32_t localUser)
 
 void OnCancelParticipation(const Notification& event)
 {
-    // The text: his name and, when he could not connect, those whom he did not reach.
+    // The text: his name and, when he could not connect, the players whom he did not reach.
     NamedUserID user{UserId(event.source), {}};
     Words words(event.text);
     words.Take(user.name);

@@ -4,7 +4,7 @@
 #include "kits/calc/Vector.h"
 #include "tools/makedata/pictures/Paint.h"
 
-// Whoever builds the game gets the same maps: peers compare them.
+// Every build makes the same maps: peers compare them.
 
 namespace
 {

@@ -32,7 +32,7 @@ Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStre
 /// A flood of new connections must leave time for the old ones.
 constexpr int MaxAcceptsPerTurn = 16;
 
-/// Empty when nobody waits.
+/// Empty when no connection waits.
 Descriptor AcceptFrom(const Descriptor& listener);
 
 /// Milliseconds of the program's steady clock.

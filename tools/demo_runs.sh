@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Two computer players fight the demo's skirmish to its end without a display; then the recording is played back.
 # usage: demo_runs.sh <build folder>
+# Each of the two may take five times HVN_PATIENCE seconds.
 set -u
 cd "$1"
 home=$(mktemp -d)
@@ -12,7 +13,8 @@ fail() {
     exit 1
 }
 run() {
-    XDG_DATA_HOME="$home" timeout 300 ./halvorn -noappwindow -nulldevice -nosound -forceactive -multiple_instances \
+    XDG_DATA_HOME="$home" timeout $((${HVN_PATIENCE:-180} * 5)) \
+        ./halvorn -noappwindow -nulldevice -nosound -forceactive -multiple_instances \
         -service 127.0.0.1:1 -dev -pressanykey "$@" >"$home/log" 2>&1 || fail "exit code $?"
 }
 

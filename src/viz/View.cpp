@@ -39,7 +39,7 @@ int View::GetViewClassification() const
 
 void View::FetchAhead(std::span<Object* const> objects, size_t drawn)
 {
-    constexpr size_t steps = 4, objectBytes = 448;
+    constexpr size_t steps = 5, objectBytes = 448;
     if (drawn + steps + 1 < objects.size())
     {
         Prefetch(objects[drawn + steps + 1], objectBytes);

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "kits/calc/Hash.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/DrawItem.h"
 #include "kits/draw/Shader.h"
@@ -500,6 +501,28 @@ void LightManager::AssignSlots(LitObject& object)
         {
             --left.slots[candidate.slotType];
         }
+    }
+}
+
+void LightManager::FetchLitObject(LitObjectHandle handle, int drawsBefore) const
+{
+    if (drawsBefore == 4)
+    {
+        return mObjects.Fetch(handle);
+    }
+    const LitObject* object = mObjects.Get(handle);
+    const LitObject::Binding* binding =
+        object && !object->bindings.empty() ? &object->bindings.begin()->second : nullptr;
+    if (drawsBefore == 3 && binding)
+    {
+        Prefetch(binding, 1);
+        Prefetch(&binding->version, 1);
+        Prefetch(object->candidates.data(), 1);
+    }
+    for (size_t i = 0; binding && drawsBefore < 3 && i < 2; ++i)
+    {
+        const ra::LightBank* bank = binding->banks[i].get();
+        Prefetch(bank && drawsBefore == 1 ? static_cast<const void*>(bank->slots.data()) : bank, 1);
     }
 }
 

@@ -89,8 +89,8 @@ public:
     /// when the choice was made anew.
     bool UpdateLitObject(const Math::Matrix43f& transform, bool fades, LitObjectHandle object);
 
-    /// It is drawn soon.
-    void FetchLitObject(LitObjectHandle object) const { mObjects.Fetch(object); }
+    /// Asks for the memory that its next draw reads: with 4, the number of draws until then, to 1.
+    void FetchLitObject(LitObjectHandle object, int drawsBefore) const;
 
     void SetCurrentLitObject(LitObjectHandle object);
     void ClearCurrentLitObject() { mCurrent = {}; }

@@ -5,6 +5,7 @@
 
 #include "kits/calc/BitArray.h"
 #include "kits/calc/Geometry.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/draw/Device.h"
 #include "renderanim/Material.h"
 #include "renderanim/MemoryStats.h"
@@ -17,6 +18,15 @@ MeshInstance::~MeshInstance() = default;
 bool MeshInstance::IsVisible(const MeshPoseContext& context) const
 {
     return context.visibleParts.Get(mPartIndex);
+}
+
+void MeshInstance::FetchForDraw(int drawsBefore) const
+{
+    constexpr size_t mostBytes = 1024; // bones lie behind
+    if (drawsBefore == 1)
+    {
+        Prefetch(mBuffer.GetMemberPtr(0), std::min(size_t(mBuffer.GetSize()), mostBytes));
+    }
 }
 
 void MeshInstance::SetUpDraw(sp::DrawItem& item, sp::VertexSet* vertices, sp::IndexSet* indices,

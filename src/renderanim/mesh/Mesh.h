@@ -95,8 +95,8 @@ public:
     /// The instance's parameters take the lights of the draw, for the next one.
     void SetUpDraw(sp::DrawItem& item, sp::VertexSet* vertices, sp::IndexSet* indices, sp::Shader* shader);
 
-    /// Asks for the memory behind it that a draw reads, with 2 and then with 1.
-    virtual void FetchForDraw(int) const {}
+    /// Asks for the memory behind it that a draw reads, with 3, 2 and 1.
+    virtual void FetchForDraw(int drawsBefore) const;
 
     /// From the mesh's space to the model's, as the groups around it placed it in their last update.
     const Math::Matrix43f& GetPlacement() const { return mPlacement; }

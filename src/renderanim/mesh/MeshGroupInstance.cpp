@@ -36,15 +36,19 @@ void MeshGroupInstance::Invalidate()
 
 void MeshGroupInstance::FetchForDraw(int drawsBefore) const
 {
-    if (drawsBefore == 2)
+    if (drawsBefore == 3)
     {
         return Prefetch(mChildren.data(), mChildren.size() * sizeof(Child));
     }
     for (const Child& child : mChildren)
     {
-        if (child.isVisible)
+        if (child.isVisible && drawsBefore == 2)
         {
             Prefetch(child.instance.get(), sizeof(MeshInstance));
+        }
+        else if (child.isVisible)
+        {
+            child.instance->FetchForDraw(drawsBefore);
         }
     }
 }

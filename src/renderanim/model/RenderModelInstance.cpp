@@ -556,27 +556,28 @@ void RenderModelInstance::Render()
 
 void RenderModelInstance::FetchForDraw(int drawsBefore) const
 {
-    if (drawsBefore == 4)
+    if (drawsBefore == 5)
     {
         const auto* start = reinterpret_cast<const char*>(&mParts->meshInstance);
-        Prefetch(start, size_t(reinterpret_cast<const char*>(this + 1) - start));
+        return Prefetch(start, size_t(reinterpret_cast<const char*>(this + 1) - start));
     }
-    else if (drawsBefore == 3)
+    if (const LightManager* lights = LightManager::Instance())
     {
-        Prefetch(mParts->meshInstance.get(), sizeof(MeshInstance));
-        Prefetch(mDisplayOverrides.data(), 1);
-        if (const LightManager* lights = LightManager::Instance())
-        {
-            lights->FetchLitObject(mParts->litObject);
-        }
+        lights->FetchLitObject(mParts->litObject, drawsBefore);
     }
-    else if (const MeshInstance* mesh = mParts->meshInstance.get())
+    const MeshInstance* mesh = mParts->meshInstance.get();
+    if (drawsBefore == 4)
+    {
+        Prefetch(mesh, sizeof(MeshInstance));
+        Prefetch(mDisplayOverrides.data(), 1);
+    }
+    else if (mesh)
     {
         mesh->FetchForDraw(drawsBefore);
-        for (size_t i = 0; drawsBefore == 2 && i < mDisplayOverrides.size(); ++i)
-        {
-            Prefetch(mDisplayOverrides[i].second.get(), 1);
-        }
+    }
+    for (size_t i = 0; drawsBefore == 3 && i < mDisplayOverrides.size(); ++i)
+    {
+        Prefetch(mDisplayOverrides[i].second.get(), 1);
     }
 }
 

@@ -105,7 +105,7 @@ public:
     /// At the device's world matrix, with its display overrides.
     void Render();
 
-    /// Asks for the memory that Render reads, with 4, 3, 2 and 1: each time for what lies behind the last.
+    /// Asks for the memory that Render reads, with 5, then 4 to 1: each time for what lies behind the last.
     void FetchForDraw(int drawsBefore) const;
 
     // Scars -------------------------------------------------------------------------------------------------

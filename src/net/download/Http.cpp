@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 
 namespace Net
@@ -22,6 +23,22 @@ public:
         const std::size_t found = mRest.find(word);
         mRest.remove_prefix(found == mRest.npos ? mRest.size() : found + word.size());
         return found != mRest.npos;
+    }
+
+    /// To the value of a header field. Its name may be written in capitals or not.
+    bool SkipToField(std::string_view name)
+    {
+        while (!mRest.empty())
+        {
+            SkipPast("\n");
+            if (StrEqualNoCase(mRest.substr(0, name.size()), name) &&
+                mRest.substr(name.size()).starts_with(':'))
+            {
+                mRest.remove_prefix(name.size() + 1);
+                return true;
+            }
+        }
+        return false;
     }
 
     bool Take(std::string_view word)
@@ -85,19 +102,19 @@ std::optional<HttpResponse> HttpResponse::ParseHeader(const std::string& header)
         dbTimeStampedTracefAux("DownloadAsync::ParseHeader - error, invalid HTTP response header.");
         return {};
     }
-    if (HeaderCursor line(header); line.SkipPast("Accept-Ranges:"))
+    if (HeaderCursor line(header); line.SkipToField("Accept-Ranges"))
     {
         response.supportsRanges = line.Take("bytes");
     }
     if (HeaderCursor line(header);
-        line.SkipPast("Content-Range:") &&
+        line.SkipToField("Content-Range") &&
         !(line.Take("bytes") && line.TakeNumber(response.rangeStart) && line.Take("-") &&
           line.TakeNumber(response.rangeEnd) && line.Take("/") && line.TakeNumber(response.fullSize)))
     {
         return {};
     }
     if (HeaderCursor line(header);
-        !line.SkipPast("Content-Length:") || !line.TakeNumber(response.contentLength))
+        !line.SkipToField("Content-Length") || !line.TakeNumber(response.contentLength))
     {
         dbTimeStampedTracefAux(
             "DownloadAsync::ParseHeader - error, cannot find [Content-Length] in response header.");

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "kits/calc/Text.h"
 #include "tests/support/Mutator.h"
 
 namespace
@@ -158,6 +159,20 @@ TEST_F(Download, TakesTheWholeFileFromAServerWithoutRangesAndNothingBeyondIt)
     server.hangsUp = false;
     Start();
     ExpectSuccess();
+}
+
+TEST_F(Download, FieldsOfTheAnswerAreFoundHoweverTheServerWritesThem)
+{
+    folder.Write("patch/p.bin", patch.bytes.substr(0, 200'000));
+    server.answer = [&](const std::string& request) {
+        const std::string answer = ScriptedServer::Serve(patch.bytes, request);
+        const std::size_t line = answer.find('\n') + 1, body = answer.find("\r\n\r\n");
+        return answer.substr(0, line) + "X-Content-Length: 5\r\n" +
+               ToLowerAscii(answer.substr(line, body - line)) + answer.substr(body);
+    };
+    Start();
+    ExpectSuccess();
+    EXPECT_GT(GetAskedPosition(), 0);
 }
 
 TEST_F(Download, AWrongChecksumDeletesTheFile)

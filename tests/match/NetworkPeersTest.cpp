@@ -398,17 +398,20 @@ TEST(NetworkPeers, CarryTheMessagesOfTheMod)
     ASSERT_EQ(match.Station(2).heard.size(), 1u);
     EXPECT_EQ(match.Station(2).heard[0], sent);
 
-    // One for 2 alone, one for 1 and 2: who asks for 1 passes over the first.
-    const auto send = [&](std::uint32_t type, std::vector<std::uint32_t> recipients) {
+    // One for 2 alone, one that was cut short, one for 1 and 2: who asks for 1 gets the last.
+    const auto send = [&](std::uint32_t type, std::vector<std::uint32_t> recipients, std::size_t missing) {
         ByteBuffer message;
         message.WriteU32(ModMessageController::ModMessage);
         message.WriteU32(type);
         message.WriteU32List(recipients);
         message.WriteBytes(ByteVector{std::uint8_t(type)});
-        match.hub[2].SendToAll(ModMessageController::Channel, message.GetBytes());
+        ByteVector bytes(message.GetBytes().begin(), message.GetBytes().end());
+        bytes.resize(bytes.size() - missing);
+        match.hub[2].SendToAll(ModMessageController::Channel, bytes);
     };
-    send(31, {2});
-    send(32, {1, 2});
+    send(31, {2}, 0);
+    send(33, {1}, 1);
+    send(32, {1, 2}, 0);
     match.Step();
     ByteVector received;
     std::uint32_t type = 0;

@@ -110,9 +110,11 @@ void ModMessageController::OnModMessage(ByteReader& in)
 {
     constexpr std::size_t mostWaiting = 4096; // a mod that never asks must not fill the memory
     Message message;
-    in.ReadU32(message.type);
-    in.ReadU32List(message.recipients);
-    in.ReadBytes(message.data);
+    if (!in.ReadU32(message.type) || !in.ReadU32List(message.recipients) || !in.ReadBytes(message.data))
+    {
+        dbTimeStampedTracefAux("NET -- a damaged message of the mod is left out");
+        return;
+    }
     if (mMessages.size() == mostWaiting)
     {
         mMessages.pop_front();

@@ -506,21 +506,7 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     }
     match.controller.reset();
 
-    // The next match finds everything as the first one did.
-    match.appData = AppData();
-    match.counterattack.clear();
-    match.status = Playing;
-    match.localPlayer = match.pendingLocalPlayer = 0;
-    match.isLocalPlayerAlive = false;
-    match.droppedStations.clear();
-    match.announcedReasons.clear();
-    match.handledStations.clear();
-    match.destructions.clear();
-    match.isMatchOver = match.isQuitRequested = match.isRestartRequested = false;
-    match.isSimulationEnabled = true;
-    match.isAutoPaused = match.isKickOutPending = false;
-    match.isScriptErrorShown = match.isAIErrorShown = false;
-    match.isRunning = false;
+    static_cast<Course&>(match) = {};
 }
 
 void GameObj::LogMissionEnd()

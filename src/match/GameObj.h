@@ -221,6 +221,7 @@ public:
 
 private:
     friend class GameObjSteps;
+    struct Course;
     struct Data;
 
     void BeginLoadScreen();

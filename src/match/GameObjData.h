@@ -19,7 +19,8 @@
 
 // Shared by the GameObj*.cpp files only.
 
-struct GameObj::Data
+/// What changes in the course of a match. The next match begins with all of it anew.
+struct GameObj::Course
 {
     /// A player who leaves the simulation when it comes to the frame.
     struct Destruction
@@ -29,34 +30,16 @@ struct GameObj::Data
         std::uint32_t frame;
     };
 
-    Data(GameInfo& info, MatchEnd& end, GameRecorder* recorder) : info(info), end(end), recorder(recorder) {}
-
-    GameInfo& info;
-    MatchEnd& end;
-    GameRecorder* recorder;
+    bool isRunning = false;
 
     // Loading.
-    InitList::Manager loadList{"Game Load"};
-    InitList::Manager counterattackList{""};
     Status status = Playing;
-    bool isRunning = false;
     bool isLoadStepDue = false;
     std::uint32_t loadStart = 0; // milliseconds
-    int campaign = -1;           // index of the one that the match counts for; -1: none
-    std::string counterattack;   // name of the scenario that the second list loads
-
-    // What the match consists of, in the order in which it comes to be.
-    std::unique_ptr<MatchPeers> peers;
-    std::unique_ptr<SimulationController> controller;
-    std::unique_ptr<MatchUI> ui;
-    std::unique_ptr<GameVis> vis;
-    std::vector<std::unique_ptr<GameAI>> computers; // in the order of their slots
-    std::unique_ptr<GEWorld> world;
-    std::unique_ptr<MatchChat> chat;
-    MatchView view;
+    std::string counterattack;   // name of the scenario that the list of that name loads
     AppData appData;
-    AmbientAudio ambientAudio;
-    PerformanceRecorder performance;
+
+    int campaign = -1; // index of the one that the match counts for; -1: none
 
     // Players by their simulation ids; 0 for none.
     std::uint32_t localPlayer = 0, pendingLocalPlayer = 0;
@@ -75,4 +58,27 @@ struct GameObj::Data
     bool isKickOutPending = false;
     bool isSyncErrorFound = false, isSyncErrorInitial = false;
     bool isScriptErrorShown = false, isAIErrorShown = false; // until the player resumes the game
+};
+
+struct GameObj::Data : Course
+{
+    Data(GameInfo& info, MatchEnd& end, GameRecorder* recorder) : info(info), end(end), recorder(recorder) {}
+
+    GameInfo& info;
+    MatchEnd& end;
+    GameRecorder* recorder;
+    InitList::Manager loadList{"Game Load"};
+    InitList::Manager counterattackList{""};
+
+    // What the match consists of, in the order in which it comes to be.
+    std::unique_ptr<MatchPeers> peers;
+    std::unique_ptr<SimulationController> controller;
+    std::unique_ptr<MatchUI> ui;
+    std::unique_ptr<GameVis> vis;
+    std::vector<std::unique_ptr<GameAI>> computers; // in the order of their slots
+    std::unique_ptr<GEWorld> world;
+    std::unique_ptr<MatchChat> chat;
+    MatchView view;
+    AmbientAudio ambientAudio;
+    PerformanceRecorder performance;
 };

@@ -325,107 +325,157 @@ bool GameInfo::ApplySaveGame(const ScenarioDesc& save)
 
 // The record's own rules ----------------------------------------------------------------------------------
 
-bool GameInfo::Validate(bool forceTeamChecks, std::int32_t& reason, bool quiet) const
+namespace
+{
+/// Why a match can't start like this.
+struct Objection
+{
+    std::int32_t reason;
+    std::string text;
+};
+
+using Objections = std::optional<Objection>; // the first that was found
+
+Objections CheckGameType(const GameInfo& info)
+{
+    if (info.scenario.IsNull())
+        return Objection{GameInfo::InvalidScenario, "invalid scenario"};
+    switch (info.gameType)
+    {
+    case GameInfo::Campaign:
+    case GameInfo::Skirmish:
+    case GameInfo::Multiplayer:
+    case GameInfo::NetworkPlayback:
+        if (info.players.empty())
+            return Objection{GameInfo::NoPlayerSlots, "maximum players is zero"};
+        return {};
+    case GameInfo::Playback:
+        if (info.gameRecordName.empty())
+            return Objection{GameInfo::Other, "no game record"};
+        if (info.players.empty())
+            return Objection{GameInfo::Other, "max players should not be zero"};
+        if (info.IsRecording())
+            return Objection{GameInfo::Other, "can't record a playback game"};
+        return {};
+    case GameInfo::SavedGame:
+        return {};
+    default:
+        return Objection{GameInfo::Other, Fault::Format("unknown game type: %d ", info.gameType)};
+    }
+}
+
+/// Some operations are played by two teams of humans.
+bool LacksHumanOpponent(const GameInfo& info)
+{
+    if (info.scenario.operationMapType != 2 && info.scenario.operationMapType != 3)
+        return false;
+    int humans = 0;
+    std::set<std::uint32_t> teams;
+    for (const GameInfo::PlayerSlot& slot : info.players)
+    {
+        if (slot.IsHuman())
+        {
+            ++humans;
+            teams.insert(slot.team);
+        }
+    }
+    return humans >= 2 && teams.size() < 2;
+}
+
+Objections CheckTeamOptions(const GameInfo& info)
+{
+    if (LacksHumanOpponent(info))
+        return Objection{GameInfo::NoOpponent, "error: other team must have 1 human player"};
+    if (info.autoTeams && info.freeForAll)
+        return Objection{GameInfo::FreeForAllWithAutoTeams, "ffa on when auto teams on"};
+    if (info.autoTeams && info.teamsByRace)
+        return Objection{GameInfo::Other, "teams-by-race on when auto-teams on"};
+    if (info.autoTeams && info.autoTeamCount < 2)
+        return Objection{GameInfo::TooFewAutoTeams, "not enough teams"};
+    if (info.freeForAll && info.teamsByRace)
+        return Objection{GameInfo::Other, "teams-by-race on when free-for-all on"};
+    return {};
+}
+
+Objections CheckSlot(const GameInfo& info, const GameInfo::PlayerSlot& slot, bool teamsCount)
 {
     constexpr std::uint32_t MaxTeam = 8;
-    reason = Other;
-    const auto fail = [&](std::int32_t why, const char* text, const auto&... args) {
-        reason = why;
-        if (!quiet)
-            dbTimeStampedTracefAux(text, args...);
-        return false;
-    };
+    if (!slot.IsPlayer() && !slot.IsEmpty())
+        return Objection{GameInfo::BadPlayerType, "bad player type"};
+    if (slot.type == GameInfo::Closed && info.autoTeams)
+        return Objection{GameInfo::ClosedSlotWithAutoTeams,
+                         "can't have closed slots with auto teams selected"};
+    if (slot.IsEmpty())
+        return {};
+    const bool isMultiplayer = info.gameType == GameInfo::Multiplayer;
+    const bool isCampaign = info.gameType == GameInfo::Campaign;
+    if ((slot.type == GameInfo::RemoteHuman && !isMultiplayer &&
+         info.gameType != GameInfo::NetworkPlayback) ||
+        (slot.type == GameInfo::RemoteComputer && !isMultiplayer))
+        return Objection{GameInfo::RemotePlayerWithoutNetwork,
+                         "non-networked game should not have remote players"};
+    if (!isCampaign && slot.raceName.empty())
+        return Objection{GameInfo::NoRace, "race not set"};
+    if (slot.IsHuman() && slot.name.empty())
+        return Objection{GameInfo::NoPlayerName, "no player name"};
+    if (teamsCount && slot.team > MaxTeam)
+        return Objection{GameInfo::TeamTooHigh,
+                         Fault::Format("player team (%d) greater than max players (%d)", slot.team, MaxTeam)};
+    if (!isCampaign && slot.IsHuman() && !slot.ready)
+        return Objection{GameInfo::NotReady, "ready flag not set"};
+    return {};
+}
 
-    if (scenario.IsNull())
-        return fail(InvalidScenario, "GAMEINFO -- invalid scenario");
-    switch (gameType)
-    {
-    case Campaign:
-    case Skirmish:
-    case Multiplayer:
-    case NetworkPlayback:
-        break;
-    case Playback:
-        if (gameRecordName.empty())
-            return fail(Other, "GAMEINFO -- no game record");
-        if (players.empty())
-            return fail(Other, "GAMEINFO -- max players should not be zero");
-        if (IsRecording())
-            return fail(Other, "GAMEINFO -- can't record a playback game");
-        return true;
-    case SavedGame:
-        return true;
-    default:
-        return fail(Other, "GAMEINFO -- unknown game type: %d ", gameType);
-    }
-    if (players.empty())
-        return fail(NoPlayerSlots, "GAMEINFO -- maximum players is zero");
+/// Whether those who play can play with each other.
+Objections CheckOpponents(const GameInfo& info, bool teamsCount)
+{
+    const std::uint32_t localHumans = info.CountPlayersOfType(GameInfo::LocalHuman);
+    const std::uint32_t localComputers = info.CountPlayersOfType(GameInfo::LocalComputer);
+    if (info.gameType == GameInfo::Multiplayer &&
+        localHumans + info.CountPlayersOfType(GameInfo::RemoteHuman) == 0)
+        return Objection{GameInfo::NoHuman, "error: need local or remote players for a multiplayer game"};
+    if (localHumans > 1)
+        return Objection{GameInfo::SeveralLocalPlayers, "error: can't have more than 1 local player"};
+    if (info.gameType != GameInfo::NetworkPlayback && localHumans + localComputers == 0)
+        return Objection{GameInfo::NoLocalPlayer, "error: must have at least 1 local player"};
+    if (info.gameType == GameInfo::Skirmish && localHumans == 0)
+        return Objection{GameInfo::NoLocalHuman, "error: must have at least one local human player"};
 
     std::set<std::uint32_t> teams;
-    if (scenario.operationMapType == 2 || scenario.operationMapType == 3)
+    for (const GameInfo::PlayerSlot& slot : info.players)
     {
-        int humans = 0;
-        for (const PlayerSlot& slot : players)
-        {
-            if (slot.IsHuman())
-            {
-                ++humans;
-                teams.insert(slot.team);
-            }
-        }
-        if (humans >= 2 && teams.size() < 2)
-            return fail(NoOpponent, "GAMEINFO -- error: other team must have 1 human player");
-        teams.clear();
+        if (!slot.IsEmpty())
+            teams.insert(slot.team);
     }
-
-    if (autoTeams && freeForAll)
-        return fail(FreeForAllWithAutoTeams, "GAMEINFO -- ffa on when auto teams on");
-    if (autoTeams && teamsByRace)
-        return fail(Other, "GAMEINFO -- teams-by-race on when auto-teams on");
-    if (autoTeams && autoTeamCount < 2)
-        return fail(TooFewAutoTeams, "GAMEINFO -- not enough teams");
-    if (freeForAll && teamsByRace)
-        return fail(Other, "GAMEINFO -- teams-by-race on when free-for-all on");
-
-    const bool isCampaign = gameType == Campaign;
-    const bool teamsCount = forceTeamChecks || !(autoTeams || freeForAll || teamsByRace);
-    for (const PlayerSlot& slot : players)
-    {
-        if (!slot.IsPlayer() && !slot.IsEmpty())
-            return fail(BadPlayerType, "GAMEINFO -- bad player type");
-        if (slot.type == Closed && autoTeams)
-            return fail(ClosedSlotWithAutoTeams,
-                        "GAMEINFO -- can't have closed slots with auto teams selected");
-        if (slot.IsEmpty())
-            continue;
-        if ((slot.type == RemoteHuman && gameType != Multiplayer && gameType != NetworkPlayback) ||
-            (slot.type == RemoteComputer && gameType != Multiplayer))
-            return fail(RemotePlayerWithoutNetwork,
-                        "GAMEINFO -- non-networked game should not have remote players");
-        if (!isCampaign && slot.raceName.empty())
-            return fail(NoRace, "GAMEINFO -- race not set");
-        if (slot.IsHuman() && slot.name.empty())
-            return fail(NoPlayerName, "GAMEINFO -- no player name");
-        if (teamsCount && slot.team > MaxTeam)
-            return fail(TeamTooHigh, "GAMEINFO -- player team (%d) greater than max players (%d)", slot.team,
-                        MaxTeam);
-        teams.insert(slot.team);
-        if (!isCampaign && slot.IsHuman() && !slot.ready)
-            return fail(NotReady, "GAMEINFO -- ready flag not set");
-    }
-
-    const std::uint32_t localHumans = CountPlayersOfType(LocalHuman);
-    if (gameType == Multiplayer && localHumans + CountPlayersOfType(RemoteHuman) == 0)
-        return fail(NoHuman, "GAMEINFO -- error: need local or remote players for a multiplayer game");
-    if (localHumans > 1)
-        return fail(SeveralLocalPlayers, "GAMEINFO -- error: can't have more than 1 local player");
-    if (gameType != NetworkPlayback && localHumans + CountPlayersOfType(LocalComputer) == 0)
-        return fail(NoLocalPlayer, "GAMEINFO -- error: must have at least 1 local player");
-    if (gameType == Skirmish && localHumans == 0)
-        return fail(NoLocalHuman, "GAMEINFO -- error: must have at least one local human player");
     if (teamsCount && teams.size() < 2)
-        return fail(NoOpposingTeam, "GAMEINFO -- error: must have at least 2 different teams");
-    if (CountPlayers() < 2)
-        return fail(NoOpponent, "GAMEINFO -- error: must have at least 2 different players");
-    return true;
+        return Objection{GameInfo::NoOpposingTeam, "error: must have at least 2 different teams"};
+    if (info.CountPlayers() < 2)
+        return Objection{GameInfo::NoOpponent, "error: must have at least 2 different players"};
+    return {};
+}
+
+Objections CheckSetup(const GameInfo& info, bool forceTeamChecks)
+{
+    const Objections aboutType = CheckGameType(info);
+    if (aboutType || info.gameType == GameInfo::Playback || info.gameType == GameInfo::SavedGame)
+        return aboutType; // the file knows its players
+    if (const Objections objection = CheckTeamOptions(info))
+        return objection;
+    const bool teamsCount = forceTeamChecks || !(info.autoTeams || info.freeForAll || info.teamsByRace);
+    for (const GameInfo::PlayerSlot& slot : info.players)
+    {
+        if (const Objections objection = CheckSlot(info, slot, teamsCount))
+            return objection;
+    }
+    return CheckOpponents(info, teamsCount);
+}
+}
+
+bool GameInfo::Validate(bool forceTeamChecks, std::int32_t& reason, bool quiet) const
+{
+    const Objections objection = CheckSetup(*this, forceTeamChecks);
+    reason = objection ? objection->reason : Other;
+    if (objection && !quiet)
+        dbTimeStampedTracefAux("GAMEINFO -- %s", objection->text);
+    return !objection;
 }

@@ -127,6 +127,12 @@ private:
     Math::Vector3f& GetMoved();
     void MoveOnGround(float right, float forward);
     void Zoom(float notches);
+    void HandleWheel(const Plat::InputEvent& event);
+    bool HandleMove(const Plat::InputEvent& event, const CameraKeyHandler& keys);
+    bool HandleScrollKey(const Plat::InputEvent& event, CameraKeyHandler& keys);
+    bool HandleModeKey(const Plat::InputEvent& event, CameraKeyHandler& keys);
+    bool HandleSingleKey(const Plat::InputEvent& event, const CameraKeyHandler& keys);
+    int GetRestingMode() const;
     float GetPanScale(Value atDefault, Value atMinimum) const;
 
     void Follow(float seconds);

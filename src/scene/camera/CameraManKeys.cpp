@@ -79,41 +79,54 @@ bool CameraMan::HandleKey(const Plat::InputEvent& event, CameraKeyHandler& keys)
     {
         return false;
     }
-    if (event.type == InputEvent::Wheel)
+    switch (event.type)
     {
-        if (event.key == Plat::Key_WheelLeft || event.key == Plat::Key_WheelRight)
-        {
-            constexpr float turnPerNotch = 0.1f; // radians
-            SetOrbit(canRotate ? orbit + event.wheel * turnPerNotch : orbit);
-            return true;
-        }
+    case InputEvent::Wheel:
+        HandleWheel(event);
+        return true;
+    case InputEvent::Move:
+        return HandleMove(event, keys);
+    case InputEvent::Press:
+    case InputEvent::Release:
+        return HandleScrollKey(event, keys) || HandleModeKey(event, keys) || HandleSingleKey(event, keys);
+    default:
+        return false;
+    }
+}
+
+void CameraMan::HandleWheel(const Plat::InputEvent& event)
+{
+    constexpr float turnPerNotch = 0.1f; // radians
+    if (event.key == Plat::Key_WheelLeft || event.key == Plat::Key_WheelRight)
+    {
+        SetOrbit(canRotate ? orbit + event.wheel * turnPerNotch : orbit);
+    }
+    else
+    {
         Zoom(event.wheel);
+    }
+}
+
+bool CameraMan::HandleMove(const Plat::InputEvent& event, const CameraKeyHandler& keys)
+{
+    if (keys.mode == CameraKeyHandler::Turning)
+    {
+        constexpr float steps = 500; // of the tuned rates, for a way across the window
+        SetOrbit(canRotate ? orbit - event.x * steps * values[OrbitRateMouse] : orbit);
+        SetDeclination(canDeclinate ? declination - event.y * steps * values[DeclRateMouse] : declination);
         return true;
     }
-    if (event.type == InputEvent::Move)
+    if (keys.mode == CameraKeyHandler::Dragging)
     {
-        if (keys.mode == CameraKeyHandler::Turning)
-        {
-            constexpr float steps = 500; // of the tuned rates, for a way across the window
-            SetOrbit(canRotate ? orbit - event.x * steps * values[OrbitRateMouse] : orbit);
-            SetDeclination(canDeclinate ? declination - event.y * steps * values[DeclRateMouse]
-                                        : declination);
-            return true;
-        }
-        if (keys.mode == CameraKeyHandler::Dragging)
-        {
-            const float scale = GetPanScale(PanScaleMouseDefZ, PanScaleMouseMinZ) * distance;
-            MoveOnGround(-event.x * scale, event.y * scale);
-            return true;
-        }
-        return false;
+        const float scale = GetPanScale(PanScaleMouseDefZ, PanScaleMouseMinZ) * distance;
+        MoveOnGround(-event.x * scale, event.y * scale);
+        return true;
     }
-    if (event.type != InputEvent::Press && event.type != InputEvent::Release)
-    {
-        return false;
-    }
+    return false;
+}
 
-    const bool isPressed = event.type == InputEvent::Press;
+bool CameraMan::HandleScrollKey(const Plat::InputEvent& event, CameraKeyHandler& keys)
+{
     static constexpr std::pair<int, uint8_t> scrollActions[] = {{ScrollLeftAction, ScrollLeft},
                                                                 {ScrollRightAction, ScrollRight},
                                                                 {ScrollForwardAction, ScrollForward},
@@ -122,34 +135,48 @@ bool CameraMan::HandleKey(const Plat::InputEvent& event, CameraKeyHandler& keys)
     {
         if (IsBound(keys, action, event.key))
         {
+            const bool isPressed = event.type == Plat::InputEvent::Press;
             keys.scrollKeys = uint8_t(isPressed ? keys.scrollKeys | bit : keys.scrollKeys & ~bit);
             mScrollKeys = keys.scrollKeys;
             if (keys.mode == CameraKeyHandler::Idle || keys.mode == CameraKeyHandler::Scrolling)
             {
-                SetMouseMode(keys, mScrollKeys ? CameraKeyHandler::Scrolling : CameraKeyHandler::Idle);
+                SetMouseMode(keys, GetRestingMode());
             }
             return true;
         }
     }
+    return false;
+}
+
+/// Turns or drags while the key is held.
+bool CameraMan::HandleModeKey(const Plat::InputEvent& event, CameraKeyHandler& keys)
+{
     for (const auto& [action, mode] : {std::pair{TurnAction, CameraKeyHandler::Turning},
                                        std::pair{DragAction, CameraKeyHandler::Dragging}})
     {
         if (IsBound(keys, action, event.key))
         {
+            const bool isPressed = event.type == Plat::InputEvent::Press;
             if (isPressed != (keys.mode == mode))
             {
-                SetMouseMode(keys, isPressed     ? mode
-                                   : mScrollKeys ? CameraKeyHandler::Scrolling
-                                                 : CameraKeyHandler::Idle);
+                SetMouseMode(keys, isPressed ? mode : GetRestingMode());
             }
             return true;
         }
     }
-    if (IsBound(keys, ZoomInKey, event.key) || IsBound(keys, ZoomOutKey, event.key))
+    return false;
+}
+
+/// Keys that act once, when they are pressed.
+bool CameraMan::HandleSingleKey(const Plat::InputEvent& event, const CameraKeyHandler& keys)
+{
+    const bool isPressed = event.type == Plat::InputEvent::Press;
+    const bool zoomsIn = IsBound(keys, ZoomInKey, event.key);
+    if (zoomsIn || IsBound(keys, ZoomOutKey, event.key))
     {
         if (isPressed)
         {
-            Zoom(IsBound(keys, ZoomInKey, event.key) ? 1.0f : -1.0f);
+            Zoom(zoomsIn ? 1.0f : -1.0f);
         }
         return true;
     }
@@ -162,6 +189,12 @@ bool CameraMan::HandleKey(const Plat::InputEvent& event, CameraKeyHandler& keys)
         return true;
     }
     return false;
+}
+
+/// The mode while neither turning nor dragging.
+int CameraMan::GetRestingMode() const
+{
+    return mScrollKeys ? CameraKeyHandler::Scrolling : CameraKeyHandler::Idle;
 }
 
 /// Far away a notch moves more than near the ground.

@@ -197,6 +197,109 @@ void StartFonts()
     }
 }
 
+/// The language's text 280 says whether its input method editor is of use.
+void StartLocale()
+{
+    if (Localizer::CompareEqual(Localizer::GetString(280), u"disable"))
+    {
+        Plat::Input::DisableIME();
+    }
+}
+
+void StartProfiles(AppProfileObserver& observer)
+{
+    PlayerProfileMan::Create();
+    PlayerProfileMan::Get()->AddObserver(&observer);
+}
+
+void StopProfiles(AppProfileObserver& observer)
+{
+    PlayerProfileMan::Get()->RemoveObserver(&observer);
+    PlayerProfileMan::Destroy();
+}
+
+bool StartModels()
+{
+    if (!StartupSteps::Check(ra::Init::Setup("Data:"), "ra::Init::Setup( \"Data:\" )"))
+    {
+        return false;
+    }
+    CreateRenderConfigCallback();
+    return true;
+}
+
+void StopModels()
+{
+    DestroyRenderConfigCallback();
+    ra::Init::Shutdown();
+}
+
+bool StartScreens(RenderProxy* renderer, UI::ScreenManager::InputFn onInput)
+{
+    if (!StartupSteps::Check(UI::ScreenManager::i()->Initialize(renderer, "DATA:Art\\UI\\", false),
+                             "UI::ScreenManager::Initialize( m_pRender, \"DATA:Art\\UI\\\", false )"))
+    {
+        return false;
+    }
+    UI::ScreenManager::i()->BindInput(appInput, std::move(onInput), 1);
+    return true;
+}
+
+void StopScreens()
+{
+    UI::ScreenManager::i()->UnbindInput(appInput);
+    UI::ScreenManager::i()->Flush();
+    UI::ScreenManager::i()->Shutdown();
+}
+
+class DebugDrawing
+{
+public:
+    void Start()
+    {
+        mRenderer = std::make_unique<DebugRenderProxyImp>();
+        DebugRender::Register(mRenderer.get());
+    }
+
+    void Stop()
+    {
+        DebugRender::Unregister(mRenderer.get());
+        mRenderer.reset();
+    }
+
+private:
+    std::unique_ptr<DebugRenderProxyImp> mRenderer;
+};
+
+bool StartCursors()
+{
+    return StartupSteps::Check(Cursor::Setup(Cursor::MODE_Platform),
+                               "Cursor::Setup( Cursor::MODE_Platform )");
+}
+
+bool StartEffects()
+{
+    if (!StartupSteps::Check(FXManager::Initialize(),
+                             "FXManager::Initialize( \"Data:ART\\FX\\\", false, bFXLogging, NULL )"))
+    {
+        return false;
+    }
+    FXManager::Instance()->SetSpawningEnabled(!Plat::Options::Exist("nofx"));
+    return true;
+}
+
+void StartStatGraph(GameAppData& data)
+{
+    data.statGraphRenderer = std::make_unique<StatGraphRenderer>();
+    data.statGraphFile.reset(StatgraphFile::Create());
+    StatGraph::Register(data.statGraphRenderer.get());
+}
+
+bool StartMovies()
+{
+    return StartupSteps::Check(ra::MovieManager::Initialize(), "ra::MovieManager::Initialize()");
+}
+
 bool StartConsole(Console::ShownFunction onShown)
 {
     ConfigFile& config = AppConfigFiles::Get()->application;
@@ -250,119 +353,47 @@ void StartupSteps::RegisterDevices(GameApp& app)
 {
     GameAppData& data = *app.mData;
     InitList::Manager& list = data.loadDevicesInit;
+    const auto lua = std::make_shared<GlobalLuaState>(data.devMode);
+    const auto graphics = std::make_shared<GraphicsStart>(data.renderUi, data.renderWorld);
+    const auto debugDrawing = std::make_shared<DebugDrawing>();
+    AppProfileObserver& observer = data.profileObserver;
+    const auto onInput = [&app](const Plat::InputEvent& event, bool taken) {
+        return app.OnInput(event, taken);
+    };
+    const auto onConsoleShown = [&app](bool isShown) { app.OnConsoleShown(isShown); };
+    const auto stopStatGraph = [&app, &data] {
+        StatGraph::Unregister(data.statGraphRenderer.get());
+        app.SetStatGraphFileOutput(false);
+        data.statGraphRenderer.reset();
+        data.statGraphFile.reset();
+    };
 
-    Add(
-        list, "ModManager", [&data] { return StartMod(data.devMode); }, StopMod);
+    // clang-format off
+    Add(list, "ModManager", [&data] { return StartMod(data.devMode); }, StopMod);
     Add(list, "Resource Tags", NoLoad, NoUnload);
-    Add(list, "Warnings", EntryLoadVoid([&data] { AppLogFiles::Create(data.devMode); }),
-        AppLogFiles::Destroy);
-    Add(list, "Locale System", EntryLoadVoid([] {
-            if (Localizer::CompareEqual(Localizer::GetString(280), u"disable"))
-            {
-                Plat::Input::DisableIME();
-            }
-        }),
-        NoUnload);
+    Add(list, "Warnings", EntryLoadVoid([&data] { AppLogFiles::Create(data.devMode); }), AppLogFiles::Destroy);
+    Add(list, "Locale System", EntryLoadVoid(StartLocale), NoUnload);
     Add(list, "Unique Check", IsOnlyInstance, NoUnload);
     Add(list, "Parental Control", IsAllowedByParents, NoUnload);
     Add(list, "NetworkGlobal", EntryLoadVoid(FeatureNetwork::Start), FeatureNetwork::Stop);
-
-    const auto lua = std::make_shared<GlobalLuaState>(data.devMode);
     Add(list, "App Lua", EntryLoadVoid([=] { lua->Start(); }), GlobalLuaState::Stop);
     Add(list, "Lua Tools", EntryLoadVoid(StartWatcher), StopWatcher);
-    Add(list, "Profile Manager", EntryLoadVoid([&data] {
-            PlayerProfileMan::Create();
-            PlayerProfileMan::Get()->AddObserver(&data.profileObserver);
-        }),
-        [&data] {
-            PlayerProfileMan::Get()->RemoveObserver(&data.profileObserver);
-            PlayerProfileMan::Destroy();
-        });
+    Add(list, "Profile Manager", EntryLoadVoid([&observer] { StartProfiles(observer); }),
+        [&observer] { StopProfiles(observer); });
     Add(list, "System Tests", HasEnoughMemory, NoUnload);
     Add(list, "Command DB", StartCommands, StopCommands);
-
-    const auto graphics = std::make_shared<GraphicsStart>(data.renderUi, data.renderWorld);
-    Add(
-        list, "Graphics", [=] { return graphics->Load(); }, [=] { graphics->Unload(); });
+    Add(list, "Graphics", [=] { return graphics->Load(); }, [=] { graphics->Unload(); });
     Add(list, "LiveNetwork", NoLoad, NoUnload);
-    Add(
-        list, "Render Anim",
-        [] {
-            if (!Check(ra::Init::Setup("Data:"), "ra::Init::Setup( \"Data:\" )"))
-            {
-                return false;
-            }
-            CreateRenderConfigCallback();
-            return true;
-        },
-        [] {
-            DestroyRenderConfigCallback();
-            ra::Init::Shutdown();
-        });
+    Add(list, "Render Anim", StartModels, StopModels);
     Add(list, "Inventory", EntryLoadVoid([] { Inv::Setup(true); }), Inv::Shutdown);
-    Add(
-        list, "UI System",
-        [&app, &data] {
-            if (!Check(UI::ScreenManager::i()->Initialize(data.renderProxy.get(), "DATA:Art\\UI\\", false),
-                       "UI::ScreenManager::Initialize( m_pRender, \"DATA:Art\\UI\\\", false )"))
-            {
-                return false;
-            }
-            UI::ScreenManager::i()->BindInput(
-                appInput,
-                [&app](const Plat::InputEvent& event, bool taken) { return app.OnInput(event, taken); }, 1);
-            return true;
-        },
-        [&data] {
-            UI::ScreenManager::i()->UnbindInput(appInput);
-            UI::ScreenManager::i()->Flush();
-            UI::ScreenManager::i()->Shutdown();
-        });
-
-    const auto debugDrawing = std::make_shared<std::unique_ptr<DebugRenderProxyImp>>();
-    Add(list, "Debug Render", EntryLoadVoid([=] {
-            *debugDrawing = std::make_unique<DebugRenderProxyImp>();
-            DebugRender::Register(debugDrawing->get());
-        }),
-        [=] {
-            DebugRender::Unregister(debugDrawing->get());
-            debugDrawing->reset();
-        });
+    Add(list, "UI System", [=, &data] { return StartScreens(data.renderProxy.get(), onInput); }, StopScreens);
+    Add(list, "Debug Render", EntryLoadVoid([=] { debugDrawing->Start(); }), [=] { debugDrawing->Stop(); });
     Add(list, "Fonts", EntryLoadVoid(StartFonts), FontDB::Destroy);
-    Add(
-        list, "Cursor",
-        [] { return Check(Cursor::Setup(Cursor::MODE_Platform), "Cursor::Setup( Cursor::MODE_Platform )"); },
-        CursorManager::Shutdown);
-    Add(
-        list, "Special FX",
-        [] {
-            if (!Check(FXManager::Initialize(),
-                       "FXManager::Initialize( \"Data:ART\\FX\\\", false, bFXLogging, NULL )"))
-            {
-                return false;
-            }
-            FXManager::Instance()->SetSpawningEnabled(!Plat::Options::Exist("nofx"));
-            return true;
-        },
-        FXManager::ShutDown);
+    Add(list, "Cursor", StartCursors, CursorManager::Shutdown);
+    Add(list, "Special FX", StartEffects, FXManager::ShutDown);
     Add(list, "IME Input", ImeDrawing::Load, ImeDrawing::Unload);
-    Add(list, "Statgraph", EntryLoadVoid([&data] {
-            data.statGraphRenderer = std::make_unique<StatGraphRenderer>();
-            data.statGraphFile.reset(StatgraphFile::Create());
-            StatGraph::Register(data.statGraphRenderer.get());
-        }),
-        [&app, &data] {
-            StatGraph::Unregister(data.statGraphRenderer.get());
-            app.SetStatGraphFileOutput(false);
-            data.statGraphRenderer.reset();
-            data.statGraphFile.reset();
-        });
-    Add(
-        list, "Debug Console",
-        [&app] { return StartConsole([&app](bool isShown) { app.OnConsoleShown(isShown); }); },
-        Console::Destroy);
-    Add(
-        list, "Movie Manager",
-        [] { return Check(ra::MovieManager::Initialize(), "ra::MovieManager::Initialize()"); },
-        ra::MovieManager::Shutdown);
+    Add(list, "Statgraph", EntryLoadVoid([&data] { StartStatGraph(data); }), stopStatGraph);
+    Add(list, "Debug Console", [=] { return StartConsole(onConsoleShown); }, Console::Destroy);
+    Add(list, "Movie Manager", StartMovies, ra::MovieManager::Shutdown);
+    // clang-format on
 }

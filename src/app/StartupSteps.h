@@ -21,6 +21,9 @@ public:
     /// The player's settings and Local.ini; also the last thing that a run does with them.
     static void SaveSettings();
 
+    /// Passes the result on, and traces a failure.
+    static bool Check(bool succeeded, const char* what);
+
 private:
     static void RegisterGlobal(GameApp& app);
     static void RegisterDevices(GameApp& app);
@@ -36,7 +39,4 @@ private:
 
     static bool StartCommands();
     static void StopCommands();
-
-    /// Passes the result on, and traces a failure.
-    static bool Check(bool succeeded, const char* what);
 };

@@ -204,11 +204,10 @@ GraphicsSetup::Machine GraphicsSetup::Machine::Measure()
     return machine;
 }
 
-const sp::DeviceInfo* GraphicsSetup::ChooseDevice(GraphicsSettings& out,
-                                                  const std::vector<sp::DeviceInfo>& devices,
-                                                  const Machine& machine)
+/// The first that isn't marked as a makeshift, else the first.
+static const sp::DeviceInfo* FindBestDevice(const std::vector<sp::DeviceInfo>& devices)
 {
-    const sp::DeviceInfo* device = nullptr;
+    const sp::DeviceInfo* makeshift = nullptr;
     for (const sp::DeviceInfo& candidate : devices)
     {
         if (candidate.deviceClass == nullDeviceClass)
@@ -217,11 +216,18 @@ const sp::DeviceInfo* GraphicsSetup::ChooseDevice(GraphicsSettings& out,
         }
         if (candidate.GetCapability("NonPreferredDevice", 0) != 1)
         {
-            device = &candidate;
-            break;
+            return &candidate;
         }
-        device = device ? device : &candidate;
+        makeshift = makeshift ? makeshift : &candidate;
     }
+    return makeshift;
+}
+
+const sp::DeviceInfo* GraphicsSetup::ChooseDevice(GraphicsSettings& out,
+                                                  const std::vector<sp::DeviceInfo>& devices,
+                                                  const Machine& machine)
+{
+    const sp::DeviceInfo* device = FindBestDevice(devices);
     if (!device)
     {
         return nullptr;

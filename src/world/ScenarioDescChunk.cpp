@@ -62,6 +62,33 @@ std::string ReadPath(Chunky& in)
     RequireDataPath(path);
     return path.empty() ? path : path + ".sgb";
 }
+
+/// Who may play there, and what the setup and the end of a match show.
+void ReadRules(Chunky& in, ScenarioDesc& scenario)
+{
+    const uint32_t teams = in.ReadU32();
+    if (teams > 0)
+    {
+        ReadList(in, scenario.alliesSlots);
+    }
+    if (teams > 1)
+    {
+        ReadList(in, scenario.axisSlots);
+    }
+    scenario.hasFixedStartingLocations = in.ReadBool();
+    scenario.areHumansLockedToSameTeam = in.ReadBool();
+    scenario.areAlliesTreatedAsHumans = in.ReadBool();
+    scenario.areAIPartnersDisallowed = in.ReadBool();
+    scenario.operationMapType = in.ReadU32();
+    scenario.isIgnoringArmyEnhancements = in.ReadBool();
+    scenario.isShowingDescriptionOnLoad = in.ReadBool();
+    scenario.isHidingPlayerInfoOnLoad = in.ReadBool();
+    scenario.areAIChangesDisallowed = in.ReadBool();
+    ReadList(in, scenario.hiddenScoreTabs);
+    ReadList(in, scenario.hiddenScoreColumns);
+    scenario.playerDropBehavior = in.ReadI32();
+    scenario.canSwitchPlayersDuringPlayback = in.ReadBool();
+}
 }
 
 void WorldManager::WriteScenarioDesc(ScenarioDesc scenario, Chunky& out) const
@@ -174,28 +201,7 @@ void WorldManager::ReadScenarioDesc(Chunky& in, ScenarioDesc& out) const
     }
     if (version > 2003)
     {
-        const uint32_t teams = in.ReadU32();
-        if (teams > 0)
-        {
-            ReadList(in, scenario.alliesSlots);
-        }
-        if (teams > 1)
-        {
-            ReadList(in, scenario.axisSlots);
-        }
-        scenario.hasFixedStartingLocations = in.ReadBool();
-        scenario.areHumansLockedToSameTeam = in.ReadBool();
-        scenario.areAlliesTreatedAsHumans = in.ReadBool();
-        scenario.areAIPartnersDisallowed = in.ReadBool();
-        scenario.operationMapType = in.ReadU32();
-        scenario.isIgnoringArmyEnhancements = in.ReadBool();
-        scenario.isShowingDescriptionOnLoad = in.ReadBool();
-        scenario.isHidingPlayerInfoOnLoad = in.ReadBool();
-        scenario.areAIChangesDisallowed = in.ReadBool();
-        ReadList(in, scenario.hiddenScoreTabs);
-        ReadList(in, scenario.hiddenScoreColumns);
-        scenario.playerDropBehavior = in.ReadI32();
-        scenario.canSwitchPlayersDuringPlayback = in.ReadBool();
+        ReadRules(in, scenario);
     }
     in.PopChunk();
     out = std::move(scenario);

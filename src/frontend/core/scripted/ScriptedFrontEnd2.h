@@ -101,6 +101,7 @@ private:
     void RegisterPlayerFunctions();
     void RegisterPlayerQueries();
     void RegisterNetworkFunctions();
+    void RegisterAccountFunctions();
     void RegisterProgramFunctions();
 
     /// An error inside a function is traced with the function's name; Lua adds file and line.

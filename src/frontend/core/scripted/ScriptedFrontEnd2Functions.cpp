@@ -51,6 +51,7 @@ void ScriptedFrontEnd2::RegisterLuaFunctions()
     RegisterPlayerFunctions();
     RegisterPlayerQueries();
     RegisterNetworkFunctions();
+    RegisterAccountFunctions();
     RegisterProgramFunctions();
 }
 
@@ -633,9 +634,6 @@ ScriptedLobby& ScriptedFrontEnd2::EnterNetwork()
 
 void ScriptedFrontEnd2::RegisterNetworkFunctions()
 {
-    static constexpr const char* noAccounts =
-        "SFE -- Online Testing Failure: AccountManagementHandler not initialized";
-
     Bind("SetGameJoin", [this](const char* session, int wait) {
         if (!*session)
         {
@@ -693,8 +691,15 @@ void ScriptedFrontEnd2::RegisterNetworkFunctions()
             mLobby->ChooseSeat(race, std::uint8_t(team));
         }
     });
+}
 
+/// Scripts play without an account: these say so.
+void ScriptedFrontEnd2::RegisterAccountFunctions()
+{
+    static constexpr const char* noAccounts =
+        "SFE -- Online Testing Failure: AccountManagementHandler not initialized";
     using Text = const char*;
+
     Bind("Login", [this](Text, Text) {
         RequireBefore();
         return false;

@@ -258,16 +258,9 @@ void GameSetupForm::OnChatEvent(const Net::ChatEvent& event)
 
 void GameSetupForm::SendChat()
 {
-    const std::u16string typed = mChatEntry.GetText(), line = TrimSpaces(typed);
-    mChatEntry.SetText({});
-    if (line.empty() || !OnlineChatHandler::AdmitLine(typed, mChatHistory))
+    const std::u16string line = TrimSpaces(OnlineChatHandler::TakeLine(mChatEntry, mChatHistory));
+    if (line.empty())
     {
-        return;
-    }
-    if (OnlineChatHandler::IsChatCommand(line))
-    {
-        OnlineChatHandler::RunCommand(line, mChatHistory);
-        mChatEntry.StartCapturing();
         return;
     }
     const bool isForTeam = mTalkToTeam.IsChecked();

@@ -355,6 +355,23 @@ void RunCommand(std::u16string_view line, ChatHistoryPanel& history)
     }
 }
 
+std::u16string TakeLine(UI::EditText& entry, ChatHistoryPanel& history)
+{
+    const std::u16string typed = entry.GetText(), line = TrimSpaces(typed);
+    entry.SetText({});
+    if (line.empty() || !AdmitLine(typed, history))
+    {
+        return {};
+    }
+    if (IsChatCommand(line))
+    {
+        RunCommand(line, history);
+        entry.StartCapturing();
+        return {};
+    }
+    return typed;
+}
+
 std::u16string RunCommandInMatch(std::u16string_view line)
 {
     std::u16string output;

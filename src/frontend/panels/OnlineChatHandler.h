@@ -8,6 +8,11 @@
 
 class ChatHistoryPanel;
 
+namespace UI
+{
+class EditText;
+}
+
 /// What every field for chat does with a line before it leaves the machine: the brake on floods, and the
 /// commands that begin with a slash. There is one memory for the whole program. Main thread.
 namespace OnlineChatHandler
@@ -33,6 +38,9 @@ void GetCommandWords(std::vector<std::u16string>& words);
 // The two steps of sending a line in the menus. Their messages to the player go into the history.
 bool AdmitLine(std::u16string_view line, ChatHistoryPanel& history);
 void RunCommand(std::u16string_view line, ChatHistoryPanel& history);
+
+/// Both of them, for a line that leaves its field in any case. Returns what is to be sent, or an empty text.
+std::u16string TakeLine(UI::EditText& entry, ChatHistoryPanel& history);
 
 /// For the chat of a match. Returns the message to the player, or an empty text.
 std::u16string RunCommandInMatch(std::u16string_view line);

@@ -464,19 +464,11 @@ void AutoMatchForm::CheckPartyPings()
 void AutoMatchForm::OnSendChat()
 {
     dbTimeStampedTracefAux("AutoMatchForm::OnSendChat");
-    const std::u16string typed = mChatEntry.GetText(), line = TrimSpaces(typed);
-    mChatEntry.SetText({});
-    if (line.empty() || !OnlineChatHandler::AdmitLine(typed, mChatHistory))
+    const std::u16string line = OnlineChatHandler::TakeLine(mChatEntry, mChatHistory);
+    if (!line.empty())
     {
-        return;
+        GetAutomatch().SendTeamText(line);
     }
-    if (OnlineChatHandler::IsChatCommand(line))
-    {
-        OnlineChatHandler::RunCommand(line, mChatHistory);
-        mChatEntry.StartCapturing();
-        return;
-    }
-    GetAutomatch().SendTeamText(typed);
 }
 
 void AutoMatchForm::OnChatEvent(const Net::ChatEvent& event)

@@ -8,7 +8,28 @@
 #include "frontend/Menus.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
+#include "frontend/setup/Lobby.h"
 #include "kits/panel/ScreenManager.h"
+
+/// Starts the program and lets it load until its menus stand.
+inline bool StartMenus(RunningApp& run)
+{
+    constexpr int mostFrames = 500, framesToSettle = 50;
+    run.app->SetFrontEnds(CreateMenusFactory(), nullptr);
+    if (!run.Start())
+    {
+        return false;
+    }
+    for (int i = 0; i < mostFrames && !Lobby::GetModSetup(); ++i)
+    {
+        run.RunFrame();
+    }
+    for (int i = 0; i < framesToSettle; ++i)
+    {
+        run.RunFrame();
+    }
+    return Lobby::GetModSetup() != nullptr;
+}
 
 /// The program with its real menus, and with a user who starts it for the first time.
 class MenusRun

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tests/app/RunningApp.h"
+#include "tests/frontend/core/MenusRun.h"
 #include "tests/net/Lan.h"
 
 #include "app/StatsReports.h"
@@ -23,16 +23,7 @@ protected:
 
     void SetUp() override
     {
-        run.app->SetFrontEnds(CreateMenusFactory(), nullptr);
-        ASSERT_TRUE(run.Start());
-        for (int i = 0; i < 500 && !Lobby::GetModSetup(); ++i)
-        {
-            run.RunFrame();
-        }
-        for (int i = 0; i < 50; ++i)
-        {
-            run.RunFrame();
-        }
+        ASSERT_TRUE(StartMenus(run));
 
         Net::NetworkManager::Destroy();
         StartNetwork();

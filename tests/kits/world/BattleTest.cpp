@@ -3,44 +3,35 @@
 #include "TestGround.h"
 #include "TestMatch.h"
 #include "kits/fault/TestLog.h"
+#include "tests/world/FollowingAnimator.h"
 
 using namespace TestMatch;
 
 namespace
 {
 /// A picture that remembers what it was told.
-struct Picture : EntityAnimator
+struct Picture : FollowingAnimator
 {
     int moves = 0, events = 0;
-    void SetVisible(bool) override {}
-    bool IsVisible() const override { return true; }
-    void SetVisualSaved(bool) override {}
-    const char* GetVisualName() const override { return ""; }
-    void SetMotionScale(float) override {}
-    void Reserved() override {}
-    void SetTransform(const Math::Matrix43f*, bool, float) override { ++moves; }
-    bool GetTransform(Math::Matrix43f&) const override { return false; }
+
+    using FollowingAnimator::FollowingAnimator;
+    void SetTransform(const Math::Matrix43f* transform, bool isSmooth, float share) override
+    {
+        ++moves;
+        FollowingAnimator::SetTransform(transform, isSmooth, share);
+    }
     void SetEvent(dca::Key) override { ++events; }
-    void SetState(dca::Key, dca::Key, float) override {}
-    void SetVariable(dca::Key, float, bool) override {}
-    void SetUpdatesEnabled(bool) override {}
-    int StartAction(dca::Key, uint8_t, float, const Math::Matrix43f*, bool) override { return 0; }
-    void StopAction(int) override {}
-    void SetActionParameter(dca::Key, dca::Key) override {}
-    void SetTargetVisual(dca::Key, EntityAnimator*) override {}
-    void SetTargetTransform(dca::Key, const Math::Matrix43f*) override {}
-    void SetMaterial(int) override {}
 };
 
 struct Pictures : AnimatorFactoryInterface
 {
     int alive = 0, released = 0;
     std::vector<std::string> names;
-    EntityAnimator* CreateAnimator(const char* name, const Math::Matrix43f&, int) override
+    EntityAnimator* CreateAnimator(const char* name, const Math::Matrix43f& transform, int) override
     {
         ++alive;
         names.push_back(name);
-        return new Picture;
+        return new Picture(name, transform);
     }
     EntityAnimator* CloneAnimator(EntityAnimator*) override { return nullptr; }
     EntityAnimator* LoadAnimator(Chunky&, const char* name, const Math::Matrix43f* at) override

@@ -29,16 +29,7 @@ class AutoMatchTest : public testing::Test
 protected:
     void SetUp() override
     {
-        run.app->SetFrontEnds(CreateMenusFactory(), nullptr);
-        ASSERT_TRUE(run.Start());
-        for (int i = 0; i < 500 && !Lobby::GetModSetup(); ++i)
-        {
-            run.RunFrame();
-        }
-        for (int i = 0; i < 50; ++i)
-        {
-            run.RunFrame();
-        }
+        ASSERT_TRUE(StartMenus(run));
         GetMenus().ResetForms();
 
         Net::NetworkManager::Destroy();

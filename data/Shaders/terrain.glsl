@@ -56,9 +56,11 @@ vec4 vertex()
 #ifdef SHADER_terrainbasemesh
     uv = diffuseOffsetScale.xy + diffuseOffsetScale.zw * uv;
 #if defined(OVERLAY_ON)
-    // towards the eye, so that it stays where it is on the screen
+    // Only the depth is that of a place nearer to the eye: a triangle that really moved would bend its picture.
     vec3 way = normalize(transpose(mat3(worldToView)) * (worldToView * vec4(place, 1.0)).xyz);
-    return project(vec4(place - way * min(overlayLift / max(abs(way.y), 0.3), 8.0), 1.0));
+    vec4 lifted = project(vec4(place - way * min(overlayLift / max(abs(way.y), 0.3), 8.0), 1.0));
+    vec4 seen = project(vec4(place, 1.0));
+    return vec4(seen.xy, lifted.z / lifted.w * seen.w, seen.w);
 #elif defined(SHELLS)
     layer = (texCoord6.x + 1.0) / shellCount;
     place.y += shellOffset * (texCoord6.x + 1.0);

@@ -26,7 +26,7 @@ void MapPanel::Open(const HudContext& context, GameMapInterface* map)
     mWidget = std::make_unique<UI::CustomWidget>(Hud::ScreenName, mName);
     mWidget->BindInput([this](UI::CustomWidget*, const Plat::InputEvent& event) { return OnMouse(event); });
     mWidget->BindDraw([this](UI::CustomWidget*, RenderProxy& proxy) {
-        Draw();
+        Draw(proxy);
         DrawBorder(proxy);
     });
     const FogGrid cells = mHud.GetSight().GetCells();
@@ -125,14 +125,14 @@ bool MapPanel::OnMouse(const Plat::InputEvent& event)
 
 // Picture ---------------------------------------------------------------------------------------------------
 
-void MapPanel::Draw()
+void MapPanel::Draw(RenderProxy& proxy)
 {
     ShowFog();
     mMap->ClearPoints();
     mMap->ClearCircles();
     mMap->ClearSprites();
     mMap->ClearTexts();
-    MarkForces();
+    MarkForces(proxy);
     MarkAlerts();
     mMap->Render();
 }
@@ -161,7 +161,7 @@ void MapPanel::ShowFog()
     mMap->UpdateLayerTextures();
 }
 
-void MapPanel::MarkForces()
+void MapPanel::MarkForces(RenderProxy& proxy)
 {
     const World* world = World::Current();
     if (!world)
@@ -178,21 +178,31 @@ void MapPanel::MarkForces()
                                  aside{-mHalfPoint * size, 0, mHalfPoint * size};
             mMap->AddPoint(middle + aside, mHud.GetSideColour(entity->GetOwner()), size * mMarkSize);
             if (mIsLarge && entity->GetController() && entity->GetController()->Get<ProducerExt>())
-                NameCamp(*entity);
+                NameCamp(*entity, proxy);
         }
     }
 }
 
-/// There is room for a picture and the player's name.
-void MapPanel::NameCamp(const Entity& headquarters)
+/// There is room for a picture and, below its middle, the player's name. Near the border of the map the name
+/// moves inwards.
+void MapPanel::NameCamp(const Entity& headquarters, RenderProxy& proxy)
 {
     constexpr float height = 0.034f,
                     pixels = 64 * 1.414f; // of the window; of the icons, as sprites show them
     const auto* info = headquarters.GetBlueprint()->FindBag<EntityExtInfo>();
     const float scale = height * float(Plat::Window::GetHeight()) / pixels;
-    mMap->AddSprite(headquarters.GetPosition(), ("Data:Art/UI/" + info->icon).c_str(), scale, 0, 0xFFFFFFFF);
-    mMap->AddText(headquarters.GetOwner()->GetName().c_str(),
-                  headquarters.GetPosition() + Math::Vector3f{-8, 0, -9}, 0xFFFFFFFF);
+    const Math::Vector3f camp = headquarters.GetPosition();
+    mMap->AddSprite(camp, ("Data:Art/UI/" + info->icon).c_str(), scale, 0, 0xFFFFFFFF);
+
+    const auto& name = headquarters.GetOwner()->GetName();
+    UITextStyle style{};
+    style.typeface = proxy.GetTypeface("Trebuchet MS Regular 16"); // the map's own
+    const MathPrim::Rect2f rect = GetRect();
+    const float mapWidth = float(World::Current()->GetTerrain()->GetMapSizeX());
+    const float width = proxy.MeasureTextLine(style, name, 1).x * mapWidth / (rect.xmax - rect.xmin);
+    const float border = mapWidth / 2 - 2;
+    const float left = std::clamp(camp.x - width / 2, -border, std::max(border - width, -border));
+    mMap->AddText(name.c_str(), {left, camp.y, camp.z - 9}, 0xFFFFFFFF);
 }
 
 void MapPanel::MarkPoint(const Entity& point)

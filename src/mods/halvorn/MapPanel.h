@@ -36,11 +36,11 @@ private:
     Math::Vector3f GetFocus() override;
 
     bool OnMouse(const Plat::InputEvent& event);
-    void Draw();
+    void Draw(RenderProxy& proxy);
     void DrawBorder(RenderProxy& proxy) const;
     void ShowFog();
-    void MarkForces();
-    void NameCamp(const Entity& headquarters);
+    void MarkForces(RenderProxy& proxy);
+    void NameCamp(const Entity& headquarters, RenderProxy& proxy);
     void MarkPoint(const Entity& point);
     void MarkAlerts();
     Math::Vector3f GetPlace(const Plat::InputEvent& event) const;

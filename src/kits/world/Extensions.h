@@ -107,6 +107,7 @@ public:
     bool Produce(Entity&, uint32_t index);
     bool Cancel(Entity&, uint32_t place); ///< gives the cost back
     void SetRallyPoint(Math::Vector2f);
+    const Math::Vector2f* GetRallyPoint() const { return mHasRallyPoint ? &mRallyPoint : nullptr; }
 
     const std::vector<uint8_t>& GetQueue() const { return mQueue; } ///< indices into the bag's squads
     float GetProgress() const;                                      ///< of the first in the queue, 0 to 1

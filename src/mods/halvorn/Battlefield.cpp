@@ -381,11 +381,19 @@ void Battlefield::MarkSelection(SimVisInterface& view) const
         MarkRing(view, mark.place, 2.2f * (1 - mark.age / OrderMarkSeconds) + 0.2f, mark.colour);
 }
 
-/// Where the selected squads were sent, as far as the player can know.
+/// Where the selected squads were sent, as far as the player can know, and where a building sends its new
+/// ones.
 void Battlefield::MarkPaths(SimVisInterface& view) const
 {
     for (const Entity* entity : mHud.GetSelectedEntities())
     {
+        const auto* producer =
+            entity->GetController() ? entity->GetController()->Get<ProducerExt>() : nullptr;
+        if (const Math::Vector2f* rally = producer ? producer->GetRallyPoint() : nullptr)
+        {
+            MarkDashes(view, Flat::Of(entity->GetPosition()), *rally);
+            MarkRing(view, {rally->x, 0, rally->y}, 0.8f, 0xC0A8F070);
+        }
         Squad* squad = entity->GetSquad();
         if (!squad || !squad->GetController() || squad->GetEntities().front() != entity)
             continue;

@@ -200,10 +200,6 @@ void MakePictures(Arguments)
     {
         parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(map), number++));
     }
-    // The lobby lists the first map a second time, as a quick battle.
-    MapRecipe quickBattle = MapRecipe::GetAll().front();
-    quickBattle.path = "Scenarios\\MP\\4p_SmokeTest";
-    parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(quickBattle), number));
     for (std::future<void>& part : parts)
     {
         part.get();

@@ -111,7 +111,7 @@ choose_profile() {
     picture profiles
     insist "screen 'FE_mm_01' opens" OstraOnlineProfileSelect SelectProfileButton
     picture menu
-    click FE_mm_01 bttn_multiplayer
+    leave_menu bttn_multiplayer
 }
 
 open_chat() {

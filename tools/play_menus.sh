@@ -26,7 +26,7 @@ connect() {
 }
 
 open_browser() {
-    click FE_mm_01 bttn_multiplayer
+    leave_menu bttn_multiplayer
     opens OnlineSelectGame
     dismiss_tip
 }
@@ -84,7 +84,7 @@ play_together() {
 play_alone() {
     start anna "${offline[@]}"
     greets_with FE_mm_01
-    click FE_mm_01 bttn_skirmish
+    leave_menu bttn_skirmish
     expect "as its host"
     dismiss_tip
     insist "Starting game" OnlineGameSetup StartButton

@@ -71,8 +71,7 @@ greets_with() {
 }
 
 quit() {
-    click FE_mm_01 bttn_quit
-    opens QuitPromptDialog
+    insist "screen 'QuitPromptDialog' opens" FE_mm_01 bttn_quit
     click QuitPromptDialog btn_exit
     expect "GameApp::Quit"
     wait "${program[$who]}" || fail "$who has quit with exit code $?"
@@ -131,6 +130,9 @@ insist() {
     done
     fail "$who has clicked $3 in vain"
 }
+
+# By one of the main menu's buttons, which may be enabled a frame or two after it opens.
+leave_menu() { insist "screen 'FE_mm_01' closes" FE_mm_01 "$1"; }
 
 dismiss_tip() {
     opens ScreenTipPopup

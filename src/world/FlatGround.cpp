@@ -66,8 +66,9 @@ bool FlatGround::TraceRay(const Math::Vector3f& from, const Math::Vector3f& dire
     {
         return false;
     }
+    const float reachSquared = maxDistSq > 0 ? maxDistSq : FLT_MAX; // 0: as far as it takes
     const Math::Vector3f way = direction * (from.y / -direction.y);
-    if (!(Math::LengthSquared(way) <= maxDistSq))
+    if (!(Math::LengthSquared(way) <= reachSquared))
     {
         return false;
     }

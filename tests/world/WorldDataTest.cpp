@@ -282,6 +282,15 @@ TEST_F(WorldDataTest, OldGroundStaysUntilAllKnowTheNewOne)
     WorldScenery::Install(nullptr);
 }
 
+TEST(FlatGround, IsFoundByRaysWithinTheirReachOrWithoutALimit)
+{
+    const FlatGround ground(64, 64);
+    for (const auto& [reachSquared, type] : {std::pair(0.0f, 1u), {99.0f, 0u}, {101.0f, 1u}})
+    {
+        EXPECT_EQ(ground.TraceRayResult({0, 10, 0}, {0, -1, 0}, false, reachSquared).type, type);
+    }
+}
+
 TEST_F(WorldDataTest, FactoriesKeepIdsApart)
 {
     World& world = StartMatch();

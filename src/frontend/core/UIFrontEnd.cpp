@@ -119,6 +119,12 @@ bool UIFrontEnd::Begin(int startType, const void* data)
     Plat::Input::FlushCursorVisibility();
     Plat::Input::ShowCursor();
 
+    return RequestFirstStep(startType, data);
+}
+
+/// False for a start of an unknown kind.
+bool UIFrontEnd::RequestFirstStep(int startType, const void* data)
+{
     const bool skipsMovies = Plat::Options::Exist("nomovies") || Plat::Options::Exist("fastload");
     switch (startType)
     {

@@ -215,6 +215,7 @@ private:
     void InitForms();
     void DestroyForms();
 
+    bool RequestFirstStep(int startType, const void* data);
     void CarryOut(Request request);
     void PlayStartupMovieList();
     void StartMissionAfterMovie();

@@ -167,6 +167,18 @@ PhysicsVisual* OrphanManager::CloneWithoutBodies(PhysicsVisual& source, Animator
     return visual;
 }
 
+/// From now on the part shows them instead of the source. Without meshes of its own it is the whole model.
+static void MoveMeshes(PhysicsVisual& source, PhysicsVisual& part, const std::vector<std::string>& meshes)
+{
+    // Of a mesh that has levels of detail, the part goes on showing the one that fits rather than all at
+    // once.
+    const Selectors::PartMode shown =
+        ShowsAny(source.GetInstance(), meshes) ? Selectors::FollowSelectors : Selectors::ForceShown;
+    (meshes.empty() ? source : part).GetInstance().GetMeshSelectors().HideAllParts();
+    SetPartModes(source, meshes, Selectors::ForceHidden);
+    SetPartModes(part, meshes, shown);
+}
+
 bool OrphanManager::Orphan(PhysicsVisual& source, Animator& animator, const char* rigName, bool addsRig,
                            dca::Key event)
 {
@@ -221,16 +233,7 @@ bool OrphanManager::Orphan(PhysicsVisual& source, Animator& animator, const char
         own->RigAdd(rigKey, transform, false);
     }
 
-    // Of a mesh that has levels of detail, the part goes on showing the one that fits rather than all at
-    // once.
-    const Selectors::PartMode shown =
-        ShowsAny(source.GetInstance(), meshes) ? Selectors::FollowSelectors : Selectors::ForceShown;
-
-    // Without meshes of its own the part is the whole model.
-    (meshes.empty() ? source : *part).GetInstance().GetMeshSelectors().HideAllParts();
-    SetPartModes(source, meshes, Selectors::ForceHidden);
-    SetPartModes(*part, meshes, shown);
-
+    MoveMeshes(source, *part, meshes);
     mOrphans.push_back({part, 0, 0, ((mRandom.GetUnitInclusive() - 0.5f) * 0.5f + 1) * mLifetime});
     ++mMadeThisFrame;
     if (event != dca::Key::INVALID)

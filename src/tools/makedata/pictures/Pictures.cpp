@@ -127,30 +127,18 @@ void MakePointers()
 // Six of this size fit one page of the interface's textures. It has two, and halves all when they are full.
 constexpr int SceneWidth = 1008, SceneHeight = 568;
 
-/// For the lobby.
-void MakeMapCards(const Scenery& scenery, const std::string& path)
-{
-    Save(path + "_map_base.tga", scenery.DrawMap(256, false));
-    Save(path + "_map_slots.tga", scenery.DrawMap(256, true));
-}
-
 void MakeMapPictures(const MapRecipe& map, uint32_t number)
 {
     const Scenery scenery(map);
     const std::string path = std::string("Data:") + map.path;
-    MakeMapCards(scenery, path);
+    Save(path + "_map_base.tga", scenery.DrawMap(256, false));
+    Save(path + "_map_slots.tga", scenery.DrawMap(256, true));
     Save(path + "_map.dds", scenery.DrawMinimap(512));
 
     const KeyArt::Light* const day[] = {&KeyArt::Noon, &KeyArt::Dusk, &KeyArt::Dawn, &KeyArt::Evening};
     const KeyArt::Light& light = map.isNight ? KeyArt::Night : *day[number % std::size(day)];
     Save(path + "_mm_screenshot.tga", KeyArt(light, 672, 376, number + 1).Draw());
     Save(path + ".tga", KeyArt(light, SceneWidth, SceneHeight, number + 1).Draw()); // while it loads
-}
-
-/// "Quick Battle" shows the first map once more, under a name of its own.
-void MakeReferencePictures()
-{
-    MakeMapCards(Scenery(MapRecipe::GetAll().front()), "Data:Scenarios\\MP\\4p_SmokeTest");
 }
 
 /// Behind menus and loading screens.
@@ -191,7 +179,7 @@ void MakePictures(Arguments)
 {
     std::vector<std::future<void>> parts;
     for (const auto make : {MakeIcons, MakeChatIcons, MakeArmyPictures, MakePointers, MakeBackgrounds,
-                            MakeAmberBackgrounds, MakeOtherViews, MakeReferencePictures})
+                            MakeAmberBackgrounds, MakeOtherViews})
     {
         parts.push_back(std::async(std::launch::async, make));
     }

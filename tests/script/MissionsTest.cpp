@@ -2,6 +2,8 @@
 
 #include "MatchRun.h"
 
+#include "gamevis/MatchCamera.h"
+#include "kits/calc/Vector.h"
 #include "scene/weather/Atmosphere.h"
 #include "world/GEWorld.h"
 
@@ -134,6 +136,25 @@ TEST(Mission, TheVillageIsNotHeldFromAfar)
     run.Run("Vesk_DoString([[Mission_Spawn('tank', me, 'village')]])");
     run.Play(10 * World::FramesPerSecond);
     EXPECT_NEAR(GetNumber(run, "held"), 10, 1);
+}
+
+TEST(Mission, AfterTheLastCinematicThePlayerSeesHisOwnAndNotUnknownLand)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1"));
+    const PlayerManager& players = World::Current()->GetPlayerManager();
+    const std::vector<Entity*> camp = players.GetPlayerAt(1)->GetEntities();
+    for (Entity* entity : camp)
+    {
+        entity->Kill();
+    }
+    ASSERT_TRUE(run.PlayToTheEnd(60 * World::FramesPerSecond));
+    ASSERT_TRUE(run.GetMatch().GetEnd().won);
+
+    const Math::Vector3f target = MatchCamera::Get()->man.target;
+    EXPECT_TRUE(std::ranges::any_of(players.GetPlayerAt(0)->GetEntities(), [&](const Entity* entity) {
+        return Math::Length(entity->GetPosition() - target) < 30;
+    }));
 }
 
 TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)

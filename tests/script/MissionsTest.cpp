@@ -157,6 +157,18 @@ TEST(Mission, AfterTheLastCinematicThePlayerSeesHisOwnAndNotUnknownLand)
     }));
 }
 
+TEST(Mission, TroopsOnTheRoadMakeWayForTheColumnOfTheLastCinematic)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1"));
+    run.Run("Vesk_DoString([[Squad_Spawn(Mission_Blueprint(me, 'tank'), me, {38, 0, 24}) held = 300]])");
+    const Entity& tank = *World::Current()->GetPlayerManager().GetPlayerAt(0)->GetEntities().back();
+    const Math::Vector3f parked = tank.GetPosition();
+    ASSERT_TRUE(run.PlayToTheEnd(60 * World::FramesPerSecond));
+    EXPECT_GT(Math::Length(tank.GetPosition() - parked), 8);
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
 TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)
 {
     MatchRun run;

@@ -44,6 +44,7 @@ if [ -z "${HVN_LAN:-}" ]; then
     export HVN_LAN=ports
 fi
 [ $HVN_LAN = bridge ] || [ -z "${HVN_LINE:-}" ] || { echo "a bad network needs network namespaces"; exit 1; }
+[ -z "${HVN_LINE:-}" ] || [ -x "$build/src/tools/badswitch/badswitch" ] || { echo "build the target badswitch"; exit 1; }
 
 work=$(mktemp -d)
 machines=() programs=()

@@ -1,5 +1,7 @@
 // The demo's models as the tool has written them, driven as the game drives them.
+#include "dca/ActionDatabase.h"
 #include "dca/CommandDatabase.h"
+#include "dca/CommandGroup.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/vault/FilePath.h"
@@ -179,6 +181,41 @@ TEST_F(DemoModels, TanksAimRecoilRideOnTheirSpringsAndBurnOut)
         Play(Frame);
         EXPECT_EQ(GetShownParts(), (std::set<std::string>{"hull_wreck_lod1", "turret_wreck_lod1"}));
     }
+}
+
+TEST_F(DemoModels, TanksLeaveTheirTracksAtAnyFrameRate)
+{
+    struct Marks : dca::CommandFunction
+    {
+        explicit Marks(int& count) : count(count) {}
+        unsigned GetParameterCount() const override { return 0; }
+        const char* GetParameterName(unsigned) const override { return ""; }
+        void Execute(const dca::CommandParameters&, float, dca::Context*, dca::Data*) override { ++count; }
+        int& count;
+    };
+    int marks = 0;
+    dca::CommandGroup commands;
+    commands.Add("splat_orphan", std::make_unique<Marks>(marks));
+    dca::ActionDatabase::Setup("Data:art\\actions\\");
+    for (const char* name : {"tank", "tank_axis"})
+    {
+        for (const int framesASecond : {60, 7, 4, 2})
+        {
+            constexpr int seconds = 20, speed = 6;
+            constexpr float length = 4; // of a mark
+            Show(name);
+            Set("tread_right_velocity", speed);
+            marks = 0;
+            for (int i = 0; i < seconds * framesASecond; ++i)
+            {
+                mInstance->Update(1.0f / float(framesASecond));
+            }
+            EXPECT_GT(float(marks), 1.5f * seconds * speed / length) << name << " at " << framesASecond;
+        }
+    }
+    mInstance.reset();
+    dca::ActionDatabase::Destroy();
+    commands.Unregister();
 }
 
 TEST_F(DemoModels, RocksHaveLevelsThatTheGameHasMade)

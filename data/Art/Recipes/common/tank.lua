@@ -10,6 +10,10 @@ local function driving(action, grounds, condition)
 end
 local DRY = "InRain == False"
 
+-- In one cycle of the wheels. A picture that shows more than half a cycle later than the one before passes for a step
+-- back, and the marks on the ground would have gaps.
+local TURNS = 4
+
 local AT_REST = 0.418 -- of the variables wheel_*_travel: the spring's length less what the hull's weight takes
 
 local links = { fill { colour = 0x4A443E, shine = 0.7 }, grain { size = 0.05, vary = 0.25 }, edges(0.015, 0.5) }
@@ -114,7 +118,7 @@ function tank(t)
             running[#running + 1] = { shape, bone = name .. "_r", at = { TRACK_X * side[4], y, z }, scale = { side[4], 1, 1 } }
             name = name .. "_" .. side[1]
             bones[#bones + 1] = { name, parent = "hull", at = { TRACK_X * side[4], y, z } }
-            turned[name] = { turn = { 360, 0, 0 } }
+            turned[name] = { turn = { 360 * TURNS, 0, 0 } }
             return name
         end
         axle("front", gear.front[1], gear.front[2], idler)
@@ -137,12 +141,13 @@ function tank(t)
                 pose[name], pose[spring] = { move = { 0, lift, 0 } }, { move = { 0, lift, 0 } }
             end
         end
-        local speed, pitches = "tread_" .. side[3] .. "_velocity", math.floor(2 * math.pi * gear.radius / PITCH + 0.5)
+        local speed = "tread_" .. side[3] .. "_velocity"
+        local pitches = TURNS * math.floor(2 * math.pi * gear.radius / PITCH + 0.5)
         variables[speed] = { -12, 12 }
         animations["roll_" .. side[3]] = {
-            seconds = 1, stride = pitches * PITCH, even = true, rate = 8, keys = { { 0, {} }, { 1, turned } },
+            seconds = TURNS, stride = pitches * PITCH, even = true, rate = 8, keys = { { 0, {} }, { 1, turned } },
             slides = { ["track_" .. side[3]] = { 0, -pitches } },
-            events = side[3] == "right" and { { 0.5, "treads" } } or nil,
+            events = side[3] == "right" and each(TURNS, function(i) return { (i - 0.5) / TURNS, "treads" } end) or nil,
         }
         motions[#motions + 1] = { "roll_" .. side[3], added = true, pace = speed }
     end

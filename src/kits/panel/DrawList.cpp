@@ -449,7 +449,10 @@ void Painter::Item(Widget& w, int index, const Look& listLook, const Surrounding
                                : list.selected == index ? Style::Checked
                                : isOver                 ? Style::Over
                                                         : Style::Normal;
-    const Box box = Box{0, 0, item.box.Width(), item.box.Height()}.Moved(inside.offset);
+    // Beside its rows a list has room for the bar. What drops from a combo box is lit from edge to edge.
+    const bool isDropped = w.parent && KindBits(w.parent->kind) & KindBits(Kind::TextCombo, Kind::RowCombo);
+    const float width = item.row && !isDropped ? item.row->box.Width() : item.box.Width();
+    const Box box = Box{0, 0, width, item.box.Height()}.Moved(inside.offset);
     Look look = w.part ? Blend(*w.part, state) : Look{};
     if (w.part)
         Frame(box, *w.part, look, inside);

@@ -233,6 +233,30 @@ TEST_F(ScreensTest, BoxesAreDrawnTogetherAndStayBelowTheirTexts)
     ScreenManager::ResetForTest();
 }
 
+TEST_F(ScreensTest, ASelectedRowIsAsWideAsWhatStandsInIt)
+{
+    struct Recording : NullRenderProxy
+    {
+        std::map<uint32_t, float> rightEdges; // by colour
+        void DrawTriangle(RPTexture*, const UIPoint& a, const UIPoint& b, const UIPoint& c, uint32_t) override
+        {
+            float& edge = rightEdges[a.colour];
+            edge = std::max({edge, a.x, b.x, c.x});
+        }
+    } recording;
+    manager.Initialize(&recording, "DATA:Art\\UI\\", false);
+    Load("s",
+         "style('item', { checked = { fill = 0xFF0000FF } }) style('stripe', { fill = 0xFF00FF00 })"
+         " screen{ rows('l', {0,0, 1,1}){ item('Row', 0.1){ panel({0,0, 1,1}, { style='stripe' }) } } }");
+    CustomListBox list("s", "l");
+    list.AddItem("");
+    list.SelectItem(0);
+    manager.Draw(0);
+    ASSERT_TRUE(recording.rightEdges.contains(0xFF0000FF));
+    EXPECT_EQ(recording.rightEdges[0xFF0000FF], recording.rightEdges[0xFF00FF00]);
+    ScreenManager::ResetForTest();
+}
+
 TEST_F(ScreensTest, ClicksAreHeard)
 {
     struct : FilePath::IListener

@@ -169,6 +169,19 @@ TEST(Mission, TroopsOnTheRoadMakeWayForTheColumnOfTheLastCinematic)
     EXPECT_FALSE(run->log.Contains(".vesk:"));
 }
 
+TEST(Mission, TheCampIsGuardedWhileItsComputerRests)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1", 2));
+    run.Run("Vesk_DoString([[for i = 1, 4 do Mission_Spawn('rifles', me, 'village', 4 * i) end]])");
+    for (int i = 0; i < 5; ++i)
+    {
+        run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('start_2'))]])");
+        run.Play(28 * World::FramesPerSecond);
+    }
+    EXPECT_FALSE(run.GetMatch().IsMatchOver());
+}
+
 TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)
 {
     MatchRun run;

@@ -364,10 +364,10 @@ void GameUI::AddPlayerToVoteOn(StationId from, StationId lagging)
         dbTracef("GameUI::AddPlayerToVoteOn - SenderIndex %d, LaggerIndex %d", sender, lagger);
         return;
     }
-    constexpr int askedByHim = 559084, askedByYou = 559085;
+    constexpr int askedByHim = 559084, askedByProgram = 559085;
     const GameInfo::PlayerSlot& asking = info.GetPlayer(std::uint32_t(sender));
     const LocString text = asking.type == GameInfo::LocalHuman
-                               ? Localizer::GetString(askedByYou)
+                               ? Localizer::GetString(askedByProgram)
                                : Localizer::FormatText(askedByHim, asking.name);
     mDialogs->lagVote.AddPlayer(info.GetPlayer(std::uint32_t(lagger)), text);
 }

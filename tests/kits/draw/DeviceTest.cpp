@@ -62,6 +62,28 @@ TEST_F(DeviceTest, UploadedPicturesKeepTheirChannelsAndRows)
     EXPECT_FALSE(texture.Upload({.x = 1, .y = 1, .width = 2, .height = 1}, rows, 8)) << "outside";
 }
 
+TEST_F(DeviceTest, ManyVerticesInAFrameLeaveEarlierDrawsAlone)
+{
+    constexpr uint32_t colours[] = {Red, Green, Blue, White, Green, Red, White, Blue};
+    Begin();
+    for (size_t i = 0; i < std::size(colours); ++i)
+    {
+        std::vector<sp::Vertex> vertices(60000, {0, 0, 0, Black, 0, 0}); // triangles without an area
+        const std::vector<sp::Vertex> quad = MakeQuad(float(8 * i), 0, float(8 * i + 8), 8, colours[i]);
+        vertices.insert(i % 2 ? vertices.begin() : vertices.end(), quad.begin(), quad.end());
+        device->Draw(nullptr, sp::DrawTriangles, vertices.data(), int(vertices.size()));
+    }
+    for (size_t i = 0; i < std::size(colours); ++i)
+    {
+        EXPECT_EQ(GetPixel(int(8 * i + 4), 4), colours[i]) << i;
+    }
+    std::vector<sp::Vertex> vertices(300000, {0, 0, 0, Black, 0, 0}); // more than there is memory for
+    const std::vector<sp::Vertex> quad = MakeQuad(0, 8, 8, 16, Red);
+    vertices.insert(vertices.end(), quad.begin(), quad.end());
+    device->Draw(nullptr, sp::DrawTriangles, vertices.data(), int(vertices.size()));
+    EXPECT_EQ(GetPixel(4, 12), Red);
+}
+
 TEST_F(DeviceTest, ScissorAndViewportAreFractionsFromTheTopLeft)
 {
     Begin();

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <epoxy/gl.h>
+#include <cstdint>
 
-#include <vector>
-
-#include "kits/calc/Types.h"
-#include "kits/draw/gl/GpuName.h"
+#include "kits/draw/gl/StreamBuffer.h"
 
 namespace sp
 {
@@ -14,29 +11,26 @@ namespace sp
 class MatrixBuffer
 {
 public:
+    MatrixBuffer();
+
     /// The texture unit that it is bound to for ever: beyond those of other textures.
     static constexpr int Unit = 16;
+    static constexpr size_t BytesPerTexel = 4 * sizeof(float);
 
     /// Changes when the buffer starts anew, which makes all places invalid.
     uint32_t GetGeneration() const { return mGeneration; }
-    bool HasRoomFor(size_t texels) const { return mTexels.size() + texels <= mCapacity; }
+    bool HasRoomFor(size_t texels) const { return mStream.HasRoomFor(texels * BytesPerTexel, BytesPerTexel); }
     void StartAnew();
 
-    /// Gives the place of the first one. There must be room; a texel is four floats.
-    uint32_t Add(const void* data, size_t texels);
+    /// Gives the place of the first texel and where to write them, for which there must be room.
+    void* Add(size_t texels, uint32_t& place);
 
     /// To be called before the card draws with what was added.
-    void Send();
+    void Send() { mStream.Finish(); }
 
 private:
-    struct Texel
-    {
-        float values[4];
-    };
-
-    GpuName mBuffer, mTexture;
-    std::vector<Texel> mTexels;
-    size_t mSent = 0, mCapacity = 0;
+    StreamBuffer mStream;
+    GpuName mTexture;
     uint32_t mGeneration = 0;
 };
 }

@@ -202,14 +202,17 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
 const Program::Places& Program::FindPlaces(const ShaderSource& source, const RunTimeStruct::Buffer& buffer)
 {
     const uint32_t id = buffer.GetLayoutID();
-    if (const auto known = std::ranges::find(mPlaces, id, &Places::layoutId); known != mPlaces.end())
+    for (const auto& [known, places] : mPlaces)
     {
-        return *known;
+        if (known == id)
+        {
+            return *places;
+        }
     }
     const auto findMember = [&](Dictionary::Key name) {
         return buffer.GetLayout() ? buffer.GetLayout()->FindMember(name) : nullptr;
     };
-    Places places{id, {}, -1, 0, {}};
+    Places& places = *mPlaces.emplace_back(id, std::make_unique<Places>()).second;
     for (const Uniform& uniform : mUniforms)
     {
         // a member of another type is not this parameter
@@ -233,13 +236,21 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
             places.values.erase(places.values.begin() + ptrdiff_t(i));
         }
     }
+    places.end = places.values.empty() ? 0 : size_t(places.values.back().first + places.values.back().second);
     const RunTimeStruct::Layout::Member* bones = findMember(KeyOf("blendMatrix"));
     if (bones && bones->type == RunTimeStruct::GetTypeInfo_Math_Matrix43f())
     {
         places.bones = int(bones->offset);
         places.boneCount = bones->count;
     }
-    return mPlaces.emplace_back(std::move(places));
+    return places;
+}
+
+bool Program::Places::AreEqual(const uint8_t* a, const uint8_t* b) const
+{
+    return std::ranges::all_of(values, [&](const std::pair<int, int>& part) {
+        return std::memcmp(a + part.first, b + part.first, size_t(part.second)) == 0;
+    });
 }
 
 void Program::SetObjectToWorld(const Math::Matrix4f& matrix)

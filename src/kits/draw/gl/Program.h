@@ -43,11 +43,14 @@ public:
     /// Where the values lie in buffers of one layout: bytes from their start, or -1.
     struct Places
     {
-        uint32_t layoutId;
         std::vector<int> uniforms;
         int bones = -1;
         int boneCount = 0;
         std::vector<std::pair<int, int>> values; // all that the uniforms take: from where, how many bytes
+        size_t end = 0;                          // of those values
+
+        /// Whether the program takes the same from both.
+        bool AreEqual(const uint8_t* a, const uint8_t* b) const;
     };
 
     /// Null when it does not compile or link: the log is traced with file and line.
@@ -56,7 +59,7 @@ public:
 
     GLuint GetName() const { return mGpu.Get(); }
     std::vector<Uniform>& GetUniforms() { return mUniforms; }
-    /// Good until the next call.
+    /// Stays where it is as long as the program.
     const Places& FindPlaces(const ShaderSource&, const RunTimeStruct::Buffer&);
 
     /// Where posed vertices find the matrices of the first copy, and how far it is to those of the next one.
@@ -78,10 +81,10 @@ private:
 
     GpuName mGpu;
     std::vector<Uniform> mUniforms;
-    std::vector<Places> mPlaces;       // a layout for each number of bones
-    int mObjectToWorld = -1;           // place among the uniforms
-    GLint mMatrixPlace = -1;           // its uniform
-    int mHeldMatrixPlace[2] = {-1, 0}; // its value
+    std::vector<std::pair<uint32_t, std::unique_ptr<Places>>> mPlaces; // by the layout's id
+    int mObjectToWorld = -1;                                           // place among the uniforms
+    GLint mMatrixPlace = -1;                                           // its uniform
+    int mHeldMatrixPlace[2] = {-1, 0};                                 // its value
 };
 
 }

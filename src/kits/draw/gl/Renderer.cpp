@@ -160,14 +160,15 @@ Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
     glDepthFunc(GL_LEQUAL);
     SetBlend(mFixed.blend);
     glPolygonOffset(-1, -2);
+    std::ranges::fill(mBatchBuckets, -1);
 
     // the flat vertex: position, colour, texture coordinates
-    mVertices.Append(nullptr, 0, 1);
+    mVertices.TurnOver(0);
     glGenVertexArrays(1, &mEmptyArray);
     glGenVertexArrays(1, &mFlatArray);
     glBindVertexArray(mFlatArray);
     mBoundArray = mFlatArray;
-    glBindBuffer(GL_ARRAY_BUFFER, mVertices.name.Get());
+    glBindBuffer(GL_ARRAY_BUFFER, mVertices.GetName());
     constexpr GLsizei stride = sizeof(Vertex);
     glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, nullptr);
     glVertexAttribPointer(1, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, stride,
@@ -204,40 +205,6 @@ void Renderer::ForgetBindings()
 {
     std::fill(std::begin(mTextures), std::end(mTextures), ~0u);
     mProgram = nullptr;
-}
-
-size_t Renderer::Stream::Append(const void* data, size_t size, size_t alignment)
-{
-    size_t start = (end + alignment - 1) / alignment * alignment;
-    const bool isNew = name.Get() == 0;
-    if (isNew)
-    {
-        GLuint buffer = 0;
-        glGenBuffers(1, &buffer);
-        name.Set(GpuName::Buffer, buffer);
-    }
-    glBindBuffer(GL_ARRAY_BUFFER, name.Get());
-    if (isNew || start + size > capacity)
-    {
-        capacity = std::max(capacity, size);
-        glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(capacity), nullptr,
-                     GL_STREAM_DRAW); // draws in progress keep the old memory
-        start = 0;
-    }
-    if (size > 0)
-    {
-        // nothing in progress reads this part
-        void* to =
-            glMapBufferRange(GL_ARRAY_BUFFER, GLintptr(start), GLsizeiptr(size),
-                             GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT | GL_MAP_INVALIDATE_RANGE_BIT);
-        if (to)
-        {
-            std::memcpy(to, data, size);
-            glUnmapBuffer(GL_ARRAY_BUFFER);
-        }
-    }
-    end = start + size;
-    return start;
 }
 
 Renderer::ShaderEntry& Renderer::GetShaderEntry(const ShaderSource& source)
@@ -340,7 +307,8 @@ Renderer::Look Renderer::GetLook(const Choice& choice)
     return look;
 }
 
-void Renderer::Prepare(const DrawCall& call, const Look& look, const Math::Matrix4f& toWorld)
+/// All but the uniforms that parameters and variables give.
+void Renderer::Prepare(const Look& look, const Math::Matrix4f& toWorld)
 {
     Program& program = *look.program;
     if (mProgram != &program)
@@ -362,7 +330,6 @@ void Renderer::Prepare(const DrawCall& call, const Look& look, const Math::Matri
     }
     ApplyView(program);
     program.SetObjectToWorld(toWorld);
-    ApplyUniforms(program, call);
 }
 
 /// For a draw that doesn't wait.
@@ -374,10 +341,13 @@ bool Renderer::PrepareNow(const DrawCall& call)
     {
         return false;
     }
-    Prepare(call, GetLook(choice), mState.GetTransform(PipelineState::World));
+    Program& program = *choice.program;
+    const Program::Places& places = program.FindPlaces(call.shader, call.GetParameters());
+    Prepare(GetLook(choice), mState.GetTransform(PipelineState::World));
+    ApplyUniforms(program, call.shader, places, call.GetValues(), call.texture);
     if (call.shader.posed)
     {
-        ApplyCopy(*choice.program, call);
+        ApplyCopy(program, places, call);
     }
     return true;
 }
@@ -493,16 +463,13 @@ void Renderer::ApplyView(Program& program)
     }
 }
 
-void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
+void Renderer::ApplyUniforms(Program& program, const ShaderSource& source, const Program::Places& places,
+                             const uint8_t* values, Texture* firstTexture)
 {
     static const Dictionary::Key tex0 = Dictionary::Instance().GetKey("tex0");
     static const ShaderSource::Sampler ofVariable,
         ofCubeVariable{.kind = ShaderSource::Cube, .missing = 0xFF000000},
         ofShadowVariable{.kind = ShaderSource::Shadow};
-    const ShaderSource& source = call.shader;
-    const RunTimeStruct::Buffer& parameters = call.parameters ? *call.parameters : source.defaultBuffer;
-    const Program::Places& places = program.FindPlaces(source, parameters);
-    const auto* values = static_cast<const uint8_t*>(parameters.GetMemberPtr(0));
     const int* place = places.uniforms.data();
     for (Program::Uniform& uniform : program.GetUniforms())
     {
@@ -524,7 +491,7 @@ void Renderer::ApplyUniforms(Program& program, const DrawCall& call)
                                                    : uniform.type == GL_SAMPLER_CUBE      ? ofCubeVariable
                                                    : uniform.type == GL_SAMPLER_2D_SHADOW ? ofShadowVariable
                                                                                           : ofVariable;
-            ApplyTexture(uniform, sampler, call.texture && uniform.name == tex0 ? call.texture : texture);
+            ApplyTexture(uniform, sampler, firstTexture && uniform.name == tex0 ? firstTexture : texture);
         }
         else if (value)
         {

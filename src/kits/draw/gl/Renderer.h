@@ -15,6 +15,7 @@
 #include "kits/draw/gl/MatrixBuffer.h"
 #include "kits/draw/gl/Program.h"
 #include "kits/draw/gl/StateTable.h"
+#include "kits/draw/gl/StreamBuffer.h"
 
 struct SDL_Window;
 
@@ -101,13 +102,23 @@ public:
         Texture* texture = nullptr;              // "tex0" of draws without parameters
         int primitive;
         DrawMemory* memory = nullptr; // of the parameters, or none
+
+        const RunTimeStruct::Buffer& GetParameters() const
+        {
+            return parameters ? *parameters : shader.defaultBuffer;
+        }
+        /// From where the offsets of their layout count.
+        const uint8_t* GetValues() const
+        {
+            return static_cast<const uint8_t*>(GetParameters().GetMemberPtr(0));
+        }
     };
     void DrawVertices(const DrawCall&, const Vertex*, int count);
     /// The second stream has further components of each vertex, or of each instance.
     void DrawSets(const DrawCall&, VertexSet&, IndexSet*, VertexSet* second, VertexSet* instances);
     /// Draws what waits. Needless before the calls of this class.
     void FlushQueuedDraws();
-    bool HasQueuedDraws() const { return mBatchCount > 0 || mRun.shader; }
+    bool HasQueuedDraws() const { return !mBatches.empty() || mRun.shader; }
 
     /// Compiles the program without options. False when it does not compile.
     bool Precache(const ShaderSource&);
@@ -136,17 +147,6 @@ private:
         uint32_t version = ~0u;                                             // of the source
         std::map<std::vector<uint32_t>, std::unique_ptr<Program>> programs; // by the values of its options
         std::vector<Choice> choices;                                        // by the number of the switch set
-    };
-
-    /// A buffer that takes the data of each draw behind that of the last one, and starts anew when it is
-    /// full.
-    struct Stream
-    {
-        size_t capacity;
-        GpuName name;
-        size_t end = 0;
-
-        size_t Append(const void* data, size_t size, size_t alignment);
     };
 
     /// The books of a vertex or index set about what the card has.
@@ -190,7 +190,8 @@ private:
         VertexArray array;
         uint32_t vertexLayout; // the number of the set's
         size_t stride, vertexCount;
-        RunTimeStruct::Buffer parameters;
+        const Program::Places* places; // in the values
+        std::vector<uint8_t> values;
         std::vector<uint8_t> vertices;
         std::vector<uint16_t> indices;
     };
@@ -201,31 +202,28 @@ private:
         Math::Matrix43f toWorld;
         float pose;       // place of its first bone
         float singleBone; // 1: vertices follow their first bone alone
-        float unused[2];
+        uint32_t batch;   // not for the card
+        uint32_t unused;
     };
 
     /// What all copies in a call have in common, but for the values of the parameters.
     struct BatchKey
     {
-        Look look;
-        const ShaderSource* shader;
         GLuint vertices, indices;
         int firstIndex, indexCount, primitive;
-        uint32_t layout; // of the parameters
+        const ShaderSource* shader;
+        const Program::Places* places; // in the values
+        Look look;
         bool operator==(const BatchKey&) const = default;
-    };
-    struct BatchKeyHash
-    {
-        size_t operator()(const BatchKey&) const;
     };
     struct Batch
     {
         BatchKey key;
         VertexArray array;
-        RunTimeStruct::Buffer parameters;
-        std::vector<Copy> copies;
-        uint32_t place; // of the first copy
-        int next;       // batch with the same key and other values; -1: none
+        size_t values; // where they start in mBatchValues
+        uint32_t copies = 0;
+        uint32_t place = 0, nextCopy = 0; // where the card has the first one, where the next to be sent goes
+        int next = -1;                    // batch in the same bucket; -1: none
     };
 
     struct Framebuffer
@@ -245,22 +243,25 @@ private:
     ShaderEntry& GetShaderEntry(const ShaderSource&);
     const Choice& ChooseProgram(const ShaderSource&);
     Look GetLook(const Choice&);
-    void Prepare(const DrawCall&, const Look&, const Math::Matrix4f& toWorld);
+    void Prepare(const Look&, const Math::Matrix4f& toWorld);
     bool PrepareNow(const DrawCall&);
     void ApplyFixedState(const FixedState&);
     void ApplyStencil(FixedState::StencilMode, const UnitStencil&);
     bool IsMirrored();
     void ApplyView(Program&);
-    void ApplyUniforms(Program&, const DrawCall&);
+    void ApplyUniforms(Program&, const ShaderSource&, const Program::Places&, const uint8_t* values,
+                       Texture* texture = nullptr);
     void ApplyTexture(const Program::Uniform&, const ShaderSource::Sampler&, Texture*);
     uint32_t PlacePose(const Program::Places&, const DrawCall&); // gives the place of the first bone
     Copy MakeCopy(const Program::Places&, const DrawCall&);
-    void ApplyCopy(Program&, const DrawCall&);
+    void ApplyCopy(Program&, const Program::Places&, const DrawCall&);
     static bool IsOrderFree(const FixedState&);
     void AddToBatch(const DrawCall&, const Look&, VertexSet&, IndexSet&);
-    Batch& FindBatch(const BatchKey&, const Program::Places&, const DrawCall&);
-    Batch& FindLastBatch(const BatchKey&, const Program::Places&, const DrawCall&);
-    Batch& AddBatch(const BatchKey&, const DrawCall&);
+    int FindBatch(const BatchKey&, const uint8_t* values);
+    int FindLastBatch(const BatchKey&, const uint8_t* values);
+    int AddBatch(const BatchKey&, const uint8_t* values);
+    int& GetBucket(const BatchKey&);
+    void SendCopies();
     void DrawBatch(const Batch&);
     void DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies, int firstVertex = 0);
     static void BindAttribute(GLuint location, VertexComponent, const VertexSet&, GLuint buffer,
@@ -328,14 +329,14 @@ private:
     GLuint mSamplerObjects[8] = {};                              // by clamp, nearest and shadow
     uint32_t mTextureChanges = 0, mDrawCalls = 0;
 
-    Stream mVertices{4 << 20, {}}, mIndices{1 << 20, {}};
+    StreamBuffer mVertices{4 << 20}, mIndices{1 << 20}; // of draws that bring them along
     MatrixBuffer mMatrices;
-    DrawMemory mRestPose;        // of meshes without bones: all have the same
-    std::vector<Batch> mBatches; // kept for their memory
+    DrawMemory mRestPose; // of meshes without bones: all have the same
     Run mRun;
-    size_t mBatchCount = 0; // that wait
-    size_t mWaitingCopies = 0;
-    std::unordered_map<BatchKey, int, BatchKeyHash> mBatchTable; // the last one of each key
+    std::vector<Batch> mBatches;       // that wait
+    std::vector<uint8_t> mBatchValues; // of their parameters
+    std::vector<Copy> mCopies;         // of all of them, in the order of their draws
+    int mBatchBuckets[512];            // the last batch whose key falls into each; -1: none
     GLuint mFlatArray = 0, mEmptyArray = 0, mBoundArray = 0;
     std::map<ArrayKey, VertexArray> mArrays; // of this frame: in the next, buffers' names may mean others
     std::vector<GLuint> mArrayPool;

@@ -11,25 +11,6 @@ constexpr int MaxBones = 256; // a vertex names them by bytes
 constexpr int TexelsPerBone = 3;
 constexpr int TexelsPerCopy = 4;
 
-const RunTimeStruct::Buffer& GetParameters(const Renderer::DrawCall& call)
-{
-    return call.parameters ? *call.parameters : call.shader.defaultBuffer;
-}
-
-const uint8_t* GetBytes(const RunTimeStruct::Buffer& parameters)
-{
-    return static_cast<const uint8_t*>(parameters.GetMemberPtr(0)); // the first member lies at the start
-}
-
-/// Whether a program takes the same values from both, which have the same layout.
-bool AreEqual(const Program::Places& places, const RunTimeStruct::Buffer& a, const RunTimeStruct::Buffer& b)
-{
-    const uint8_t *first = GetBytes(a), *second = GetBytes(b);
-    return std::ranges::all_of(places.values, [&](const std::pair<int, int>& part) {
-        return std::memcmp(first + part.first, second + part.first, size_t(part.second)) == 0;
-    });
-}
-
 Math::Matrix43f WithoutLastColumn(const Math::Matrix4f& matrix)
 {
     Math::Matrix43f result;
@@ -39,16 +20,6 @@ Math::Matrix43f WithoutLastColumn(const Math::Matrix4f& matrix)
     }
     return result;
 }
-}
-
-size_t Renderer::BatchKeyHash::operator()(const BatchKey& key) const
-{
-    size_t hash = reinterpret_cast<size_t>(key.look.program);
-    for (const uint32_t part : {key.vertices, key.indices, uint32_t(key.firstIndex), key.look.stencil.value})
-    {
-        hash = (hash ^ part) * 0x9E3779B97F4A7C15u;
-    }
-    return hash ^ hash >> 32;
 }
 
 /// Whether the order among such draws makes no difference: the nearest surface wins.
@@ -62,16 +33,15 @@ bool Renderer::IsOrderFree(const FixedState& state)
 
 uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call)
 {
-    const RunTimeStruct::Buffer& parameters = GetParameters(call);
     const auto* bones = places.bones < 0
                             ? &Math::Identity43
-                            : reinterpret_cast<const Math::Matrix43f*>(GetBytes(parameters) + places.bones);
+                            : reinterpret_cast<const Math::Matrix43f*>(call.GetValues() + places.bones);
     const int count = std::clamp(places.boneCount, 1, MaxBones);
     const bool isAtRest = count == 1 && std::memcmp(bones, &Math::Identity43, sizeof(*bones)) == 0;
     DrawMemory* memory = isAtRest ? &mRestPose : call.memory;
     const auto isThere = [&] { return memory && memory->poseGeneration == mMatrices.GetGeneration(); };
     const size_t texels = TexelsPerBone * size_t(count);
-    if (!mMatrices.HasRoomFor((isThere() ? 0 : texels) + TexelsPerCopy * (mWaitingCopies + 1)))
+    if (!mMatrices.HasRoomFor((isThere() ? 0 : texels) + TexelsPerCopy * (mCopies.size() + 1)))
     {
         FlushQueuedDraws();
         mMatrices.StartAnew();
@@ -80,7 +50,8 @@ uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call
     {
         return memory->pose;
     }
-    const uint32_t place = mMatrices.Add(bones, texels);
+    uint32_t place;
+    std::memcpy(mMatrices.Add(texels, place), bones, texels * MatrixBuffer::BytesPerTexel);
     if (memory)
     {
         memory->pose = place;
@@ -92,22 +63,24 @@ uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call
 Renderer::Copy Renderer::MakeCopy(const Program::Places& places, const DrawCall& call)
 {
     const float pose = float(PlacePose(places, call));
-    return {
-        WithoutLastColumn(mState.GetTransform(PipelineState::World)), pose, mSingleBone ? 1.0f : 0.0f, {}};
+    return {WithoutLastColumn(mState.GetTransform(PipelineState::World)), pose, mSingleBone ? 1.0f : 0.0f, 0,
+            0};
 }
 
 /// For a posed draw that doesn't wait. Instances of a stream all have the same matrix.
-void Renderer::ApplyCopy(Program& program, const DrawCall& call)
+void Renderer::ApplyCopy(Program& program, const Program::Places& places, const DrawCall& call)
 {
-    const Copy copy = MakeCopy(program.FindPlaces(call.shader, GetParameters(call)), call);
-    program.SetMatrixPlace(int(mMatrices.Add(&copy, TexelsPerCopy)), 0);
+    const Copy copy = MakeCopy(places, call);
+    uint32_t place;
+    std::memcpy(mMatrices.Add(TexelsPerCopy, place), &copy, sizeof(copy));
+    program.SetMatrixPlace(int(place), 0);
     mMatrices.Send();
 }
 
 void Renderer::AddToBatch(const DrawCall& call, const Look& look, VertexSet& vertices, IndexSet& indices)
 {
     const bool isOrderFree = IsOrderFree(look.state);
-    const FixedState* last = mBatchCount > 0 ? &mBatches[mBatchCount - 1].key.look.state : nullptr;
+    const FixedState* last = mBatches.empty() ? nullptr : &mBatches.back().key.look.state;
     const bool hasToFollow = last && isOrderFree && !IsOrderFree(*last);
     if (mRun.shader || hasToFollow ||
         (last && last->stencil != look.state.stencil)) // what covers units is marked when they are there
@@ -116,72 +89,76 @@ void Renderer::AddToBatch(const DrawCall& call, const Look& look, VertexSet& ver
     }
     UseVertices(vertices);
     UseIndices(indices);
-    const RunTimeStruct::Buffer& parameters = GetParameters(call);
-    const Program::Places& places = look.program->FindPlaces(call.shader, parameters);
-    const Copy copy = MakeCopy(places, call);
-    BatchKey key{look, &call.shader,   vertices.mGpu.Get(),     indices.mGpu.Get(), 0,
-                 0,    call.primitive, parameters.GetLayoutID()};
+    const Program::Places& places = look.program->FindPlaces(call.shader, call.GetParameters());
+    Copy copy = MakeCopy(places, call);
+    BatchKey key{vertices.mGpu.Get(), indices.mGpu.Get(), 0, 0, call.primitive, &call.shader, &places, look};
     indices.GetRange(key.firstIndex, key.indexCount);
-    Batch& batch = isOrderFree ? FindBatch(key, places, call) : FindLastBatch(key, places, call);
-    if (batch.copies.empty())
+    const uint8_t* values = call.GetValues();
+    copy.batch = uint32_t(isOrderFree ? FindBatch(key, values) : FindLastBatch(key, values));
+    Batch& batch = mBatches[copy.batch];
+    if (batch.copies++ == 0)
     {
         batch.array = FindArray(call.shader, vertices, nullptr, nullptr);
     }
-    batch.copies.push_back(copy);
-    ++mWaitingCopies;
+    mCopies.push_back(copy);
 }
 
-Renderer::Batch& Renderer::FindBatch(const BatchKey& key, const Program::Places& places, const DrawCall& call)
+int& Renderer::GetBucket(const BatchKey& key)
+{
+    size_t hash = reinterpret_cast<size_t>(key.places);
+    for (const uint32_t part : {key.vertices, key.indices, uint32_t(key.firstIndex), key.look.stencil.value})
+    {
+        hash = (hash ^ part) * 0x9E3779B97F4A7C15u;
+    }
+    return mBatchBuckets[(hash ^ hash >> 32) % std::size(mBatchBuckets)];
+}
+
+int Renderer::FindBatch(const BatchKey& key, const uint8_t* values)
 {
     constexpr int mostTries = 8; // objects that differ in their lights are mostly unlike all others
-    const RunTimeStruct::Buffer& parameters = GetParameters(call);
-    int& last = mBatchTable.try_emplace(key, -1).first->second;
-    for (int i = last, tries = 0; i >= 0 && tries < mostTries; i = mBatches[size_t(i)].next, ++tries)
+    int& last = GetBucket(key);
+    for (int i = last, tries = 0; i >= 0 && tries < mostTries; i = mBatches[size_t(i)].next)
     {
-        if (AreEqual(places, parameters, mBatches[size_t(i)].parameters))
+        const Batch& batch = mBatches[size_t(i)];
+        if (batch.key == key)
         {
-            return mBatches[size_t(i)];
+            if (key.places->AreEqual(values, mBatchValues.data() + batch.values))
+            {
+                return i;
+            }
+            ++tries;
         }
     }
-    const int before = std::exchange(last, int(mBatchCount));
-    Batch& batch = AddBatch(key, call);
-    batch.next = before;
-    return batch;
+    const int added = AddBatch(key, values);
+    mBatches.back().next = std::exchange(last, added);
+    return added;
 }
 
 /// For draws whose order shows.
-Renderer::Batch& Renderer::FindLastBatch(const BatchKey& key, const Program::Places& places,
-                                         const DrawCall& call)
+int Renderer::FindLastBatch(const BatchKey& key, const uint8_t* values)
 {
-    Batch* last = mBatchCount > 0 ? &mBatches[mBatchCount - 1] : nullptr;
-    const bool isLike = last && last->key == key && AreEqual(places, GetParameters(call), last->parameters);
-    return isLike ? *last : AddBatch(key, call);
+    const bool isLike = !mBatches.empty() && mBatches.back().key == key &&
+                        key.places->AreEqual(values, mBatchValues.data() + mBatches.back().values);
+    return isLike ? int(mBatches.size() - 1) : AddBatch(key, values);
 }
 
-Renderer::Batch& Renderer::AddBatch(const BatchKey& key, const DrawCall& call)
+int Renderer::AddBatch(const BatchKey& key, const uint8_t* values)
 {
-    if (mBatchCount == mBatches.size())
-    {
-        mBatches.emplace_back();
-    }
-    Batch& batch = mBatches[mBatchCount++];
-    batch.key = key;
-    batch.parameters = GetParameters(call);
-    batch.copies.clear();
-    return batch;
+    mBatches.push_back({key, {}, mBatchValues.size()});
+    mBatchValues.insert(mBatchValues.end(), values, values + key.places->end);
+    return int(mBatches.size() - 1);
 }
 
 bool Renderer::Joins(const DrawCall& call, const Look& look, const VertexSet& vertices) const
 {
     constexpr size_t mostVertices = 1 << 16; // that indices can name
-    const RunTimeStruct::Buffer& parameters = GetParameters(call);
     return mRun.shader == &call.shader && mRun.look == look && mRun.primitive == call.primitive &&
            call.primitive != DrawLineStrip && mRun.vertexLayout == vertices.mLayoutNumber &&
            mRun.vertexCount + size_t(vertices.mUsed) <= mostVertices &&
            std::memcmp(&mRun.toWorld, &mState.GetTransform(PipelineState::World), sizeof(mRun.toWorld)) ==
                0 &&
-           mRun.parameters.GetLayoutID() == parameters.GetLayoutID() &&
-           AreEqual(look.program->FindPlaces(call.shader, parameters), parameters, mRun.parameters);
+           mRun.places == &look.program->FindPlaces(call.shader, call.GetParameters()) &&
+           mRun.places->AreEqual(call.GetValues(), mRun.values.data());
 }
 
 void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& vertices,
@@ -191,7 +168,7 @@ void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& v
     if (!Joins(call, look, vertices))
     {
         FlushQueuedDraws();
-        const GLuint buffer = mVertices.name.Get();
+        const GLuint buffer = mVertices.GetName();
         const ArrayKey key = {call.shader.id, call.shader.version, buffer, vertices.mLayoutNumber, ~0u};
         mRun.array = FindArray(key, call.shader, vertices, buffer, nullptr, nullptr);
         mRun.shader = &call.shader;
@@ -201,7 +178,8 @@ void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& v
         mRun.vertexLayout = vertices.mLayoutNumber;
         mRun.stride = size_t(vertices.mStride);
         mRun.vertexCount = 0;
-        mRun.parameters = GetParameters(call);
+        mRun.places = &look.program->FindPlaces(call.shader, call.GetParameters());
+        mRun.values.assign(call.GetValues(), call.GetValues() + mRun.places->end);
         mRun.vertices.clear();
         mRun.indices.clear();
     }
@@ -220,13 +198,14 @@ void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& v
 void Renderer::DrawRun()
 {
     const ShaderSource& shader = *std::exchange(mRun.shader, nullptr);
-    Prepare({shader, &mRun.parameters, nullptr, mRun.primitive}, mRun.look, mRun.toWorld);
+    Prepare(mRun.look, mRun.toWorld);
+    ApplyUniforms(*mRun.look.program, shader, *mRun.places, mRun.values.data());
     const size_t vertexStart = mVertices.Append(mRun.vertices.data(), mRun.vertices.size(), mRun.stride);
     const size_t indexStart =
         mIndices.Append(mRun.indices.data(), mRun.indices.size() * sizeof(uint16_t), sizeof(uint16_t));
     BindArray(mRun.array.name);
     SetMissingAttributes(shader, mRun.array.present);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mIndices.name.Get());
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mIndices.GetName());
     DrawElements(mRun.primitive, int(indexStart / sizeof(uint16_t)), int(mRun.indices.size()), 1,
                  int(vertexStart / mRun.stride));
 }
@@ -237,33 +216,48 @@ void Renderer::FlushQueuedDraws()
     {
         return DrawRun(); // never beside batches
     }
-    const size_t count = std::exchange(mBatchCount, 0);
-    if (count == 0)
+    if (mBatches.empty())
     {
         return;
     }
-    mWaitingCopies = 0;
-    mBatchTable.clear();
-    for (size_t i = 0; i < count; ++i)
+    SendCopies();
+    for (const Batch& batch : mBatches)
     {
-        Batch& batch = mBatches[i];
-        batch.place = mMatrices.Add(batch.copies.data(), TexelsPerCopy * batch.copies.size());
+        DrawBatch(batch);
+        GetBucket(batch.key) = -1;
+    }
+    mBatches.clear();
+    mBatchValues.clear();
+    mCopies.clear();
+}
+
+/// Those of a batch side by side.
+void Renderer::SendCopies()
+{
+    uint32_t place;
+    auto* sent = static_cast<Copy*>(mMatrices.Add(TexelsPerCopy * mCopies.size(), place));
+    uint32_t first = 0;
+    for (Batch& batch : mBatches)
+    {
+        batch.place = place + TexelsPerCopy * first;
+        batch.nextCopy = std::exchange(first, first + batch.copies);
+    }
+    for (const Copy& copy : mCopies)
+    {
+        sent[mBatches[copy.batch].nextCopy++] = copy;
     }
     mMatrices.Send();
-    for (size_t i = 0; i < count; ++i)
-    {
-        DrawBatch(mBatches[i]);
-    }
 }
 
 void Renderer::DrawBatch(const Batch& batch)
 {
     const BatchKey& key = batch.key;
-    Prepare({*key.shader, &batch.parameters, nullptr, key.primitive}, key.look, Math::Identity4);
+    Prepare(key.look, Math::Identity4);
+    ApplyUniforms(*key.look.program, *key.shader, *key.places, mBatchValues.data() + batch.values);
     key.look.program->SetMatrixPlace(int(batch.place), TexelsPerCopy);
     BindArray(batch.array.name);
     SetMissingAttributes(*key.shader, batch.array.present);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, key.indices);
-    DrawElements(key.primitive, key.firstIndex, key.indexCount, GLsizei(batch.copies.size()));
+    DrawElements(key.primitive, key.firstIndex, key.indexCount, GLsizei(batch.copies));
 }
 }

@@ -61,7 +61,8 @@ bool Inflate(const std::vector<std::uint8_t>& packed, std::vector<std::uint8_t>&
         return false;
     z.next_in = const_cast<Bytef*>(packed.data());
     z.avail_in = uInt(packed.size());
-    z.next_out = out.data();
+    Bytef unused; // zlib wants an address for the empty files, too, that some programs deflate
+    z.next_out = out.empty() ? &unused : out.data();
     z.avail_out = uInt(out.size());
     int result = inflate(&z, Z_FINISH);
     inflateEnd(&z);

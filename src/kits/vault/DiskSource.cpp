@@ -130,7 +130,10 @@ public:
 
     bool GetRealPath(std::string_view path, std::string& out) override
     {
-        std::string inside(path.substr(std::min(path.find_first_not_of("\\/"), path.size())));
+        // The leading folder keeps a ':' in the first name from being taken for the end of an alias, behind
+        // which ".." would count anew.
+        std::string inside = ".\\";
+        inside += path.substr(std::min(path.find_first_not_of("\\/"), path.size()));
         fs::ResolveDots(inside);
         if (inside == ".." || inside.starts_with("..\\") || inside.find('\0') != inside.npos)
         {

@@ -21,10 +21,13 @@ std::string ReadAll(std::unique_ptr<ByteStream> stream)
 }
 
 const std::string longText = "A long text that is worth packing, packing, packing, packing.";
-const std::vector<std::pair<std::string, std::string>> files = {
-    {"data/Scenarios/MP/River.sgb", longText}, {"data/Scenarios/MP/sub/x.sgb", "x"},
-    {"data/Scenarios/MP/River.txt", "t"},      {"movies/intro.mp4", "m"},
-    {"readme.txt", "outside of all aliases"},  {"data/../../etc/x", "bad"}};
+const std::vector<std::pair<std::string, std::string>> files = {{"data/Scenarios/MP/River.sgb", longText},
+                                                                {"data/Scenarios/MP/sub/x.sgb", "x"},
+                                                                {"data/Scenarios/MP/River.txt", "t"},
+                                                                {"movies/intro.mp4", "m"},
+                                                                {"data/empty.txt", ""},
+                                                                {"readme.txt", "outside of all aliases"},
+                                                                {"data/../../etc/x", "bad"}};
 }
 
 TEST(Archive, LiesOverFoldersWhileItIsMapped)
@@ -49,6 +52,7 @@ TEST(Archive, LiesOverFoldersWhileItIsMapped)
     EXPECT_EQ(archive->FileList(toc, "\\SCENARIOS\\MP\\*.sgb"),
               (std::vector<std::string>{"River.sgb", "sub\\x.sgb"}));
     EXPECT_EQ(ReadAll(archive->FileOpen(toc, "scenarios/mp\\river.sgb")), longText);
+    EXPECT_EQ(ReadAll(archive->FileOpen(toc, "empty.txt")), "");
     EXPECT_EQ(archive->FileOpen(toc, "etc/x"), nullptr);
 
     EXPECT_EQ(ReadAll("data:Scenarios/MP/River.sgb"), "disk");

@@ -77,8 +77,9 @@ TEST(FilePath, OpensNothingOutsideOfAnAlias)
     TempAlias alias("patch", "disk", folder.path + "/inside");
     Fault::TestLog log;
     using namespace std::string_view_literals;
-    for (std::string_view path : {"patch:../secret"sv, "patch:x\\..\\..\\secret"sv, "patch:/../secret"sv,
-                                  "patch:file\0/../../secret"sv, "patch:.."sv})
+    for (std::string_view path :
+         {"patch:../secret"sv, "patch:x\\..\\..\\secret"sv, "patch:/../secret"sv,
+          "patch:c:..\\..\\..\\secret"sv, "patch:file\0/../../secret"sv, "patch:.."sv})
     {
         EXPECT_EQ(FilePath::OpenStream(path, StreamRead), nullptr) << path;
         EXPECT_EQ(FilePath::OpenStream(path, StreamWrite), nullptr) << path;

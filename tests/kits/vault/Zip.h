@@ -22,7 +22,8 @@ inline std::string Deflate(const std::string& text)
     return out;
 }
 
-/// Packs files as any ZIP program does; those longer than 20 bytes are deflated.
+/// Packs files as any ZIP program does; those longer than 20 bytes are deflated, and so are
+/// empty ones, as some do.
 inline std::string Zip(const std::vector<std::pair<std::string, std::string>>& files,
                        const std::string& comment)
 {
@@ -33,7 +34,7 @@ inline std::string Zip(const std::vector<std::pair<std::string, std::string>>& f
     };
     for (const auto& [name, text] : files)
     {
-        bool deflated = text.size() > 20;
+        bool deflated = text.size() > 20 || text.empty();
         std::string packed = deflated ? Deflate(text) : text;
         std::uint32_t offset = std::uint32_t(body.size()), method = deflated ? 8 : 0;
         std::uint32_t crc =

@@ -25,10 +25,10 @@ constexpr std::uint32_t TellToHost = AutomatchNotice, TellToJoin = AutomatchNoti
                         SearchStopped = AutomatchNotice + 13;
 
 /// Those who differ in this can't play together.
-auto GetPoolKey(const Quazal::OstraMatchGame& game)
+auto GetBuild(const Quazal::OstraMatchGame& game)
 {
-    return std::tuple(game.MatchTypeID, game.modName.GetText(), game.modVersion.GetText(), game.dataCRC,
-                      game.appBinaryCRC, game.modDllCRC, game.isDevMode);
+    return std::tuple(game.modName.GetText(), game.modVersion.GetText(), game.dataCRC, game.appBinaryCRC,
+                      game.modDllCRC, game.isDevMode);
 }
 }
 
@@ -126,6 +126,8 @@ void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waitin
     for (const auto& [otherId, search] : mSearches)
     {
         (search.match == 0 ? waiting : matched) += std::uint32_t(search.members.size());
+        if (GetBuild(search.game) != GetBuild(own.game)) // he would wait for them in vain
+            continue;
         // Pools of teams count teams, by the leader's army.
         const std::size_t counted = IsForArrangedTeams(search.game.MatchTypeID) ? 1 : search.members.size();
         for (const Search::Member& member : std::span(search.members).first(counted))
@@ -198,18 +200,18 @@ void Automatcher::Update()
     for (const Id id : silent)
         End(id, 0);
 
-    std::map<decltype(GetPoolKey({})), Ids> pools;
+    std::map<std::pair<std::uint32_t, decltype(GetBuild({}))>, Ids> pools;
     for (const auto& [id, search] : mSearches)
     {
         if (search.match == 0 && Now() >= search.restsUntil && search.endsAt == INT64_MAX)
-            pools[GetPoolKey(search.game)].push_back(id);
+            pools[{search.game.MatchTypeID, GetBuild(search.game)}].push_back(id);
     }
     for (const auto& [key, ids] : pools)
     {
         std::vector<Group> groups;
         for (const Id id : ids)
             groups.push_back(mSearches.at(id).group);
-        for (const Pairing& pairing : FindPairings(groups, GetPlayersPerTeam(std::get<0>(key))))
+        for (const Pairing& pairing : FindPairings(groups, GetPlayersPerTeam(key.first)))
             Arrange(pairing, ids);
     }
 }

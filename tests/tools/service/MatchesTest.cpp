@@ -54,14 +54,17 @@ struct Matches : ServiceTest
     }
 
     /// 0 when it is refused.
-    Id Search(Program& leader, std::uint16_t type, std::uint16_t race = 255, const String& veto = u"")
+    Id Search(Program& leader, std::uint16_t type, std::uint16_t race = 255, const String& veto = u"",
+              bool isDeveloper = false)
     {
+        GatheringHolder game = Game(0, type, 0, veto);
+        static_cast<OstraMatchGame*>(game.Get())->isDevMode = isDeveloper;
         std::vector<AutoMatchRaceSel> races(1);
         races[0].SelectionID = leader.id;
         races[0].SelectionValue2 = race;
         Id search = 0;
-        Call(CallCreateAutoMatch, leader.matches, races, Game(0, type, 0, veto), u"", GatheringHolder(),
-             &search, nullptr, nullptr, nullptr, nullptr, nullptr);
+        Call(CallCreateAutoMatch, leader.matches, races, game, u"", GatheringHolder(), &search, nullptr,
+             nullptr, nullptr, nullptr, nullptr);
         return search;
     }
 
@@ -376,6 +379,22 @@ TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)
         Do(CallStopPolling, bert->matches, second);
         Do(CallStopPolling, carl->matches, third);
     }
+}
+
+TEST_F(Matches, OnlyEqualBuildsAreMatchedAndCounted)
+{
+    const Id search = Search(*anna, 1, 0);
+    Search(*bert, 1, 1, u"", true);
+    Pass(1);
+    EXPECT_EQ(Heard(*anna), Lines());
+    std::vector<AutoMatchStats> pools;
+    Call(CallPollAutoMatch, anna->matches, search, nullptr, nullptr, nullptr, &pools, nullptr);
+    ASSERT_EQ(pools.size(), 1u) << "she would take him for an opponent";
+    EXPECT_EQ(pools[0].count, 1);
+
+    Search(*carl, 1, 0, u"", true);
+    Pass(1);
+    EXPECT_EQ(Heard(*bert).size(), 1u);
 }
 
 TEST_F(Matches, TheEstimateIsWhatOthersHaveWaitedInThatType)

@@ -49,7 +49,10 @@ LocString AutoMatchForm::GetTitle() const
 
 LocString AutoMatchForm::GetSubtitle() const
 {
-    return Localizer::GetString(559119);
+    constexpr int opponents = 559119, developers = 563116; // who play normally aren't matched with these
+    Net::ModInfo build;
+    Lobby::GetAdvertisements().GetVersionInfo(build);
+    return Localizer::GetString(build.isDevMode ? developers : opponents);
 }
 
 bool AutoMatchForm::GetScreenTipId(int& title, int& text) const

@@ -78,6 +78,8 @@ TEST_F(ConsoleTest, RunsLuaAndKeepsTheKeyboardToItself)
     EXPECT_TRUE(Shows("\n]x=2*21 print(x)\n"));
     Enter("x=");
     EXPECT_TRUE(Shows("unexpected"));
+    Enter(("x=#'" + std::string(500, 'a') + "'").c_str());
+    EXPECT_EQ(GetNumber("x"), 500);
 
     EXPECT_TRUE(Console::Get()->IsVisible());
     Press(ConsoleKey);

@@ -97,6 +97,7 @@ void Mixer::Stop()
     mPlaying.clear();
     mOutput.Close();
     mPatches.clear();
+    mNamedPatches.clear();
     mReader.reset();
     mMusic.reset();
     mTrack.clear();
@@ -309,20 +310,23 @@ std::shared_ptr<const Patch> Mixer::FindPatch(const char* name)
 {
     if (!IsStarted() || !name || !*name)
         return nullptr;
+    const auto named = mNamedPatches.find(std::string_view(name));
+    if (named != mNamedPatches.end())
+        return named->second;
     const std::string path = mReader->GetPath(name);
-    const auto known = mPatches.find(path);
-    if (known != mPatches.end())
-        return known->second;
-    std::shared_ptr<const Patch> patch;
-    try
+    const auto [patch, isNew] = mPatches.try_emplace(path);
+    if (isNew)
     {
-        patch = mReader->Read(path);
+        try
+        {
+            patch->second = mReader->Read(path);
+        }
+        catch (const SoundError& error)
+        {
+            dbWarningfAux(SoundChannel, "SOUND -- %s", error.what());
+        }
     }
-    catch (const SoundError& error)
-    {
-        dbWarningfAux(SoundChannel, "SOUND -- %s", error.what());
-    }
-    return mPatches[path] = patch;
+    return mNamedPatches[name] = patch->second;
 }
 
 ContainerRef Mixer::MakeSound(const char* name)

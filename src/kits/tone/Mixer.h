@@ -45,11 +45,14 @@ public:
     void Play(const ContainerRef& sound, const Math::Vector3f* position, double delay = 0, double fadeIn = 0);
     void StopSound(Sound& sound, int method);
 
-    /// Looks at a sound, or changes it, under the lock.
+    /// Looks at a sound, or changes it, under the lock. The function may ask for the time.
     template<class F> auto With(F&& function) const
     {
         std::lock_guard lock(mLock);
-        return function(GetTime());
+        if constexpr (std::is_invocable_v<F, double>)
+            return function(GetTime());
+        else
+            return function();
     }
 
     void Pause(Sound& sound, bool pause);
@@ -123,6 +126,7 @@ private:
     Setup mSetup;
     std::unique_ptr<PatchReader> mReader;
     std::map<std::string, std::shared_ptr<const Patch>> mPatches; // by path; null: it can't be played
+    std::map<std::string, std::shared_ptr<const Patch>, std::less<>> mNamedPatches; // as callers name them
     ContainerRef mMusic;
     std::string mTrack, mPrecachedTrack;
     Info mInfo{};

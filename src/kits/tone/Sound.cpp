@@ -12,6 +12,7 @@ Sound::Sound(std::shared_ptr<const Patch> from) : patch(std::move(from))
 void Sound::Start(double now, double delay, double fadeIn)
 {
     clip = patch->PickClip();
+    mFileEnd = patch->isLooping() ? Never : clip->length;
     mStartPitch = std::lerp(patch->lowestPitch, patch->highestPitch, GetSoundRandom().GetUnitInclusive());
     mPitch = mStartPitch;
     playing = true;
@@ -44,8 +45,7 @@ void Sound::SetPaused(double now, bool alone, bool withAll)
 bool Sound::IsActive(double now) const
 {
     const double time = GetTime(now);
-    return playing && time < mLeavesAt + mFadeOut &&
-           (patch->isLooping() || GetFilePosition(time) < clip->length);
+    return playing && time < mLeavesAt + mFadeOut && GetFilePosition(time) < mFileEnd;
 }
 
 std::uint32_t Sound::GetCursor(double now) const

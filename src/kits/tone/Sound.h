@@ -56,6 +56,7 @@ private:
 
     double mTime = 0, mSince = 0; // its own time at a moment of the clock; below 0 before it begins
     double mFilePosition = 0, mFileSince = 0; // position in the file at a moment of its own time
+    double mFileEnd = 0;                      // of the clip; never, when it loops
     float mStartPitch = 1, mPitch = 1;
     double mFadeIn = 0;
     double mLeavesAt = Never, mFadeOut = 0;

@@ -168,7 +168,7 @@ void ControlSource::setData(int channel, float value)
 {
     if (channel < 0 || std::size_t(channel) >= mValues.size() || !std::isfinite(value))
         return;
-    GetMixer().With([&](double) { mValues[std::size_t(channel)] = value; });
+    GetMixer().With([&] { mValues[std::size_t(channel)] = value; });
 }
 
 float ControlSource::getData(int channel) const
@@ -216,19 +216,19 @@ void Container::stop(int method)
 
 void Container::setPosition(const Math::Vector3f& position)
 {
-    GetMixer().With([&](double) { SetIfFinite(mSound->position, position); });
+    GetMixer().With([&] { SetIfFinite(mSound->position, position); });
 }
 
 void Container::setOrientation(const Math::Vector3f&, const Math::Vector3f&) {}
 
 void Container::setVelocity(const Math::Vector3f& velocity)
 {
-    GetMixer().With([&](double) { SetIfFinite(mSound->velocity, velocity); });
+    GetMixer().With([&] { SetIfFinite(mSound->velocity, velocity); });
 }
 
 void Container::setVolume(float volume)
 {
-    GetMixer().With([&](double) { mSound->volume = Tidy(volume, 1, mSound->volume); });
+    GetMixer().With([&] { mSound->volume = Tidy(volume, 1, mSound->volume); });
 }
 
 void Container::setPause(bool pause)
@@ -270,7 +270,7 @@ void Listener::setOrientation(const Math::Vector3f& forward, const Math::Vector3
 
 void VolumeManager::setMasterVolume(float volume)
 {
-    GetMixer().With([&](double) { GetMixer().GetLevels().SetMaster(Tidy(volume, 1, 1)); });
+    GetMixer().With([&] { GetMixer().GetLevels().SetMaster(Tidy(volume, 1, 1)); });
 }
 
 void VolumeManager::set(const char* source, const char* group, float level, float time, bool inverse)
@@ -296,7 +296,7 @@ void VolumeManager::setAll(const char* source, float level, float time)
 
 int VolumeManager::groupIndex(const char* group) const
 {
-    return GetMixer().With([&](double) { return GetMixer().GetLevels().Find(group); });
+    return GetMixer().With([&] { return GetMixer().GetLevels().Find(group); });
 }
 
 float VolumeManager::effective(const char* group) const

@@ -37,7 +37,7 @@ uint32_t CRCBlockManager::CreateCRCBlock()
     Block& block = mBlocks.emplace_back();
     block.frame = world->GetCurrentFrame();
     const bool detailed = world->GetSimManager().GetSyncCheckingLevel() > 0;
-    block.checksum = world->ComputeChecksum(detailed ? &block.lines : nullptr);
+    block.checksum = world->ComputeChecksum(detailed ? &block.details : nullptr);
     return block.checksum;
 }
 
@@ -62,6 +62,11 @@ void CRCBlockManager::DumpCRCBlock(uint32_t frame, const char* name)
         return;
     }
     file.Write("frame %u checksum %08x", block->frame, block->checksum);
-    for (const std::string& line : block->lines)
+    for (const std::string& line : block->details.lines)
         file.puts(line);
+    for (const auto& [blueprint, state] : block->details.entities)
+    {
+        file.Write("entity %u %s owner %u at %a %a %a looks %a %a health %a", state.id, blueprint,
+                   state.owner, state.x, state.y, state.z, state.directionX, state.directionZ, state.health);
+    }
 }

@@ -9,6 +9,7 @@
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
 #include "kits/world/BuildingExt.h"
+#include "kits/world/CRCBlockManager.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
@@ -575,15 +576,15 @@ bool World::WriteStats(void* stats, uint32_t lo, uint32_t hi, uint32_t one, int3
 }
 
 // Heights are left out: they follow the ground, and no decision looks at them.
-uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
+uint32_t World::ComputeChecksum(ChecksumDetails* details) const
 {
     std::vector<uint8_t>& bytes = mChecksumBytes;
     bytes.clear();
     Append(bytes, mFrame);
     Append(bytes, uint32_t(mHalted));
     Append(bytes, mSimManager.mRandom.mState);
-    if (lines)
-        lines->push_back(
+    if (details)
+        details->lines.push_back(
             Fault::Format("frame %u halted %d random %016I64x", mFrame, mHalted, mSimManager.mRandom.mState));
 
     for (uint32_t i = 0; i < mPlayers.GetPlayerCount(); ++i)
@@ -594,34 +595,29 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
         Append(bytes, int32_t(player.GetTeam()));
         for (const float resource : player.mResources)
             Append(bytes, resource);
-        if (lines)
-            lines->push_back(Fault::Format("player %u dead %d team %d resource %a", player.GetID(),
-                                           player.IsPlayerDead(), player.GetTeam(), player.GetResource(0)));
+        if (details)
+            details->lines.push_back(Fault::Format("player %u dead %d team %d resource %a", player.GetID(),
+                                                   player.IsPlayerDead(), player.GetTeam(),
+                                                   player.GetResource(0)));
     }
     for (const Entity* entity : mEntities)
     {
         const Math::Matrix43f& at = entity->GetTransform();
-        const struct
-        {
-            uint32_t id, name, owner;
-            float x, y, z, directionX, directionZ, health; // y tells of the ground
-        } state{entity->GetID(),
-                entity->GetBlueprint() ? entity->GetBlueprint()->GetNameCRC() : 0,
-                entity->GetOwner() ? entity->GetOwner()->GetID() : 0,
-                at.row[3].x,
-                at.row[3].y,
-                at.row[3].z,
-                at.row[2].x,
-                at.row[2].z,
-                entity->GetHealth()};
+        const ChecksumDetails::EntityState state{entity->GetID(),
+                                                 entity->GetBlueprint() ? entity->GetBlueprint()->GetNameCRC()
+                                                                        : 0,
+                                                 entity->GetOwner() ? entity->GetOwner()->GetID() : 0,
+                                                 at.row[3].x,
+                                                 at.row[3].y,
+                                                 at.row[3].z,
+                                                 at.row[2].x,
+                                                 at.row[2].z,
+                                                 entity->GetHealth()};
         Append(bytes, state);
         if (!entity->GetSquad() && entity->GetController())
             entity->GetController()->GetOrders().AddToChecksum(bytes);
-        if (lines)
-            lines->push_back(Fault::Format("entity %u %s owner %u at %a %a %a looks %a %a health %a",
-                                           state.id, entity->GetBlueprintName(), state.owner, state.x,
-                                           state.y, state.z, state.directionX, state.directionZ,
-                                           state.health));
+        if (details)
+            details->entities.emplace_back(entity->GetBlueprintName(), state);
     }
     for (const Squad* squad : mSquads)
     {
@@ -632,9 +628,10 @@ uint32_t World::ComputeChecksum(std::vector<std::string>* lines) const
             Append(bytes, entity->GetID());
         if (squad->GetController())
             squad->GetController()->GetOrders().AddToChecksum(bytes);
-        if (lines)
-            lines->push_back(Fault::Format("squad %u %s members %u", squad->GetID(),
-                                           squad->GetBlueprintName(), uint32_t(squad->GetEntities().size())));
+        if (details)
+            details->lines.push_back(Fault::Format("squad %u %s members %u", squad->GetID(),
+                                                   squad->GetBlueprintName(),
+                                                   uint32_t(squad->GetEntities().size())));
     }
     return Crc32Update(0, bytes.data(), bytes.size());
 }

@@ -5,6 +5,7 @@
 
 #include "kits/fault/Format.h"
 #include "kits/fault/Utf.h"
+#include "kits/panel/ScreenManager.h"
 #include "mods/halvorn/Hud.h"
 #include "mods/halvorn/MatchPlayer.h"
 #include "mods/halvorn/VictoryRules.h"
@@ -317,9 +318,10 @@ void HudPanels::ShowGoal()
 void HudPanels::ShowResult()
 {
     const int seconds = int(std::ceil(mHud.GetSecondsToLeave()));
+    const bool isCovered = UI::ScreenManager::i()->IsCovered(Hud::ScreenName); // by a smaller dialog
+    mGameOver.SetVisible(seconds > 0 && !isCovered);
     if (!Renew(mShownTimeToLeave, seconds))
         return;
-    mGameOver.SetVisible(seconds > 0);
     mResult.SetText(LocString(mHud.GetResultText()));
     const auto [answer, countdown] = !mHud.IsCampaignOpen() ? std::pair(LeaveText, LeavingText)
                                      : mHud.HasWon()        ? std::pair(ContinueText, ContinuingText)

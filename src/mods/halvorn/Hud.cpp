@@ -30,6 +30,7 @@ enum Text : int
     MachineSlowText = 5307,
     TooDearText = 5314,
     QueueFullText = 5315,
+    AlliesFightOnText = 5319,
     WatchingText = 5334
 };
 
@@ -167,6 +168,7 @@ void Hud::RestoreState(Chunky& in)
 void Hud::OnLocalPlayerChanged(Player* player)
 {
     mLocalPlayerId = player ? player->GetID() : 0;
+    mHasForces = false;
     mAlerts.Clear();
 }
 
@@ -178,7 +180,12 @@ void Hud::Update(float frameSeconds)
     ShowSight();
     ShowTerritory();
     if (world && player && mIsStarted)
+    {
         mAlerts.Update(*world, *player, mBanners, frameSeconds);
+        const bool hadForces = std::exchange(mHasForces, player->HasForces());
+        if (hadForces && !mHasForces && !player->IsPlayerDead())
+            mBanners.ShowNotice(Localizer::GetString(AlliesFightOnText));
+    }
     mBanners.Update(frameSeconds);
     mBattlefield.Update(frameSeconds);
     PlaceWidgets();

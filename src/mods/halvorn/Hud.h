@@ -150,6 +150,7 @@ private:
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
     bool mIsCinematicShown = false, mIsWorldAlone = false;
     bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
+    bool mHasForces = false;    // the local player, as last seen
     bool mIsEscapeDown = false; // pressed while nothing lay over the HUD
     float mWindowAspect = 0;    // when the widgets were placed
     Selection mSelection;

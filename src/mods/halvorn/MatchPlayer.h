@@ -11,8 +11,8 @@ enum Resource : int
     VictoryPoints = 1 ///< equal for all players of a team
 };
 
-/// A player who has lost when nothing is left that could be killed. One who never had anything is still to
-/// come.
+/// A player who has lost when his side has nothing left that could be killed: one who lost all before his
+/// allies did watches them, and wins with them. One who never had anything is still to come.
 class MatchPlayer final : public Player
 {
 public:
@@ -22,7 +22,12 @@ public:
     void SaveExtra(Chunky&) override;
     void LoadExtra(Chunky&) override;
 
+    /// Squads, buildings, supply points and supplies.
+    static void GiveAll(Player& from, Player& to);
+
 private:
+    Player* FindArmedAlly(World&) const;
+
     bool mWasArmed = false;
 };
 }

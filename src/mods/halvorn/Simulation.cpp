@@ -161,15 +161,8 @@ void Simulation::LeaveForcesToTeamMate(Player& player)
     const auto mate = std::find_if(players.begin(), players.end(), [&](const Player* other) {
         return other != &player && other->GetTeam() == player.GetTeam() && !other->IsPlayerDead();
     });
-    if (mate == players.end())
-        return;
-    const std::vector<Squad*> squads = player.GetSquads();
-    for (Squad* squad : squads)
-        (*mate)->AddSquad(squad);
-    const std::vector<Entity*> entities = player.GetEntities();
-    for (Entity* entity : entities)
-        (*mate)->AddEntity(entity);
-    (*mate)->AddResource(Supplies, player.GetResource(Supplies));
+    if (mate != players.end())
+        MatchPlayer::GiveAll(player, **mate);
 }
 
 bool Simulation::HasPlayerWon(uint32_t id)

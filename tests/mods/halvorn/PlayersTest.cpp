@@ -87,6 +87,38 @@ TEST(Players, WhoLeavesLosesAllOrLeavesItToATeamMate)
     }
 }
 
+TEST(Players, WhoLosesAllWatchesHisAlliesAndSharesTheirEnd)
+{
+    const auto destroy = [](Player* player) {
+        const std::vector<Entity*> entities = player->GetEntities();
+        for (Entity* entity : entities)
+        {
+            if (entity->GetMaxHealth() > 0)
+                entity->Kill();
+        }
+    };
+    for (const bool wins : {true, false})
+    {
+        Skirmish match({.hasComputers = false, .playerCount = 4}); // players 1 and 3 against 2 and 4
+        match.Begin();
+        Player *beaten = match.GetPlayer(0), *ally = match.GetPlayer(2);
+        Entity* point = match.world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\point"), beaten, {0, 100});
+        match.Run(1);
+        destroy(beaten);
+        match.Run(5);
+        EXPECT_FALSE(beaten->IsPlayerDead());
+        EXPECT_EQ(point->GetOwner(), ally);
+        EXPECT_EQ(beaten->GetResource(0), 0);
+        EXPECT_EQ(ally->GetResource(0), 800);
+
+        for (const int index : {1, 3})
+            destroy(match.GetPlayer(wins ? index : index - 1));
+        match.Run(30);
+        EXPECT_TRUE(match.world->IsHalted());
+        EXPECT_EQ(match.GetScore(0), int(wins ? PlayerResult::Won : PlayerResult::Killed));
+    }
+}
+
 TEST(Players, NoComputerStandsInForWhoLeavesAnAutomatch)
 {
     for (const bool isAutomatch : {false, true})

@@ -17,6 +17,17 @@ vec4 volumeSlice(sampler2DArray volume, vec3 at)
     return texture(volume, vec3(at.xy, floor(at.z * float(textureSize(volume, 0).z))));
 }
 
+#ifdef POSED
+// The lights of each copy lie there too.
+uniform samplerBuffer lights;
+#ifdef VERTEX
+flat out int firstLight;
+#else
+flat in int firstLight;
+#endif
+vec4 lightTexel(int index) { return texelFetch(lights, firstLight + index); }
+#endif
+
 #ifdef VERTEX
 #define VARYING out
 
@@ -24,7 +35,7 @@ vec4 vertex();
 
 #ifdef POSED
 // Copies of a mesh are drawn in one call. The matrices of each lie in one buffer with those of all others: three texels
-// for its way into the world, then the place of its bones and whether vertices follow one alone.
+// for its way into the world, then the place of its bones, whether vertices follow one alone, and the place of its lights.
 uniform samplerBuffer matrices;
 uniform ivec2 matrixPlace; // of the first copy, and from one to the next
 
@@ -40,6 +51,7 @@ void findCopy()
     vec4 bones = texelFetch(matrices, place + 3);
     firstBone = int(bones.x);
     singleBone = bones.y > 0.0;
+    firstLight = int(bones.z);
 }
 
 mat3x4 boneMatrix(uint bone)
@@ -74,6 +86,7 @@ void main()
 {
 #ifdef POSED
     findCopy();
+    FIND_LIGHTS
 #endif
     vec4 place = vertex();
     gl_Position = vec4(place.x, -place.y, 2.0 * place.z - place.w, place.w);
@@ -296,6 +309,9 @@ vec4 fragment();
 
 void main()
 {
+#ifdef POSED
+    FIND_LIGHTS
+#endif
     vec4 result = fragment();
     target0 = flatColour.a > 0.0 ? flatColour : vec4(result.rgb, result.a * alphaScale);
 }

@@ -15,8 +15,15 @@ class VertexSet;
 /// be made anew when somebody else than the draws has changed the buffer.
 struct DrawMemory
 {
-    uint32_t pose = 0, poseGeneration = 0; // where the card has "blendMatrix"
-    uint64_t lights = 0;                   // which lights are in the buffer; 0: none that anybody knows
+    void SetLights(uint64_t which)
+    {
+        lights = which;
+        lightGeneration = 0;
+    }
+
+    uint32_t pose = 0, poseGeneration = 0;        // where the card has "blendMatrix"
+    uint32_t lightPlace = 0, lightGeneration = 0; // where it has the lights
+    uint64_t lights = 0;                          // which are in the buffer; 0: none that anybody knows
 };
 
 /// One draw with vertex sets: acquired from the device, filled, submitted, and good until then.

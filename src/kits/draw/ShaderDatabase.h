@@ -42,7 +42,9 @@ struct ShaderSource
     uint32_t id = 0;
     uint32_t version = 0; // counts reloads
     std::vector<Shader::Param> parameters;
-    std::vector<Sampler> samplers;       // one for each parameter
+    std::vector<Sampler> samplers; // one for each parameter
+    std::vector<int> lightTexels;  // likewise: its place among the lights of a posed copy, or -1
+    int lightTexelCount = 0;
     std::vector<Dictionary::Key> states; // its own default states, in order
     std::vector<Option> options;
     VertexSet::ComponentList components;     // only which are used counts

@@ -134,6 +134,7 @@ public:
         builder.mSource->preamble = mSource->preamble;
         builder.mSource->posed = mSource->posed;
         builder.mDefaults = mDefaults;
+        builder.mDeclarations = mDeclarations;
         builder.mBad = mBad;
         return builder;
     }
@@ -162,6 +163,7 @@ public:
         }
         source.id = Dictionary::Instance().GetKey(source.name).GetValue();
         source.code = code;
+        DeclareParameters();
         DeclareComponents();
         FillDefaults();
         return std::move(mSource);
@@ -217,16 +219,8 @@ private:
         mSource->parameters.push_back(parameter);
         mSource->samplers.push_back(sampler);
         mDefaults.push_back(std::move(numbers));
-        if (name == "blendMatrix")
-        {
-            mSource->posed = true;
-            mSource->preamble += "#define POSED\n"; // the matrices come in a block of their own
-        }
-        else
-        {
-            mSource->preamble +=
-                std::string("uniform ") + type->glsl + " " + std::string(name) + array + ";\n";
-        }
+        mDeclarations.push_back(std::string(type->glsl) + " " + std::string(name) + array + ";\n");
+        mSource->posed |= name == "blendMatrix";
         return true;
     }
 
@@ -339,6 +333,37 @@ private:
         return true;
     }
 
+    /// Copies of a posed mesh share a call though they stand in different light: instead of uniforms they
+    /// have variables, which common.glsl fills with FIND_LIGHTS. Bones are read where they lie.
+    void DeclareParameters()
+    {
+        ShaderSource& source = *mSource;
+        std::string findLights;
+        for (size_t i = 0; i < source.parameters.size(); ++i)
+        {
+            const Shader::Param& parameter = source.parameters[i];
+            const bool isVector = parameter.type == ParamVector3f || parameter.type == ParamVector4f;
+            const bool isLight = source.posed && parameter.scope == ScopeEngine && isVector;
+            source.lightTexels.push_back(isLight ? source.lightTexelCount : -1);
+            if (parameter.name == KeyOf("blendMatrix"))
+            {
+                continue;
+            }
+            source.preamble += (isLight ? "" : "uniform ") + mDeclarations[i];
+            for (int k = 0; isLight && k < parameter.length; ++k)
+            {
+                const std::string name = Dictionary::Instance().GetString(parameter.name);
+                findLights += name + (parameter.length > 1 ? "[" + std::to_string(k) + "]" : "") +
+                              " = lightTexel(" + std::to_string(source.lightTexelCount++) + ")" +
+                              (parameter.type == ParamVector3f ? ".xyz; " : "; ");
+            }
+        }
+        if (source.posed)
+        {
+            source.preamble += "#define POSED\n#define FIND_LIGHTS " + findLights + "\n";
+        }
+    }
+
     /// Position, colour and the first texture coordinates always have the locations 0, 1 and 2, so that all
     /// flat shaders share one vertex array.
     void DeclareComponents()
@@ -414,6 +439,7 @@ private:
     const ShaderGroups& mGroups;
     std::unique_ptr<ShaderSource> mSource;
     std::vector<std::vector<float>> mDefaults; // one for each parameter
+    std::vector<std::string> mDeclarations;    // likewise
     std::string mAttributeText;
     bool mBad = false;
 };

@@ -651,7 +651,7 @@ void LightManager::WriteParameters(const LitObject::Binding& binding, sp::DrawIt
     place->second.Write(binding.parameters, buffer);
     if (memory)
     {
-        memory->lights = binding.version;
+        memory->SetLights(binding.version);
     }
 }
 

@@ -135,6 +135,46 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallAndDifferInTheirMatrices)
     EXPECT_EQ(stats.calls, 2u) << "one for each colour";
 }
 
+TEST_F(ShaderTest, CopiesOfAMeshShareACallInDifferentLight)
+{
+    PosedQuad quad(*device, 0x00FF0000);
+    const RunTimeStruct::Ref glow(Key("glow"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    const RunTimeStruct::Ref tint(Key("tint"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    RunTimeStruct::Write(tint, quad.parameters, Math::Vector4f{0, 0, 0, 1});
+    sp::DrawMemory memory;
+    const auto draw = [&](float x, sp::DrawMemory* kept) {
+        Math::Matrix4f world = Math::Identity4;
+        world.row[3].x = x;
+        device->SetTransform(2, world);
+        sp::DrawItem& item = quad.MakeItem(*device);
+        if (kept)
+        {
+            item.SetupInPlace(quad.vertices.get(), quad.indices.get(), quad.shader.get(), quad.parameters,
+                              *kept, sp::DrawTriangles);
+        }
+        device->SubmitDrawItem(item);
+    };
+    Begin();
+    device->ResetFrameStats();
+    RunTimeStruct::Write(glow, quad.parameters, Math::Vector4f{1, 0, 0, 0});
+    draw(0, nullptr);
+    memory.SetLights(1);
+    draw(8, &memory);
+    RunTimeStruct::Write(glow, quad.parameters, Math::Vector4f{0, 1, 0, 0});
+    draw(16, nullptr);
+    memory.SetLights(2);
+    draw(24, &memory);
+    draw(32, &memory);
+    EXPECT_EQ(GetPixel(4, 4), 0xFFFF0000);
+    EXPECT_EQ(GetPixel(12, 4), 0xFFFF0000);
+    EXPECT_EQ(GetPixel(20, 4), 0xFF00FF00);
+    EXPECT_EQ(GetPixel(28, 4), 0xFF00FF00);
+    EXPECT_EQ(GetPixel(36, 4), 0xFF00FF00);
+    sp::FrameStats stats{};
+    device->GetFrameStats(stats);
+    EXPECT_EQ(stats.calls, 1u);
+}
+
 TEST_F(ShaderTest, WhereOrderShowsOnlyCopiesThatFollowEachOtherShareACall)
 {
     PosedQuad quad(*device, 0x00FF0000); // follows the first bone
@@ -278,10 +318,10 @@ TEST_F(ShaderTest, ParametersAreAsTheFilesSay)
     EXPECT_FALSE(shader.SetShaderName("no such shader"));
     EXPECT_FALSE(shader.SetShaderName("test_bad")) << "has a bad line";
     ASSERT_TRUE(shader.SetShaderName("test_posed"));
-    ASSERT_EQ(shader.GetParameterCount(), 2);
+    ASSERT_EQ(shader.GetParameterCount(), 3);
     EXPECT_EQ(shader.GetParameter(0).scope, sp::ScopeEngine);
     EXPECT_EQ(shader.GetParameter(1).scope, sp::ScopeInstance);
-    EXPECT_EQ(shader.GetDefaultLayout().GetMemberCount(), 1) << "without the matrices";
+    EXPECT_EQ(shader.GetDefaultLayout().GetMemberCount(), 2) << "without the matrices";
 
     RunTimeStruct::Buffer buffer;
     shader.PrepareForBones(5);

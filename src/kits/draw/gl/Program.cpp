@@ -13,6 +13,8 @@ constexpr std::pair<const char*, Program::Builtin> Builtins[] = {
     {"alphaScale", Program::AlphaScale},
 };
 
+constexpr int MaxBones = 256; // a vertex names them by bytes
+
 std::string GetLog(GLuint object, bool isProgram)
 {
     GLint size = 0;
@@ -155,6 +157,7 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
         if (uniform.type == GL_SAMPLER_BUFFER)
         {
             glUniform1i(uniform.location, MatrixBuffer::Unit);
+            mTakesLights |= std::strcmp(name, "lights") == 0;
             continue;
         }
         if (std::strcmp(name, "matrixPlace") == 0)
@@ -237,13 +240,33 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
         }
     }
     places.end = places.values.empty() ? 0 : size_t(places.values.back().first + places.values.back().second);
+    for (size_t i = 0; mTakesLights && i < source.parameters.size(); ++i)
+    {
+        const RunTimeStruct::Layout::Member* member = findMember(source.parameters[i].name);
+        if (source.lightTexels[i] >= 0 && member)
+        {
+            places.AddLight(int(member->offset), source.lightTexels[i] * int(MatrixBuffer::BytesPerTexel),
+                            int(member->type->size) * std::min(member->count, source.parameters[i].length));
+        }
+    }
     const RunTimeStruct::Layout::Member* bones = findMember(KeyOf("blendMatrix"));
     if (bones && bones->type == RunTimeStruct::GetTypeInfo_Math_Matrix43f())
     {
         places.bones = int(bones->offset);
-        places.boneCount = bones->count;
+        places.boneCount = std::min(bones->count, MaxBones);
     }
     return places;
+}
+
+void Program::Places::AddLight(int from, int to, int size)
+{
+    if (!lights.empty() && lights.back().from + lights.back().size == from &&
+        lights.back().to + lights.back().size == to)
+    {
+        lights.back().size += size;
+        return;
+    }
+    lights.push_back({from, to, size});
 }
 
 bool Program::Places::AreEqual(const uint8_t* a, const uint8_t* b) const

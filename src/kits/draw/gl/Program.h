@@ -45,9 +45,16 @@ public:
     {
         std::vector<int> uniforms;
         int bones = -1;
-        int boneCount = 0;
+        int boneCount = 1;
         std::vector<std::pair<int, int>> values; // all that the uniforms take: from where, how many bytes
         size_t end = 0;                          // of those values
+        struct Part
+        {
+            int from, to, size; // bytes in the buffer, and in the texels of a copy
+        };
+        std::vector<Part> lights; // none when the program takes no lights
+
+        void AddLight(int from, int to, int size);
 
         /// Whether the program takes the same from both.
         bool AreEqual(const uint8_t* a, const uint8_t* b) const;
@@ -83,6 +90,7 @@ private:
     std::vector<Uniform> mUniforms;
     std::vector<std::pair<uint32_t, std::unique_ptr<Places>>> mPlaces; // by the layout's id
     int mObjectToWorld = -1;                                           // place among the uniforms
+    bool mTakesLights = false;                                         // of copies
     GLint mMatrixPlace = -1;                                           // its uniform
     int mHeldMatrixPlace[2] = {-1, 0};                                 // its value
 };

@@ -202,8 +202,8 @@ private:
         Math::Matrix43f toWorld;
         float pose;       // place of its first bone
         float singleBone; // 1: vertices follow their first bone alone
+        float lights;     // place of the first one
         uint32_t batch;   // not for the card
-        uint32_t unused;
     };
 
     /// What all copies in a call have in common, but for the values of the parameters.
@@ -252,7 +252,9 @@ private:
     void ApplyUniforms(Program&, const ShaderSource&, const Program::Places&, const uint8_t* values,
                        Texture* texture = nullptr);
     void ApplyTexture(const Program::Uniform&, const ShaderSource::Sampler&, Texture*);
-    uint32_t PlacePose(const Program::Places&, const DrawCall&); // gives the place of the first bone
+    // Both give the place of the first texel, for which there must be room.
+    uint32_t PlacePose(const Program::Places&, const DrawCall&);
+    uint32_t PlaceLights(const Program::Places&, const DrawCall&);
     Copy MakeCopy(const Program::Places&, const DrawCall&);
     void ApplyCopy(Program&, const Program::Places&, const DrawCall&);
     static bool IsOrderFree(const FixedState&);

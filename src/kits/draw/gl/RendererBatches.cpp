@@ -6,7 +6,6 @@ namespace sp
 {
 namespace
 {
-constexpr int MaxBones = 256; // a vertex names them by bytes
 // As common.glsl reads them.
 constexpr int TexelsPerBone = 3;
 constexpr int TexelsPerCopy = 4;
@@ -36,21 +35,15 @@ uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call
     const auto* bones = places.bones < 0
                             ? &Math::Identity43
                             : reinterpret_cast<const Math::Matrix43f*>(call.GetValues() + places.bones);
-    const int count = std::clamp(places.boneCount, 1, MaxBones);
+    const int count = places.boneCount;
     const bool isAtRest = count == 1 && std::memcmp(bones, &Math::Identity43, sizeof(*bones)) == 0;
     DrawMemory* memory = isAtRest ? &mRestPose : call.memory;
-    const auto isThere = [&] { return memory && memory->poseGeneration == mMatrices.GetGeneration(); };
-    const size_t texels = TexelsPerBone * size_t(count);
-    if (!mMatrices.HasRoomFor((isThere() ? 0 : texels) + TexelsPerCopy * (mCopies.size() + 1)))
-    {
-        FlushQueuedDraws();
-        mMatrices.StartAnew();
-    }
-    if (isThere())
+    if (memory && memory->poseGeneration == mMatrices.GetGeneration())
     {
         return memory->pose;
     }
     uint32_t place;
+    const size_t texels = TexelsPerBone * size_t(count);
     std::memcpy(mMatrices.Add(texels, place), bones, texels * MatrixBuffer::BytesPerTexel);
     if (memory)
     {
@@ -60,11 +53,43 @@ uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call
     return place;
 }
 
+uint32_t Renderer::PlaceLights(const Program::Places& places, const DrawCall& call)
+{
+    DrawMemory* memory = call.memory && call.memory->lights ? call.memory : nullptr;
+    if (places.lights.empty() || (memory && memory->lightGeneration == mMatrices.GetGeneration()))
+    {
+        return memory ? memory->lightPlace : 0;
+    }
+    uint32_t place;
+    const size_t texels = size_t(call.shader.lightTexelCount);
+    auto* sent = static_cast<uint8_t*>(mMatrices.Add(texels, place));
+    std::memset(sent, 0, texels * MatrixBuffer::BytesPerTexel); // where the parameters lack one
+    for (const Program::Places::Part& part : places.lights)
+    {
+        std::memcpy(sent + part.to, call.GetValues() + part.from, size_t(part.size));
+    }
+    if (memory)
+    {
+        memory->lightPlace = place;
+        memory->lightGeneration = mMatrices.GetGeneration();
+    }
+    return place;
+}
+
 Renderer::Copy Renderer::MakeCopy(const Program::Places& places, const DrawCall& call)
 {
-    const float pose = float(PlacePose(places, call));
-    return {WithoutLastColumn(mState.GetTransform(PipelineState::World)), pose, mSingleBone ? 1.0f : 0.0f, 0,
-            0};
+    const size_t copies = mCopies.size() + 1;
+    if (!mMatrices.HasRoomFor(TexelsPerBone * size_t(places.boneCount) + size_t(call.shader.lightTexelCount) +
+                              TexelsPerCopy * copies))
+    {
+        FlushQueuedDraws();
+        mMatrices.StartAnew();
+    }
+    return {.toWorld = WithoutLastColumn(mState.GetTransform(PipelineState::World)),
+            .pose = float(PlacePose(places, call)),
+            .singleBone = mSingleBone ? 1.0f : 0.0f,
+            .lights = float(PlaceLights(places, call)),
+            .batch = 0};
 }
 
 /// For a posed draw that doesn't wait. Instances of a stream all have the same matrix.

@@ -3,6 +3,7 @@
 //@state replace
 //@param engine mat43 blendMatrix[1]
 //@param instance vec4 tint = 1 1 1 1
+//@param engine vec4 glow
 //@option lit camouflage
 VARYING vec4 shade;
 
@@ -21,7 +22,7 @@ vec4 fragment()
 #elif defined(LIT_ON)
     return vec4(1.0, 1.0, 0.0, 1.0);
 #else
-    return shade;
+    return shade + glow;
 #endif
 }
 #endif

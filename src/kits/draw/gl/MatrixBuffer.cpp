@@ -32,12 +32,4 @@ void MatrixBuffer::StartAnew()
     }
     mGeneration = ++lastGeneration;
 }
-
-void* MatrixBuffer::Add(size_t texels, uint32_t& place)
-{
-    size_t start;
-    void* memory = mStream.Write(texels * BytesPerTexel, BytesPerTexel, start);
-    place = uint32_t(start / BytesPerTexel);
-    return memory;
-}
 }

@@ -19,11 +19,13 @@ public:
 
     /// Changes when the buffer starts anew, which makes all places invalid.
     uint32_t GetGeneration() const { return mGeneration; }
-    bool HasRoomFor(size_t texels) const { return mStream.HasRoomFor(texels * BytesPerTexel, BytesPerTexel); }
+    bool HasRoomFor(size_t texels) const { return mStream.HasRoomFor(texels * BytesPerTexel); }
     void StartAnew();
 
-    /// Gives the place of the first texel and where to write them, for which there must be room.
-    void* Add(size_t texels, uint32_t& place);
+    /// The place of the texel that is written next.
+    uint32_t GetPlace() const { return uint32_t(mStream.GetEnd() / BytesPerTexel); }
+    /// Where to write the next texels, for which there must be room.
+    void* Write(size_t texels) { return mStream.Write(texels * BytesPerTexel); }
 
     /// To be called before the card draws with what was added.
     void Send() { mStream.Finish(); }

@@ -27,10 +27,10 @@ class VertexSet;
 /// Everything that talks to the graphics context. Main thread only.
 ///
 /// An army is few meshes, drawn many times. Draws of posed meshes wait, so that those that differ only in
-/// their matrices become one call, in the order of the first of each kind. They may: such a mesh covers what
-/// lies behind it, whichever comes first. Transparent ones, and draws of vertices that are filled anew each
-/// time, wait for equal ones that follow at once. Whatever would change or see what waits has it drawn
-/// before.
+/// their matrices and lights become one call, in the order of the first of each kind. They may: such a mesh
+/// covers what lies behind it, whichever comes first. Transparent ones, and draws of vertices that are filled
+/// anew each time, wait for equal ones that follow at once. Whatever would change or see what waits has it
+/// drawn before.
 ///
 /// Pictures are stored top row first, also in framebuffers: vertex programs turn y over, and only the way to
 /// the window turns it back.
@@ -188,12 +188,12 @@ private:
         Math::Matrix4f toWorld;
         int primitive;
         VertexArray array;
-        uint32_t vertexLayout; // the number of the set's
-        size_t stride, vertexCount;
+        uint32_t vertexLayout;                   // the number of the set's
+        size_t stride, firstVertex, vertexCount; // in mVertices
+        size_t firstIndex;                       // in mIndices
+        int indexCount;
         const Program::Places* places; // in the values
         std::vector<uint8_t> values;
-        std::vector<uint8_t> vertices;
-        std::vector<uint16_t> indices;
     };
 
     /// One copy of a posed mesh, as vertex programs read it.
@@ -271,7 +271,8 @@ private:
     void SetMissingAttributes(const ShaderSource&, uint32_t present);
     void BindArray(GLuint);
     void AddToRun(const DrawCall&, const Choice&, VertexSet&, const IndexSet&);
-    bool Joins(const DrawCall&, const Look&, const VertexSet&) const;
+    bool Joins(const DrawCall&, const Look&, const VertexSet&, int indexCount) const;
+    void BeginRun(const DrawCall&, const Look&, const VertexSet&, int indexCount);
     void DrawRun();
     const VertexArray& FindArray(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
     const VertexArray& FindArray(const ArrayKey&, const ShaderSource&, const VertexSet&, GLuint buffer,

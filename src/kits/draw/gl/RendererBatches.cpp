@@ -42,9 +42,9 @@ uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call
     {
         return memory->pose;
     }
-    uint32_t place;
+    const uint32_t place = mMatrices.GetPlace();
     const size_t texels = TexelsPerBone * size_t(count);
-    std::memcpy(mMatrices.Add(texels, place), bones, texels * MatrixBuffer::BytesPerTexel);
+    std::memcpy(mMatrices.Write(texels), bones, texels * MatrixBuffer::BytesPerTexel);
     if (memory)
     {
         memory->pose = place;
@@ -60,9 +60,9 @@ uint32_t Renderer::PlaceLights(const Program::Places& places, const DrawCall& ca
     {
         return memory ? memory->lightPlace : 0;
     }
-    uint32_t place;
+    const uint32_t place = mMatrices.GetPlace();
     const size_t texels = size_t(call.shader.lightTexelCount);
-    auto* sent = static_cast<uint8_t*>(mMatrices.Add(texels, place));
+    auto* sent = static_cast<uint8_t*>(mMatrices.Write(texels));
     std::memset(sent, 0, texels * MatrixBuffer::BytesPerTexel); // where the parameters lack one
     for (const Program::Places::Part& part : places.lights)
     {
@@ -96,9 +96,8 @@ Renderer::Copy Renderer::MakeCopy(const Program::Places& places, const DrawCall&
 void Renderer::ApplyCopy(Program& program, const Program::Places& places, const DrawCall& call)
 {
     const Copy copy = MakeCopy(places, call);
-    uint32_t place;
-    std::memcpy(mMatrices.Add(TexelsPerCopy, place), &copy, sizeof(copy));
-    program.SetMatrixPlace(int(place), 0);
+    program.SetMatrixPlace(int(mMatrices.GetPlace()), 0);
+    std::memcpy(mMatrices.Write(TexelsPerCopy), &copy, sizeof(copy));
     mMatrices.Send();
 }
 
@@ -174,12 +173,14 @@ int Renderer::AddBatch(const BatchKey& key, const uint8_t* values)
     return int(mBatches.size() - 1);
 }
 
-bool Renderer::Joins(const DrawCall& call, const Look& look, const VertexSet& vertices) const
+bool Renderer::Joins(const DrawCall& call, const Look& look, const VertexSet& vertices, int indexCount) const
 {
     constexpr size_t mostVertices = 1 << 16; // that indices can name
     return mRun.shader == &call.shader && mRun.look == look && mRun.primitive == call.primitive &&
            call.primitive != DrawLineStrip && mRun.vertexLayout == vertices.mLayoutNumber &&
            mRun.vertexCount + size_t(vertices.mUsed) <= mostVertices &&
+           mVertices.HasRoomFor(mRun.stride * size_t(vertices.mUsed)) &&
+           mIndices.HasRoomFor(sizeof(uint16_t) * size_t(indexCount)) &&
            std::memcmp(&mRun.toWorld, &mState.GetTransform(PipelineState::World), sizeof(mRun.toWorld)) ==
                0 &&
            mRun.places == &look.program->FindPlaces(call.shader, call.GetParameters()) &&
@@ -190,49 +191,54 @@ void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& v
                         const IndexSet& indices)
 {
     const Look look = GetLook(choice);
-    if (!Joins(call, look, vertices))
-    {
-        FlushQueuedDraws();
-        const GLuint buffer = mVertices.GetName();
-        const ArrayKey key = {call.shader.id, call.shader.version, buffer, vertices.mLayoutNumber, ~0u};
-        mRun.array = FindArray(key, call.shader, vertices, buffer, nullptr, nullptr);
-        mRun.shader = &call.shader;
-        mRun.look = look;
-        mRun.toWorld = mState.GetTransform(PipelineState::World);
-        mRun.primitive = call.primitive;
-        mRun.vertexLayout = vertices.mLayoutNumber;
-        mRun.stride = size_t(vertices.mStride);
-        mRun.vertexCount = 0;
-        mRun.places = &look.program->FindPlaces(call.shader, call.GetParameters());
-        mRun.values.assign(call.GetValues(), call.GetValues() + mRun.places->end);
-        mRun.vertices.clear();
-        mRun.indices.clear();
-    }
     int first = 0, count = 0;
     indices.GetRange(first, count);
-    const size_t start = mRun.indices.size();
-    mRun.indices.resize(start + size_t(count));
-    std::transform(indices.mIndices.begin() + first, indices.mIndices.begin() + first + count,
-                   mRun.indices.begin() + ptrdiff_t(start),
+    if (!Joins(call, look, vertices, count))
+    {
+        FlushQueuedDraws();
+        BeginRun(call, look, vertices, count);
+    }
+    const size_t vertexBytes = mRun.stride * size_t(vertices.mUsed);
+    std::memcpy(mVertices.Write(vertexBytes), vertices.mBytes.data(), vertexBytes);
+    const auto added = indices.mIndices.begin() + first;
+    std::transform(added, added + count,
+                   static_cast<uint16_t*>(mIndices.Write(sizeof(uint16_t) * size_t(count))),
                    [base = mRun.vertexCount](uint16_t index) { return uint16_t(index + base); });
-    const auto bytes = vertices.mBytes.begin();
-    mRun.vertices.insert(mRun.vertices.end(), bytes, bytes + ptrdiff_t(vertices.mStride) * vertices.mUsed);
     mRun.vertexCount += size_t(vertices.mUsed);
+    mRun.indexCount += count;
+}
+
+void Renderer::BeginRun(const DrawCall& call, const Look& look, const VertexSet& vertices, int indexCount)
+{
+    const GLuint buffer = mVertices.GetName();
+    const ArrayKey key = {call.shader.id, call.shader.version, buffer, vertices.mLayoutNumber, ~0u};
+    mRun.array = FindArray(key, call.shader, vertices, buffer, nullptr, nullptr);
+    mRun.shader = &call.shader;
+    mRun.look = look;
+    mRun.toWorld = mState.GetTransform(PipelineState::World);
+    mRun.primitive = call.primitive;
+    mRun.vertexLayout = vertices.mLayoutNumber;
+    mRun.stride = size_t(vertices.mStride);
+    mRun.places = &look.program->FindPlaces(call.shader, call.GetParameters());
+    mRun.values.assign(call.GetValues(), call.GetValues() + mRun.places->end);
+    mRun.firstVertex = mVertices.Begin(mRun.stride * size_t(vertices.mUsed), mRun.stride) / mRun.stride;
+    mRun.firstIndex =
+        mIndices.Begin(sizeof(uint16_t) * size_t(indexCount), sizeof(uint16_t)) / sizeof(uint16_t);
+    mRun.vertexCount = 0;
+    mRun.indexCount = 0;
 }
 
 void Renderer::DrawRun()
 {
     const ShaderSource& shader = *std::exchange(mRun.shader, nullptr);
+    mVertices.Finish();
+    mIndices.Finish();
     Prepare(mRun.look, mRun.toWorld);
     ApplyUniforms(*mRun.look.program, shader, *mRun.places, mRun.values.data());
-    const size_t vertexStart = mVertices.Append(mRun.vertices.data(), mRun.vertices.size(), mRun.stride);
-    const size_t indexStart =
-        mIndices.Append(mRun.indices.data(), mRun.indices.size() * sizeof(uint16_t), sizeof(uint16_t));
     BindArray(mRun.array.name);
     SetMissingAttributes(shader, mRun.array.present);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mIndices.GetName());
-    DrawElements(mRun.primitive, int(indexStart / sizeof(uint16_t)), int(mRun.indices.size()), 1,
-                 int(vertexStart / mRun.stride));
+    DrawElements(mRun.primitive, int(mRun.firstIndex), mRun.indexCount, 1, int(mRun.firstVertex));
 }
 
 void Renderer::FlushQueuedDraws()
@@ -259,8 +265,8 @@ void Renderer::FlushQueuedDraws()
 /// Those of a batch side by side.
 void Renderer::SendCopies()
 {
-    uint32_t place;
-    auto* sent = static_cast<Copy*>(mMatrices.Add(TexelsPerCopy * mCopies.size(), place));
+    const uint32_t place = mMatrices.GetPlace();
+    auto* sent = static_cast<Copy*>(mMatrices.Write(TexelsPerCopy * mCopies.size()));
     uint32_t first = 0;
     for (Batch& batch : mBatches)
     {

@@ -28,10 +28,21 @@ void StreamBuffer::TurnOver(size_t bytes)
     mLimit = mEnd + mHalfBytes;
 }
 
-void* StreamBuffer::Write(size_t bytes, size_t alignment, size_t& place)
+size_t StreamBuffer::Begin(size_t bytes, size_t alignment)
 {
-    place = Align(mEnd, alignment);
-    mEnd = place + bytes;
+    const auto align = [&] { mEnd = (mEnd + alignment - 1) / alignment * alignment; };
+    align();
+    if (!HasRoomFor(bytes))
+    {
+        TurnOver(bytes + alignment);
+        align();
+    }
+    return mEnd;
+}
+
+void* StreamBuffer::Write(size_t bytes)
+{
+    const size_t place = std::exchange(mEnd, mEnd + bytes);
     if (!mMapped)
     {
         mMappedPlace = place;
@@ -50,12 +61,8 @@ void* StreamBuffer::Write(size_t bytes, size_t alignment, size_t& place)
 
 size_t StreamBuffer::Append(const void* data, size_t bytes, size_t alignment)
 {
-    if (!HasRoomFor(bytes, alignment))
-    {
-        TurnOver(bytes + alignment);
-    }
-    size_t place;
-    std::memcpy(Write(bytes, alignment, place), data, bytes);
+    const size_t place = Begin(bytes, alignment);
+    std::memcpy(Write(bytes), data, bytes);
     Finish();
     return place;
 }

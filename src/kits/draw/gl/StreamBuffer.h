@@ -18,28 +18,24 @@ public:
     explicit StreamBuffer(size_t halfBytes) : mHalfBytes(halfBytes) {}
 
     GLuint GetName() const { return mName.Get(); } // 0 before the first TurnOver
-    /// Pieces lie at multiples of the alignment, counted from the buffer's start.
-    bool HasRoomFor(size_t bytes, size_t alignment) const { return Align(mEnd, alignment) + bytes <= mLimit; }
+    bool HasRoomFor(size_t bytes) const { return mEnd + bytes <= mLimit; }
     /// Goes on in the other half. Both grow when they are too small.
     void TurnOver(size_t bytes);
 
-    /// Gives the piece's place and where to write it, for which there must be room. No draw may use the
-    /// buffer from here to Finish.
-    void* Write(size_t bytes, size_t alignment, size_t& place);
+    /// Makes room for so many bytes. Gives their place, a multiple of the alignment.
+    size_t Begin(size_t bytes, size_t alignment);
+    /// Where the next bytes go, for which there must be room. No draw may use the buffer from here to Finish.
+    void* Write(size_t bytes);
+    size_t GetEnd() const { return mEnd; }
     void Finish();
 
-    /// Writes a whole piece, in the other half if need be, and gives its place.
+    /// All of that.
     size_t Append(const void* data, size_t bytes, size_t alignment);
 
 private:
-    static size_t Align(size_t place, size_t alignment)
-    {
-        return (place + alignment - 1) / alignment * alignment;
-    }
-
     GpuName mName;
     size_t mHalfBytes;
-    size_t mEnd = 0, mLimit = 0; // of the pieces, of the half
+    size_t mEnd = 0, mLimit = 0; // of what is written, of the half
     GLsync mLastTurn = nullptr;  // when the card gets there, it is done with the other half
     char* mMapped = nullptr;     // the rest of the half, from mMappedPlace on
     size_t mMappedPlace = 0;

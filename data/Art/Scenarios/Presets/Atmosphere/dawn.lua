@@ -1,11 +1,11 @@
 -- A low, warm sun, and mist in the valley.
 timeOfDay = 6.5
 sunlightColour = 0xFFFFC08C
-sunlightIntensity = 1.15
+sunlightIntensity = 2 -- it shines flatly on the ground
 sunInclination = 22
 sunDeclination = 95
 shadowIntensity = 0.7
-ambientFactor = 0.85
+ambientFactor = 1
 soldierIntensity = 0.3
 soldierDirection = 250
 exposureBlurThreshold = 0.85

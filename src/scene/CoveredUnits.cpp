@@ -54,14 +54,18 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
         else if (layer == CoverLayer && !units.empty())
         {
             const MathPrim::Rect2f cover = FindScreenRect(object->box, toClip);
-            const bool isNear = MathPrim::Rect::Overlaps(crowd, cover);
-            for (size_t i = 0; isNear && i < units.size(); ++i)
+            if (!MathPrim::Rect::Overlaps(crowd, cover))
             {
-                if (const MathPrim::Rect2f& unit = units[i]; MathPrim::Rect::Overlaps(unit, cover))
+                continue;
+            }
+            std::erase_if(units, [&](const MathPrim::Rect2f& unit) {
+                const bool isCovered = MathPrim::Rect::Overlaps(unit, cover);
+                if (isCovered)
                 {
                     MathPrim::Rect::UnionWith(unit, all);
                 }
-            }
+                return isCovered; // by one is enough
+            });
         }
     }
     return all;

@@ -225,8 +225,13 @@ void LocalAOManager::Draw(const Viz::View& view, const SimTerrain& ground)
     const bool areAllOld = std::exchange(refresh[1], false);
     constexpr float farthest = 150; // units; the shader fades them out before
     mVertices.clear();
+    const Viz::Manager& manager = *Viz::Manager::Get();
     for (const Viz::Object* object : view.GetVisibleObjects())
     {
+        if (!manager.GetRecord(object->index).occludes)
+        {
+            continue;
+        }
         const auto place = mShades.find(object);
         if (place == mShades.end() || !place->second.isVisible || object->viewDistance > farthest)
         {

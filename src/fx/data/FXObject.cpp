@@ -126,8 +126,10 @@ void FXObject::RenderChildren(const FXRenderContext& context, bool isReversed)
     FXObject* child = first;
     do
     {
+        FXObject* const next = isReversed ? child->mPrevious : child->mNext;
+        Prefetch(next, FXMemory::ObjectSize);
         child->Render(context);
-        child = isReversed ? child->mPrevious : child->mNext;
+        child = next;
     } while (child != first);
 }
 

@@ -4,6 +4,7 @@
 
 #include "fx/data/FXMemory.h"
 #include "fx/data/FXType.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Types.h"
 
 class FXEnvironment;
@@ -126,6 +127,7 @@ protected:
         for (FXObject *child = mFirstChild, *next = nullptr; child; child = next)
         {
             next = GetNextChild(*child);
+            Prefetch(next, FXMemory::ObjectSize);
             visit(*child);
         }
     }

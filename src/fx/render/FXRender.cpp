@@ -111,7 +111,8 @@ void FXRender::SetShader(FXShader* shader)
         return;
     Flush();
     mShader = shader;
-    RefreshCamera();
+    if (shader)
+        RefreshCamera();
 }
 
 void FXRender::ChangeTechnique(std::uint32_t flags)

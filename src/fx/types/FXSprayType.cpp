@@ -46,7 +46,7 @@ public:
 
     void Render(const FXRenderContext& context) override
     {
-        if (Type().IsEnabled())
+        if (Type().IsEnabled() && (Type().GetRenderPassMask() & context.pass))
             RenderChildren(context, Type().invertsDrawOrder);
     }
 

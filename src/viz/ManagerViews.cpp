@@ -17,6 +17,23 @@ uint64_t MakeSortKey(int layer, float depth)
     const uint32_t ascending = bits & sign ? ~bits : bits | sign;
     return uint64_t(uint32_t(layer) ^ sign) << 32 | ascending;
 }
+
+/// A share of the screen that a box in full view covers at least; 0 when it is too close to tell. Far less
+/// work than the true one.
+float GetLeastCoverage(const MathPrim::Camera& camera, const MathPrim::BoundingBox& box)
+{
+    const Math::Vector4f& eye = camera.transform.row[3];
+    const Math::Vector3f way = (box.min + box.max) * 0.5f - Math::Vector3f{eye.x, eye.y, eye.z};
+    const Math::Vector3f size = box.max - box.min;
+    const float longest = std::max({size.x, size.y, size.z}), distanceSquared = Math::LengthSquared(way);
+    if (!(distanceSquared > 16 * longest * longest))
+    {
+        return 0;
+    }
+    // From there it shows at least half of its smallest side, none of it much further away than its middle.
+    const float smallestSide = longest > 0 ? size.x * size.y * size.z / longest : 0;
+    return camera.projection.row[0].x * camera.projection.row[1].y * smallestSide / (12 * distanceSquared);
+}
 }
 
 void Manager::AddView(View* view)
@@ -113,7 +130,7 @@ void Manager::FindVisible(View& view, uint32_t viewBit)
     {
         for (const std::uintptr_t index : *found)
         {
-            if (Slot& slot = mSlots[index]; IsWorthDrawing(view, slot.record))
+            if (Slot& slot = mSlots[index]; IsWorthDrawing(view, slot.record, found == &mFoundInside))
             {
                 see(slot);
             }
@@ -131,7 +148,7 @@ void Manager::FindVisible(View& view, uint32_t viewBit)
     }
 }
 
-bool Manager::IsWorthDrawing(const View& view, const Record& record) const
+bool Manager::IsWorthDrawing(const View& view, const Record& record, bool isInside) const
 {
     if (view.GetViewClassification() != View::World)
     {
@@ -139,9 +156,10 @@ bool Manager::IsWorthDrawing(const View& view, const Record& record) const
     }
     // shares of the screen: some ten pixels, some hundred
     constexpr float tiny = 0.000005f, small = 0.00005f;
+    const float least = mIsCullingAggressive ? small : tiny;
     const MathPrim::BoundingBox& box = record.object->box;
-    const float coverage = MathPrim::Camera::ScreenCoverageAabb(view.GetCamera(), box.min, box.max);
-    return coverage * record.scale >= (mIsCullingAggressive ? small : tiny);
+    return (isInside && GetLeastCoverage(view.GetCamera(), box) * record.scale >= least) ||
+           MathPrim::Camera::ScreenCoverageAabb(view.GetCamera(), box.min, box.max) * record.scale >= least;
 }
 
 /// By layer; in each the nearest first, so that what lies behind costs little. Effects are transparent and

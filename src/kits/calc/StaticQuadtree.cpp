@@ -22,7 +22,6 @@ Proxy::~Proxy() = default;
 void Proxy::SetBounds(const BoundingBox& box)
 {
     mBox = box;
-    mSphere = MathPrim::SphereFromBox(box.min, box.max);
 }
 
 namespace Internal
@@ -55,7 +54,8 @@ struct RayTest
 };
 }
 
-class StaticQuadtree::Item : public Proxy
+/// What queries read of it lies in one line of the cache.
+class alignas(64) StaticQuadtree::Item : public Proxy
 {
 public:
     Item(StaticQuadtree& owner, std::uintptr_t user) : Proxy(user), tree(&owner) {}
@@ -78,10 +78,10 @@ public:
         }
     }
 
-    StaticQuadtree* tree; // null once the tree is gone
+    Item* next = nullptr;
     Cell* cell = nullptr;
     Item* previous = nullptr;
-    Item* next = nullptr;
+    StaticQuadtree* tree; // null once the tree is gone
 };
 
 StaticQuadtree::Axis::Axis(float wantedExtent, float cellSize) : extent(wantedExtent > 0 ? wantedExtent : 1)

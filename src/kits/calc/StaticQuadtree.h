@@ -26,7 +26,6 @@ public:
 
     std::uintptr_t GetUser() const { return mUser; }
     const MathPrim::BoundingBox& GetBounds() const { return mBox; }
-    const MathPrim::Spheref& GetSphere() const { return mSphere; }
 
     /// A query finds the proxy only when both masks share a bit. All are set at first.
     void SetMask(std::uint32_t mask) { mMask = mask; }
@@ -35,7 +34,6 @@ public:
 private:
     std::uintptr_t mUser;
     MathPrim::BoundingBox mBox;
-    MathPrim::Spheref mSphere;
     std::uint32_t mMask = ~0u;
 };
 

@@ -363,8 +363,13 @@ void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
 {
     for (const Entity* entity : World::Current()->GetEntities())
     {
-        if (CaptureExt::Find(*entity))
-            MarkRing(view, entity->GetPosition(), entity->GetBlueprint()->QueryBag<CaptureBag>().radius,
+        if (!CaptureExt::Find(*entity))
+            continue;
+        constexpr float margin = 10; // the ground may rise and fall along the ring
+        const float radius = entity->GetBlueprint()->QueryBag<CaptureBag>().radius;
+        const MathPrim::Spheref around{entity->GetPosition(), radius + margin};
+        if (!mCamera || mCamera->GetWorldCamera()->frustum.IntersectsSphere(around))
+            MarkRing(view, entity->GetPosition(), radius,
                      mHud.GetSideColour(entity->GetOwner()) & 0xA0FFFFFF);
     }
 }

@@ -1,5 +1,6 @@
 #include "fx/data/FXMemory.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -19,7 +20,7 @@ struct alignas(8) Block
         unsigned char object[FXMemory::ObjectSize];
         Block* nextFree;
     };
-    std::uint16_t guard, serial;
+    std::atomic<std::uint16_t> guard, serial; // handles are tested without the lock
 };
 
 struct BlockPool
@@ -124,7 +125,6 @@ bool FXMemory::IsHandleValid(const FXHandle& handle)
         return false;
     if (handle.guard != LiveGuard)
         dbFatal(__FILE__, __LINE__, "FX -- Memory corruption in handle");
-    const std::lock_guard lock(poolMutex);
     const auto* block = reinterpret_cast<const Block*>(handle.object);
     return blockPool && block->guard == LiveGuard && block->serial == handle.serial;
 }

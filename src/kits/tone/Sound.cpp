@@ -12,7 +12,6 @@ Sound::Sound(std::shared_ptr<const Patch> from) : patch(std::move(from))
 void Sound::Start(double now, double delay, double fadeIn)
 {
     clip = patch->PickClip();
-    mFileEnd = patch->isLooping() ? Never : clip->length;
     mStartPitch = std::lerp(patch->lowestPitch, patch->highestPitch, GetSoundRandom().GetUnitInclusive());
     mPitch = mStartPitch;
     playing = true;
@@ -21,6 +20,7 @@ void Sound::Start(double now, double delay, double fadeIn)
     mFilePosition = mFileSince = 0;
     mFadeIn = fadeIn;
     mLeavesAt = Never;
+    FindEnd();
 }
 
 void Sound::Leave(double now, double delay, double fade)
@@ -32,6 +32,7 @@ void Sound::Leave(double now, double delay, double fade)
     }
     mLeavesAt = std::max(GetTime(now), 0.0) + delay;
     mFadeOut = fade;
+    FindEnd();
 }
 
 void Sound::SetPaused(double now, bool alone, bool withAll)
@@ -42,10 +43,11 @@ void Sound::SetPaused(double now, bool alone, bool withAll)
     pausedWithAll = withAll;
 }
 
-bool Sound::IsActive(double now) const
+void Sound::FindEnd()
 {
-    const double time = GetTime(now);
-    return playing && time < mLeavesAt + mFadeOut && GetFilePosition(time) < mFileEnd;
+    mEnd = mLeavesAt + mFadeOut;
+    if (!patch->isLooping())
+        mEnd = std::min(mEnd, mFileSince + (clip->length - mFilePosition) / mPitch);
 }
 
 std::uint32_t Sound::GetCursor(double now) const
@@ -87,6 +89,7 @@ Hearing Sound::Hear(double now, const std::vector<float>& globals)
         mFilePosition = GetFilePosition(time);
         mFileSince = std::max(time, 0.0);
         mPitch = hearing.pitch;
+        FindEnd();
     }
 
     const double in = time < 0 ? 0 : mFadeIn > 0 ? time / mFadeIn : 1;

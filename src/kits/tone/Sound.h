@@ -8,7 +8,7 @@ namespace tonekit
 ///
 /// It has two times: its own, which the cursor shows, and the position in the file, which runs faster or
 /// slower with the pitch.
-struct Sound
+struct alignas(64) Sound
 {
     explicit Sound(std::shared_ptr<const Patch> from);
 
@@ -23,7 +23,7 @@ struct Sound
     void SetPaused(double now, bool alone, bool withAll);
     bool IsPaused() const { return pausedAlone || pausedWithAll; }
 
-    bool IsActive(double now) const;
+    bool IsActive(double now) const { return playing && GetTime(now) < mEnd; }
     bool IsLeaving() const { return mLeavesAt < Never; }
     std::uint32_t GetCursor(double now) const; // milliseconds
 
@@ -36,16 +36,23 @@ struct Sound
 
     static constexpr double Never = std::numeric_limits<double>::infinity();
 
+private:
+    // A battle has hundreds, and each is asked several times a frame whether it still plays. Whatever that
+    // takes lies in one line of the cache.
+    double mTime = 0, mSince = 0; // its own time at a moment of the clock; below 0 before it begins
+    double mEnd = 0;              // of its own time
+
+public:
+    bool playing = false;
+    bool pausedAlone = false, pausedWithAll = false;
+    bool inWorld = false;
+    float volume = 1;
+    Voice* voice = nullptr; // while it is heard
+    Math::Vector3f position{}, velocity{};
+    int group = 0; // in the volume groups
+    ControlSource controls;
     const std::shared_ptr<const Patch> patch;
     std::shared_ptr<const Clip> clip; // of this start
-    ControlSource controls;
-    bool playing = false;
-    bool inWorld = false;
-    bool pausedAlone = false, pausedWithAll = false;
-    float volume = 1;
-    Math::Vector3f position{}, velocity{};
-    int group = 0;          // in the volume groups
-    Voice* voice = nullptr; // while it is heard
 
 private:
     double GetTime(double now) const { return mTime + (IsPaused() ? 0 : now - mSince); }
@@ -54,9 +61,9 @@ private:
         return mFilePosition + std::max(time - mFileSince, 0.0) * mPitch;
     }
 
-    double mTime = 0, mSince = 0; // its own time at a moment of the clock; below 0 before it begins
+    void FindEnd(); // whenever something changes that it follows from
+
     double mFilePosition = 0, mFileSince = 0; // position in the file at a moment of its own time
-    double mFileEnd = 0;                      // of the clip; never, when it loops
     float mStartPitch = 1, mPitch = 1;
     double mFadeIn = 0;
     double mLeavesAt = Never, mFadeOut = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
@@ -242,11 +243,14 @@ void WaterReflectionScene::DrawMirrored()
     }
     MirrorTest water(*mOwner.GetTerrain(), mCamera.transform.row[3], mLevel, mCells);
     mMirrored.clear();
-    for (Viz::Object* object : mView.GetVisibleObjects())
+    const std::vector<Viz::Object*>& objects = mView.GetVisibleObjects();
+    for (size_t i = 0; i < objects.size(); ++i)
     {
-        if (!manager->GetRecord(object->index).removed && water.Shows(object->box))
+        constexpr size_t ahead = 8;
+        Prefetch(objects[std::min(i + ahead, objects.size() - 1)], sizeof(Viz::Object));
+        if (!manager->GetRecord(objects[i]->index).removed && water.Shows(objects[i]->box))
         {
-            mMirrored.push_back(object);
+            mMirrored.push_back(objects[i]);
         }
     }
     for (size_t i = 0; i < mMirrored.size(); ++i)

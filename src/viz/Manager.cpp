@@ -159,6 +159,8 @@ int Manager::AllocObjectSlot()
     if (mFree.empty())
     {
         mSlots.Grow();
+        const std::lock_guard lock(mTreeMutex);
+        mMoved.push_back(false);
     }
     else
     {
@@ -368,7 +370,7 @@ void Manager::SetObjectBounds(Object* object, const float box[6])
     }
     const MathPrim::BoundingBox bounds{{box[0], box[1], box[2]}, {box[3], box[4], box[5]}};
     slot->proxies[0]->SetBounds(bounds);
-    slot->proxies[1]->SetBounds(bounds);
+    mMoved[size_t(object->index)] = true;
 }
 
 void Manager::SetObjectVisible(Object* object, bool isVisible)
@@ -424,9 +426,24 @@ void Manager::AddToEveryView(Object* object)
 
 // Questions -------------------------------------------------------------------------------------------------
 
+/// Takes over the bounds of what has moved since the last question: most frames of a match ask none.
+void Manager::UpdatePlaceTree()
+{
+    const std::lock_guard lock(mTreeMutex);
+    for (size_t i = 0; i < mMoved.size(); ++i)
+    {
+        if (mMoved[i] && mSlots[i].proxies[1])
+        {
+            mSlots[i].proxies[1]->SetBounds(mSlots[i].proxies[0]->GetBounds());
+        }
+    }
+    mMoved.assign(mMoved.size(), false);
+}
+
 template<class Test>
 void Manager::CollectTouched(const MathPrim::Spheref& around, const Test& test, std::vector<Object*>& out)
 {
+    UpdatePlaceTree();
     std::vector<std::uintptr_t> found; // not a member: a filter may ask again
     mPlaceTree.QuerySphere(around, PlaceMask, found);
     for (const std::uintptr_t index : found)

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "viz/Manager.h"
 #include "viz/View.h"
@@ -172,8 +173,11 @@ void Manager::SortForDrawing(View& view)
     const Math::Vector3f forward{camera.transform.row[2].x, camera.transform.row[2].y,
                                  camera.transform.row[2].z};
     mSorted.clear();
-    for (Object* object : view.mVisible)
+    for (size_t i = 0; i < view.mVisible.size(); ++i)
     {
+        constexpr size_t ahead = 8;
+        Prefetch(view.mVisible[std::min(i + ahead, view.mVisible.size() - 1)], sizeof(Object));
+        Object* object = view.mVisible[i];
         object->UpdateViewDistance(eye, forward);
         if (viewClass == View::World)
         {

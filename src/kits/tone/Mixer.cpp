@@ -1,5 +1,6 @@
 #include "kits/tone/Mixer.h"
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/DebugRender.h"
 #include "kits/fault/Fault.h"
@@ -193,9 +194,11 @@ void Mixer::UpdateVoices(double now)
 
     mHeard.clear();
     mOutput.Update(now);
-    for (const ContainerRef& container : mPlaying)
+    for (std::size_t i = 0; i < mPlaying.size(); ++i)
     {
-        Sound& sound = *container->mSound;
+        constexpr std::size_t ahead = 8;
+        Prefetch(mPlaying[std::min(i + ahead, mPlaying.size() - 1)]->mSound.get(), sizeof(Sound));
+        Sound& sound = *mPlaying[i]->mSound;
         if (!sound.IsActive(now))
         {
             if (sound.voice && !sound.IsLeaving())

@@ -5,6 +5,7 @@
 
 #include "dca/KeyText.h"
 #include "kits/calc/BitArray.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/core/DebugRender.h"
 #include "kits/fault/Fault.h"
@@ -80,6 +81,7 @@ public:
     }
 
     void Update(float seconds);
+    void FetchBindings() const { Prefetch(mBindings.data(), 1); }
 
     /// Runs the commands whose time has come.
     void Advance(float seconds, bool immediateOnly);
@@ -327,6 +329,25 @@ void Context::NotifyActions(int handle, std::uint8_t value)
 void Context::SetActionTransform(int handle, const Math::Matrix43f& transform)
 {
     VisitActions(handle, [&](RunningAction& action) { action.SetTransform(transform); });
+}
+
+void Context::FetchForUpdate(int updatesBefore) const
+{
+    if (updatesBefore == 4)
+    {
+        Prefetch(this, sizeof *this);
+    }
+    else if (updatesBefore == 3)
+    {
+        Prefetch(mRunning.data(), mRunning.size() * sizeof mRunning[0]);
+    }
+    else
+    {
+        for (const auto& action : mRunning)
+        {
+            updatesBefore == 2 ? Prefetch(action.get(), sizeof *action) : action->FetchBindings();
+        }
+    }
 }
 
 void Context::Update(float seconds)

@@ -112,6 +112,9 @@ public:
     /// Once a frame.
     void Update(float seconds);
 
+    /// Asks for the memory that Update reads, with 4, then 3 to 1: each time for what lies behind the last.
+    void FetchForUpdate(int updatesBefore) const;
+
     bool IsExecuting() const { return !mExecuting.empty(); }
     bool HasRunningActions() const { return !mRunning.empty(); }
     bool HasAction(int handle) const;

@@ -4,6 +4,7 @@
 
 #include "dca/KeyText.h"
 #include "kits/calc/Geometry.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/fault/Fault.h"
 #include "kits/world/Animator.h"
@@ -213,11 +214,11 @@ void AnimatorVisual::RequestPhases()
 {
     using Viz::Record;
     const bool hasActions = GetContext().HasRunningActions();
-    GetRecord().requests =
-        std::uint8_t(Record::UpdateWhilePaused | Record::UpdatePose |
-                     (mHasPendingCommands || mPhysics ? Record::UpdatePhysics : 0) |
-                     (mBoundsTracking || mAreBoundsDirty || IsSimulating() ? Record::UpdateTransform : 0) |
-                     (hasActions ? Record::UpdateMarkers : 0));
+    GetRecord().requests = std::uint8_t(
+        Record::UpdateWhilePaused | Record::UpdatePose |
+        (mHasPendingCommands || (mPhysics && mPhysics->NeedsUpdate()) ? Record::UpdatePhysics : 0) |
+        (mBoundsTracking || mAreBoundsDirty || IsSimulating() ? Record::UpdateTransform : 0) |
+        (hasActions ? Record::UpdateMarkers : 0));
 }
 
 void AnimatorVisual::UpdateActionReasons()
@@ -228,6 +229,28 @@ void AnimatorVisual::UpdateActionReasons()
         Viz::Manager::Get()->QueueUpdate(this, 0);
     }
     RequestPhases();
+}
+
+void AnimatorVisual::FetchForUpdate(std::uint8_t phase, int updatesBefore) const
+{
+    using Viz::Record;
+    if (phase == Record::UpdateMarkers)
+    {
+        updatesBefore == 5 ? Prefetch(mInstance.get(), 1) : GetContext().FetchForUpdate(updatesBefore);
+    }
+    else if (phase == Record::UpdatePose)
+    {
+        if (updatesBefore == 4)
+        {
+            Prefetch(GetBehaviour(), sizeof(VisBehaviour));
+            Prefetch(mPhysics.get(), sizeof(GamePhy::Animator));
+        }
+        mInstance->FetchForUpdate(updatesBefore);
+    }
+    else if (mPhysics)
+    {
+        mPhysics->FetchForUpdate(updatesBefore);
+    }
 }
 
 void AnimatorVisual::Update(float seconds)

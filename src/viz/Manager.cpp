@@ -586,11 +586,11 @@ void Manager::CollectUpdates()
 }
 
 /// Each phase goes through more memory than the cache holds, and most of its time would pass in waiting. So
-/// it asks for the next objects early, and a step later for the models that they point to.
+/// it asks for the next objects early, and then lets them ask for what they point to.
 void Manager::FetchAhead(size_t update, size_t end, uint8_t phases)
 {
-    constexpr size_t objectBytes = 512, modelBytes = 1024; // what an update mostly touches
-    const auto findObject = [&](size_t next) -> Object* {
+    constexpr size_t steps = 5, objectBytes = 448;
+    const auto findObject = [&](size_t next) -> const Object* {
         if (next >= end)
         {
             return nullptr;
@@ -599,13 +599,16 @@ void Manager::FetchAhead(size_t update, size_t end, uint8_t phases)
         const bool isWanted = phases == AllUpdated || (slot.record.requests | slot.queued) & phases;
         return isWanted ? slot.record.object : nullptr;
     };
-    if (const Object* object = findObject(update + 3))
+    if (const Object* object = findObject(update + steps + 1))
     {
         Prefetch(object, objectBytes);
     }
-    if (Object* object = findObject(update + 2))
+    for (size_t i = steps; i > 0; --i)
     {
-        Prefetch(object->GetModelInstance(), modelBytes);
+        if (const Object* object = findObject(update + i))
+        {
+            object->FetchForUpdate(phases == AllUpdated ? uint8_t(Record::UpdatePose) : phases, int(i));
+        }
     }
 }
 

@@ -30,6 +30,7 @@ MathPrim::OBBf Object::GetShape() const
 }
 
 void Object::FetchForDraw(int) const {}
+void Object::FetchForUpdate(uint8_t, int) const {}
 
 void Object::RenderCaster(const View& view)
 {

@@ -1,5 +1,6 @@
 #include "kits/physics/Body.h"
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/physics/Internal.h"
 
@@ -198,6 +199,11 @@ PhysKit::Motion hkRigidBody::GetMotion() const
             FromBullet(body.getCenterOfMassPosition()),
             FromBullet(mData->GetOrigin().getOrigin()),
             {rotation.x(), rotation.y(), rotation.z(), rotation.w()}};
+}
+
+void hkRigidBody::FetchMotion() const
+{
+    Prefetch(mData.get(), sizeof *mData);
 }
 
 void hkRigidBody::SetPose(const PhysKit::Pose& pose)

@@ -1,5 +1,6 @@
 #include "physics/game/Animator.h"
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "physics/world/World.h"
 #include "renderanim/model/RenderModelInstance.h"
@@ -142,10 +143,30 @@ void Animator::SetPhysicsEnabled(bool isEnabled)
     mIsEnabled = isEnabled;
 }
 
+void Animator::FetchForUpdate(int updatesBefore) const
+{
+    if (updatesBefore == 5)
+    {
+        Prefetch(this, sizeof *this);
+        return;
+    }
+    const std::span<const std::unique_ptr<Phy::Entity>> entities = mBodies.GetEntities();
+    if (updatesBefore == 4)
+    {
+        Prefetch(entities.data(), entities.size_bytes());
+        return;
+    }
+    for (const std::unique_ptr<Phy::Entity>& entity : entities)
+    {
+        updatesBefore == 3 ? Prefetch(entity.get(), sizeof *entity) : entity->FetchMotion(updatesBefore);
+    }
+}
+
 void Animator::Update(float seconds)
 {
-    if (std::exchange(mIsDirty, false) || (mSummary & HasKeyframed))
+    if (NeedsUpdate())
     {
+        mIsDirty = false;
         for (const std::unique_ptr<Phy::Entity>& entity : mBodies.GetEntities())
         {
             SyncFromPose(*entity, seconds);

@@ -69,6 +69,11 @@ public:
 
     /// After the pose was animated: the keyframed bodies head for it.
     void Update(float seconds);
+    bool NeedsUpdate() const { return mIsDirty || (mSummary & HasKeyframed); }
+
+    /// Asks for the memory that its bodies' motion takes, with 5, then 4 to 1: each time for what lies behind
+    /// the last.
+    void FetchForUpdate(int updatesBefore) const;
 
     /// Writes the dynamic and fixed bodies into the pose.
     PoseChange ApplyPoseToModel();

@@ -48,6 +48,9 @@ public:
     /// False before the world's next flush, and once it has left the world's box.
     virtual bool HasBody() const = 0;
 
+    /// Asks for the memory that the others read and write, with 2, then 1: for what lies behind the last.
+    virtual void FetchMotion(int usesBefore) const = 0;
+
     virtual void SetPositionAndRotation(const Math::Quaternionf& rotation,
                                         const Math::Vector3f& position) = 0;
     virtual void SetTransform(const Math::Matrix43f& transform) = 0;

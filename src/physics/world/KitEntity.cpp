@@ -1,5 +1,6 @@
 #include "physics/world/KitEntity.h"
 
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "physics/blueprints/KitNodes.h"
 #include "physics/world/CollisionGroupTable.h"
@@ -91,6 +92,11 @@ Math::Vector3f Entity::GetLinearVelocity() const
 bool Entity::HasBody() const
 {
     return mBody->GetWorld() != nullptr;
+}
+
+void Entity::FetchMotion(int usesBefore) const
+{
+    usesBefore == 2 ? Prefetch(mBody.Get(), sizeof *mBody) : mBody->FetchMotion();
 }
 
 void Entity::SetPositionAndRotation(const Math::Quaternionf& rotation, const Math::Vector3f& position)

@@ -31,6 +31,7 @@ public:
     Math::Vector3f GetPosition() const override;
     Math::Vector3f GetLinearVelocity() const override;
     bool HasBody() const override;
+    void FetchMotion(int usesBefore) const override;
     void SetPositionAndRotation(const Math::Quaternionf& rotation, const Math::Vector3f& position) override;
     void SetTransform(const Math::Matrix43f& transform) override;
     void ApplyImpulseAt(const Math::Vector3f& impulse, const Math::Vector3f& point, bool isRelative) override;

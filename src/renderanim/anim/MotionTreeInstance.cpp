@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "kits/calc/Prefetch.h"
 #include "kits/fault/Rand.h"
 
 namespace ra
@@ -361,6 +362,11 @@ void MotionTreeInstance::FinishEvents()
             HandOver(node, left);
         }
     }
+}
+
+void MotionTreeInstance::FetchForUpdate() const
+{
+    Prefetch(mPlaying.data(), mPlaying.size() * sizeof(Playing));
 }
 
 void MotionTreeInstance::Update()

@@ -32,6 +32,7 @@ public:
 
     /// After each update of the play list: goes on where transitions and events have played out.
     void Update();
+    void FetchForUpdate() const;
 
     bool IsRunning(std::uint32_t node) const { return mRunning.Get(node); }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kits/calc/Prefetch.h"
+
 namespace ra
 {
 namespace
@@ -83,15 +85,25 @@ bool PlayList::Advance(PlayState& state, float seconds)
     return state.position != from || state.weight * state.fade != oldShare || state.anim->UsesContext();
 }
 
+void PlayList::FetchForUpdate(int updatesBefore) const
+{
+    if (updatesBefore == 3)
+    {
+        Prefetch(mEntries.data(), mEntries.size() * sizeof(Entry));
+        Prefetch(mObservers.data(), 1);
+        return;
+    }
+    for (const Entry& entry : mEntries)
+    {
+        updatesBefore == 2 ? Prefetch(entry.state.get(), sizeof(PlayState))
+                           : Prefetch(entry.state->modifiers.get(), 1);
+    }
+}
+
 bool PlayList::Update(float seconds)
 {
     ++mUpdate;
     ++mBusy;
-    for (const Entry& entry : mEntries) // all at once, or each would be waited for in its turn
-    {
-        __builtin_prefetch(entry.state.get());
-        __builtin_prefetch(&entry.state->fadeRate);
-    }
     // What is started meanwhile shifts the others back, so an entry may come by twice.
     for (std::size_t i = 0; i < mEntries.size(); ++i)
     {

@@ -53,6 +53,9 @@ public:
     /// True when the pose may have changed since the last update.
     bool Update(float seconds);
 
+    /// Asks for the memory that Update reads, with 3, then 2 and 1: each time for what lies behind the last.
+    void FetchForUpdate(int updatesBefore) const;
+
     /// Null, and the invalid handle, without an animation. The state is valid until the next update.
     PlayState* Play(const PlayParams& params, float weight, PlayStateHandle& handle,
                     int priority = TopPriority);

@@ -554,6 +554,25 @@ void RenderModelInstance::Render()
     RestoreDisplayOverrides();
 }
 
+void RenderModelInstance::FetchForUpdate(int updatesBefore) const
+{
+    constexpr std::size_t half = sizeof(RenderModelInstance) / 2;
+    if (updatesBefore >= 4)
+    {
+        Prefetch(reinterpret_cast<const std::byte*>(this) + (updatesBefore == 4 ? half : 0), half);
+        return;
+    }
+    mParts->playList.FetchForUpdate(updatesBefore);
+    if (updatesBefore == 3)
+    {
+        mParts->motionTree.FetchForUpdate();
+    }
+    else if (updatesBefore == 2)
+    {
+        Prefetch(mParts->pose.GetMemberPtr(0), mParts->pose.GetSize());
+    }
+}
+
 void RenderModelInstance::FetchForDraw(int drawsBefore) const
 {
     if (drawsBefore == 5)

@@ -108,6 +108,9 @@ public:
     /// Asks for the memory that Render reads, with 5, then 4 to 1: each time for what lies behind the last.
     void FetchForDraw(int drawsBefore) const;
 
+    /// The same for Update and UpdatePose.
+    void FetchForUpdate(int updatesBefore) const;
+
     // Scars -------------------------------------------------------------------------------------------------
 
     /// Null when it takes none: without geometry, without attributes, or with the attribute "NoScar".

@@ -27,7 +27,7 @@ screen {
             text("lblPoints", { 0.2, 0, 0.76, 1 }, { font = "UIBold", align = "centre" }),
         },
         panel("grpGoal", { 0.008, 0.066, 0.27, 0.11 }, { fill = dark, visible = false }) {
-            text("lblGoal", { 0.035, 0.04, 0.93, 0.92 }, { wrap = true }),
+            text("lblGoal", { 0.035, 0.04, 0.93, 0.92 }, { wrap = true, valign = "centre" }),
         },
         button("btnMap", 5317, { 0.852, 0.012, 0.066, 0.045 }),
         button("btnMenu", 5316, { 0.926, 0.012, 0.066, 0.045 }),

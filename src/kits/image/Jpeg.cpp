@@ -188,8 +188,9 @@ bool Encode(const Picture& picture, int quality, std::vector<uint8_t>& out)
     if (written)
     {
         out.assign(data, data + size);
+        std::free(
+            data); // after a failure it may be gone: the library tells of a longer buffer only at the end
     }
-    std::free(data);
     return written;
 }
 }

@@ -18,10 +18,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-// usage: badswitch <loss in %> <delay in ms> <up to so many ms more> <interface>...
-//
-// What comes in at one interface goes out at all others, late, out of order, or not at all. What isn't UDP
-// passes at once and always, so that the machines know each other's hardware addresses.
+// What comes in at one interface goes out at all others, late, out of order, twice, or not at all. What isn't
+// UDP passes at once and always, so that the machines know each other's hardware addresses.
 
 using Clock = std::chrono::steady_clock;
 

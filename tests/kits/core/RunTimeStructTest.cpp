@@ -121,4 +121,10 @@ TEST(RunTimeStruct, CopyingTakesTheSmallerNumberOfElements)
     EXPECT_EQ(Element(large, "x", 1), 11);
     toLarge.Copy(Buffer(), large); // nothing to copy from
     EXPECT_EQ(Element(large, "x", 0), 2);
+
+    const Ref number{Key("behind"), 1, GetTypeInfo_int()};
+    Copier mixed;
+    mixed.AddRef({Key("x"), 1, GetTypeInfo_float()}, number);
+    mixed.Copy(small, large);
+    EXPECT_EQ(*static_cast<std::int32_t*>(large.GetVoidPtr(number)), 0) << "types are never mixed";
 }

@@ -71,6 +71,24 @@ TEST_F(StatGraphTest, ChoicesOutliveChannelsAndDecideWhetherTheGraphShows)
     EXPECT_FALSE(StatGraph::IsVisible());
 }
 
+TEST_F(StatGraphTest, ASinkMayRemoveALaterOneThatIsNotCalledAnyMore)
+{
+    struct Remover : StatGraph::Sink
+    {
+        explicit Remover(StatGraph::Sink& other) : other(other) {}
+        void Render(const StatGraph::Channel*, const StatGraph::Channel*, bool) override
+        {
+            StatGraph::Unregister(&other);
+        }
+        StatGraph::Sink& other;
+    } remover(mSink);
+    StatGraph::Register(&remover);
+    StatGraph::Register(&mSink); // behind it now
+    StatGraph::ChannelCreate("fps");
+    StatGraph::Update();
+    EXPECT_TRUE(mSink.channels.empty());
+}
+
 TEST_F(StatGraphTest, TakesValuesFromOtherThreads)
 {
     const StatGraph::Handle handle = StatGraph::ChannelCreate("worker");

@@ -62,6 +62,18 @@ TEST_F(OffscreenWindow, KeepsTheSizeThatWasSet)
     Window::SetWindowSize(0, 0, 1024, 768);
 }
 
+TEST_F(OffscreenWindow, FitsThePictureIntoScreensOfAnotherShape)
+{
+    Window::SetWindowSize(0, 0, 1024, 768);
+    const auto fit = [](int width, int height) {
+        const Window::Area area = Window::FitPicture(width, height);
+        return std::array{area.x, area.y, area.width, area.height};
+    };
+    EXPECT_EQ(fit(1920, 1080), (std::array{240, 0, 1440, 1080}));
+    EXPECT_EQ(fit(1000, 1200), (std::array{0, 225, 1000, 750}));
+    EXPECT_EQ(fit(2048, 1536), (std::array{0, 0, 2048, 1536}));
+}
+
 TEST_F(OffscreenWindow, ShowsMessagesInTheLogWhenNobodyLooks)
 {
     Fault::TestLog log;

@@ -100,6 +100,28 @@ TEST_F(Movies, LongOnesAreSought)
     CloseDivxFile(movie);
 }
 
+TEST_F(Movies, TheLastFrameStandsForThoseThatAreMissing)
+{
+    const std::string path = Make("long.avi", 12);
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    const std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    constexpr std::size_t lengthField = 40; // of the stream's head, in frames
+    file.clear();
+    file.seekp(std::streamoff(bytes.find("strh") + lengthField));
+    file.put(20);
+    file.close();
+
+    void* movie = OpenDivxFile(path.c_str());
+    ASSERT_TRUE(movie);
+    MovieInfo info{};
+    DivxGetContentInfo(movie, &info);
+    EXPECT_EQ(info.frames, 20u);
+    DivxSetVideoBuffer(movie, mPixels.data());
+    for (const std::uint32_t time : {500, 0, 99999})
+        EXPECT_EQ(GetFrameAt(movie, time), time > 0 ? 11 : 0);
+    CloseDivxFile(movie);
+}
+
 TEST_F(Movies, WhatIsNoMovieIsRefused)
 {
     std::ofstream(mFolder + "/text.avi") << "no movie at all";

@@ -128,6 +128,14 @@ TEST(MemPool, RefusesForeignBlocksAndAbsurdSizes)
     MemPoolFree(one, nullptr);
 }
 
+TEST(MemPool, SharedOnesStay)
+{
+    void* const block = MemPoolAlloc(MemPoolShared("shared"), 8);
+    MemPoolDestroy(MemPoolShared("shared"));
+    EXPECT_EQ(BytesInUse(MemPoolShared("shared")), 8u);
+    MemPoolFree(block);
+}
+
 TEST(MemPool, FindsDamage)
 {
     Fault::TestLog log;

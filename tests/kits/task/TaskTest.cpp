@@ -82,6 +82,36 @@ TEST(Fork, HandsTheFirstExceptionToTheCaller)
     Fork(10, [&](int) {}); // the scheduler still works
 }
 
+TEST(Fork, BringsOneOfManyExceptionsAtOnce)
+{
+    const SchedulerScope scheduler(3);
+    for (int round = 0; round < 200; ++round)
+    {
+        std::atomic<int> arrived = 0;
+        const auto job = [&](int index) {
+            ++arrived;
+            while (arrived < 4) // all four are in their jobs
+            {
+                std::this_thread::yield();
+            }
+            throw std::runtime_error(std::to_string(index));
+        };
+        EXPECT_THROW(Fork(4, job), std::runtime_error);
+    }
+}
+
+/// A worker that wakes when the work is done must not touch it any more.
+TEST(Fork, EndsBeforeAllWorkersHaveWoken)
+{
+    const SchedulerScope scheduler(7);
+    std::atomic<int> calls = 0;
+    for (int round = 0; round < 5000; ++round)
+    {
+        Fork(2, [&](int) { ++calls; });
+    }
+    EXPECT_EQ(calls, 10000);
+}
+
 TEST(Fork, RunsInOrderWithoutThreads)
 {
     const std::vector<int> ordered = {0, 1, 2, 3, 4};

@@ -98,6 +98,16 @@ std::string ReasonOf(const std::function<void()>& action)
 }
 }
 
+TEST(Chunky, NoChunkReachesOutOfItsFolder)
+{
+    Bytes bytes = MakeModel();
+    EXPECT_EQ(LoadModel(bytes).points.size(), 3u);
+    const std::string_view id = "PNTS";
+    const auto size = std::search(bytes.begin(), bytes.end(), id.begin(), id.end()) + 8;
+    *size += 10; // into the chunk behind the folder
+    EXPECT_THROW(LoadModel(bytes), Chunky::Exception);
+}
+
 TEST(Chunky, GivesBackWhatWasWritten)
 {
     LoadedModel model = LoadModel(MakeModel());

@@ -59,6 +59,9 @@ TEST(FilePath, AsksSourcesByPriority)
         path = "data:both.txt";
         EXPECT_TRUE(FilePath::ConvertFromAlias(path, StreamRead, "low"));
         EXPECT_EQ(path, low.path + "/both.txt");
+
+        TempAlias newestAlias("data", "newest", low.path, 150);
+        EXPECT_EQ(ReadAll("data:both.txt"), "low") << "of equal ones the last that was added";
     }
     EXPECT_EQ(ReadAll("data:both.txt"), "low");
     EXPECT_TRUE(FilePath::RemoveFile("data:BOTH.txt"));
@@ -76,7 +79,7 @@ TEST(FilePath, OpensNothingOutsideOfAnAlias)
     folder.Write("inside/file", "inside");
     TempAlias alias("patch", "disk", folder.path + "/inside");
     Fault::TestLog log;
-    using namespace std::string_view_literals;
+    using namespace std::literals;
     for (std::string_view path :
          {"patch:../secret"sv, "patch:x\\..\\..\\secret"sv, "patch:/../secret"sv,
           "patch:c:..\\..\\..\\secret"sv, "patch:file\0/../../secret"sv, "patch:.."sv})
@@ -88,6 +91,7 @@ TEST(FilePath, OpensNothingOutsideOfAnAlias)
         std::string converted(path);
         EXPECT_FALSE(FilePath::ConvertFromAlias(converted)) << path;
     }
+    EXPECT_EQ(FilePath::OpenStream(folder.path + "/secret\0.txt"s, StreamRead), nullptr) << "another name";
     EXPECT_EQ(folder.Read("secret"), "outside");
     EXPECT_EQ(ReadAll("patch:x/../file"), "inside");
 }
@@ -102,6 +106,7 @@ TEST(FilePath, ListsFilesWithTheFolderAsWritten)
     one.Write("Scenarios/MP/d.sgb.part~", "");
     two.Write("scenarios/mp/B.sgb", "");
     two.Write("scenarios/mp/e.sgb", "");
+    std::filesystem::create_directory_symlink(".", one.path + "/Scenarios/MP/sub/again"); // without end
     TempAlias first("data", "one", one.path, 200), second("data", "two", two.path, 100);
 
     auto find = [](const char* pattern, bool subfolders, int type) {

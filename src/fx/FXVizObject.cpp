@@ -124,7 +124,10 @@ bool FXVizObject::Step(float seconds, bool isCatchUp)
 
 void FXVizObject::Update(float seconds)
 {
-    if (seconds == 0 || (seconds > 0 && Step(seconds, false)))
+    if (seconds == 0)
+        return UpdateRecord();
+    const bool isMovedLater = std::exchange(mIsMovedLater, false);
+    if (seconds > 0 && Step(seconds, false) && !isMovedLater)
         UpdateRecord();
 }
 

@@ -30,6 +30,9 @@ public:
     /// Tells the views where it is and whether it is shown.
     void UpdateRecord();
 
+    /// It follows something, and is refreshed when that has moved: the next update leaves its record to that.
+    void ExpectRefresh() { mIsMovedLater = true; }
+
     void Init() override;
     void Update(float seconds) override;
     void Render(const Viz::View& view) override;
@@ -52,5 +55,5 @@ private:
     FXVizObjectManager& mManager;
     FXPtr<FXEnvironment> mEnvironment;
     std::unique_ptr<FXObject> mEffect; // goes before its environment
-    bool mIsAmbient, mIsInView = false;
+    bool mIsAmbient, mIsInView = false, mIsMovedLater = false;
 };

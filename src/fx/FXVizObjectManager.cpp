@@ -57,7 +57,10 @@ void FXVizObjectManager::Refresh(FXObject& object)
 
 void FXVizObjectManager::AddToEveryView(FXObject& object)
 {
-    Viz::Manager::Get()->AddToEveryView(Find(object));
+    FXVizObject* seen = Find(object);
+    Viz::Manager::Get()->AddToEveryView(seen);
+    if (seen)
+        seen->ExpectRefresh();
 }
 
 void FXVizObjectManager::StepObject(FXObject& object, float seconds)

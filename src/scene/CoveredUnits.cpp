@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Geometry.h"
+#include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Technique.h"
 #include "viz/Object.h"
@@ -43,8 +44,11 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
     static std::vector<MathPrim::Rect2f> units; // kept for its memory
     units.clear();
     MathPrim::Rect2f all = MathPrim::Rect2f::Empty(), crowd = all;
-    for (const Viz::Object* object : objects) // in the order of their layers
+    for (size_t i = 0; i < objects.size(); ++i) // in the order of their layers
     {
+        constexpr size_t ahead = 8;
+        Prefetch(objects[std::min(i + ahead, objects.size() - 1)], sizeof(Viz::Object));
+        const Viz::Object* object = objects[i];
         const int layer = object->GetLayer(Viz::View::World);
         if (layer == MarkedUnitLayer)
         {

@@ -36,6 +36,8 @@ while [[ ${1:-} == --* ]]; do
 done
 build=$(realpath "${1:-build/dev}")
 frames=${2:-800}
+patience=${HVN_PATIENCE:-180} # seconds for one step
+[ -x "$build/halvorn" ] && [ -d "$build/Data" ] || { echo "build the targets halvorn and demo_data"; exit 1; }
 
 if [ -z "${HVN_LAN:-}" ]; then
     if unshare -rn ip link add hvn0 type bridge 2>/dev/null; then
@@ -128,7 +130,7 @@ fail() {
     exit 1
 }
 wait_for_frame() { # machine, frame
-    local until=$((SECONDS + ${HVN_PATIENCE:-180}))
+    local until=$((SECONDS + patience))
     while [ $SECONDS -lt $until ]; do
         [ "$(frame "$1")" -ge "$2" ] && return
         sleep 0.2
@@ -137,8 +139,12 @@ wait_for_frame() { # machine, frame
 }
 
 wait_for_load() {
+    local until=$((SECONDS + patience))
     for i in "$@"; do
-        until grep -q 'GAME -- \*\*\* Beginning' "$work/$i/log"; do sleep 0.02; done
+        until grep -q 'GAME -- \*\*\* Beginning' "$work/$i/log"; do
+            [ $SECONDS -lt $until ] || fail "machine $i does not load"
+            sleep 0.02
+        done
     done
 }
 hold() { # machine, seconds

@@ -2,6 +2,7 @@
 # Each player has a display, a user folder and a log of his own.
 
 build=$(realpath "${1:-build/dev}")
+[ -x "$build/src/tools/panelcheck/panelcheck" ] || { echo "no whole build in $build"; exit 1; }
 work=$(mktemp -d)
 size=1024x768
 patience=${HVN_PATIENCE:-180} # seconds for one step
@@ -43,18 +44,33 @@ hold_namespace() {
 # All that follows is done by this player.
 as() { who=$1; }
 
-start() { # player, options
-    as "$1"
-    local folder=$work/$who
-    mkdir -p "$folder"
-    if [ -z "${display[$who]:-}" ]; then
-        Xvfb -displayfd 3 -screen 0 "${size}x24" -nolisten tcp -noreset 3>"$folder/display" 2>/dev/null &
+# Sets `number` to that of a new display. Xvfb could choose one itself, but without a lock: two servers in different
+# network namespaces would take the same, and a program in a third one would reach either of them.
+open_display() {
+    local tries
+    for tries in {1..20}; do
+        number=$((100 + RANDOM % 900))
+        Xvfb :$number -screen 0 "${size}x24" -nolisten tcp -noreset 2>/dev/null &
         helpers+=($!)
-        until [ -s "$folder/display" ]; do
-            kill -0 $! 2>/dev/null || fail "Xvfb does not start"
+        while kill -0 $! 2>/dev/null; do
+            if [ "$(tr -d ' ' 2>/dev/null <"/tmp/.X$number-lock")" = $! ] &&
+                DISPLAY=:$number timeout 5 xdotool getdisplaygeometry >/dev/null 2>&1; then
+                return
+            fi
             sleep 0.05
         done
-        display[$who]=:$(cat "$folder/display")
+        unset 'helpers[-1]' # somebody else has this number
+    done
+    fail "Xvfb does not start"
+}
+
+start() { # player, options
+    as "$1"
+    local folder=$work/$who number
+    mkdir -p "$folder"
+    if [ -z "${display[$who]:-}" ]; then
+        open_display
+        display[$who]=:$number
     fi
     : >"$folder/log"
     seen[$who]=0
@@ -67,7 +83,13 @@ start() { # player, options
 # The program shows its first screen.
 greets_with() {
     opens "$1"
-    x search --sync --onlyvisible --name . windowmove 0 0 windowfocus --sync # what a window manager would do
+    local until=$((SECONDS + patience))
+    until hold_focus; do [ $SECONDS -lt $until ] || fail "$who has no window"; done
+}
+
+# What a window manager would do. The focus never comes to a window that isn't shown yet.
+hold_focus() {
+    DISPLAY=${display[$who]} timeout 10 xdotool search --sync --onlyvisible --name . windowmove 0 0 windowfocus --sync
 }
 
 quit() {
@@ -99,7 +121,7 @@ closes() { expect "screen '$1' closes"; }
 
 # Acting --------------------------------------------------------------------------------------------------------------
 
-x() { DISPLAY=${display[$who]} xdotool "$@"; }
+x() { DISPLAY=${display[$who]} timeout "$patience" xdotool "$@" || fail "$who can't do '$*'"; }
 say() { x type --delay 5 -- "$1" && x key Return; }
 click_at() { x mousemove "$1" "$2" click 1; }
 

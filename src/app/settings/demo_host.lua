@@ -1,5 +1,5 @@
 -- Four machines, two sides, no menus. This one hosts; the others start with demo_join.lua:
---     halvorn -Init demo_host.lua -exec demo_start.lua
+--     halvorn -Init demo_host.lua -dev -exec demo_start.lua
 
 function SCRIPT_Before()
     SetGameHost("4p_demo", "demo")

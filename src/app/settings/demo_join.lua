@@ -1,5 +1,5 @@
 -- Joins the match of demo_host.lua on the same network, or with "-host 10.0.0.1:6112" the one at that address:
---     halvorn -Init demo_join.lua -team 1 -exec demo_start.lua
+--     halvorn -Init demo_join.lua -team 1 -dev -exec demo_start.lua
 
 function SCRIPT_Before()
     if IsCommandLineOptionSet("host") then

@@ -81,7 +81,13 @@ public:
     }
 
     void Update(float seconds);
-    void FetchBindings() const { Prefetch(mBindings.data(), 1); }
+    void FetchBindings() const
+    {
+        for (const auto& binding : mBindings)
+        {
+            Prefetch(binding.get(), sizeof *binding);
+        }
+    }
 
     /// Runs the commands whose time has come.
     void Advance(float seconds, bool immediateOnly);
@@ -113,7 +119,11 @@ private:
     bool mHasCommands; // that have not run yet
     bool mIsKilled = false, mMustStop = false, mMustNotify = false;
     std::uint8_t mNotifyValue = 0;
-    std::vector<std::unique_ptr<UpdateBinding>> mBindings; // null: ended during the present update
+
+    // Few actions have more bindings than there is room for here.
+    alignas(void*) std::byte mBindingRoom[8 * sizeof(void*)];
+    std::pmr::monotonic_buffer_resource mBindingMemory{mBindingRoom, sizeof mBindingRoom};
+    std::pmr::vector<std::unique_ptr<UpdateBinding>> mBindings{&mBindingMemory}; // null: ended in this update
 };
 
 /// Makes an action the current one.

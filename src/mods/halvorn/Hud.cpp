@@ -487,8 +487,8 @@ void Hud::SetPlayerDropped(uint32_t id, int)
     Player* player = world ? World::Current()->GetPlayerManager().GetPlayerFromID(id) : nullptr;
     if (!player || mSecondsToLeave) // to a player who leaves, all others seem to drop out
         return;
-    const bool isReplaced = !player->IsPlayerDead() &&
-                            mSimulation.GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver);
+    const bool isReplaced =
+        player->HasForces() && mSimulation.GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver);
     const int text = isReplaced ? ComputerTookOverText : PlayerLeftText;
     mBanners.ShowNotice(Localizer::FormatText(text, player->GetName()));
 }

@@ -50,6 +50,7 @@ void RenderCompositeSplats::Link(SplatHandle handle)
     SplatRecord& splat = *mSplats.Get(handle);
     splat.cells = GetSpan(splat.info);
     splat.linkedAt = ++mLinkCount;
+    mFlagsInUse |= splat.info.flags;
     const auto getOrder = [this](SplatHandle other) { return mSplats.Get(other)->info.drawOrder; };
     ForEachCell(splat.cells, [&](int column, int row) {
         if (mCellChanged)
@@ -233,6 +234,7 @@ bool RenderCompositeSplats::SetFlags(SplatHandle splat, uint32_t flags)
     if (record && ((record->info.flags ^ flags) & ~MarkPersistent) == 0) // nothing that shows
     {
         record->info.flags = flags;
+        mFlagsInUse |= flags;
         return true;
     }
     return Change(splat, [=](SplatInfo& info) { info.flags = flags; });
@@ -400,9 +402,12 @@ std::vector<SplatHandle> RenderCompositeSplats::CollectAll() const
 
 bool RenderCompositeSplats::HasAnyWith(uint32_t flags)
 {
-    uint32_t all = 0;
-    mSplats.ForEach([&](const SplatRecord& splat) { all |= splat.info.flags; });
-    return all & flags;
+    if (mFlagsInUse & flags)
+    {
+        mFlagsInUse = 0;
+        mSplats.ForEach([this](const SplatRecord& splat) { mFlagsInUse |= splat.info.flags; });
+    }
+    return mFlagsInUse & flags;
 }
 
 SplatHandle RenderCompositeSplats::FindById(uint32_t id) const

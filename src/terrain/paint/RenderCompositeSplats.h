@@ -166,6 +166,7 @@ private:
     HandleList<SplatRecord> mSplats;
     uint32_t mNextId = 1;
     uint64_t mLinkCount = 0;
+    uint32_t mFlagsInUse = 0; // by any splat, and maybe by some that are gone
     sp::SimpleShader mShader{"terrainsplatblend"};
     MaterialPackSet mPacks;
     MaterialPackSet::Fragments mDefaultFragments = MaterialPackSet::NoFragments;

@@ -27,6 +27,22 @@ TEST_F(SplatsTest, AChangeRepaintsWhatLiesWithinHalfAChunk)
     EXPECT_FALSE(splats.DestroySplat(splat) || splats.SetAngle(splat, 1) || splats.GetTextureName(splat));
 }
 
+TEST_F(SplatsTest, FlagsAreInUseFromTheFirstSplatToTheLast)
+{
+    RenderCompositeSplats& splats = ground->splats;
+    const SplatHandle first = ground->AddSplat("wide", 0, 0), second = ground->AddSplat("wide", 8, 8);
+    splats.AddFlags(first, MarkPersistent);
+    splats.AddFlags(second, MarkPendingVisible);
+    EXPECT_TRUE(splats.HasAnyWith(MarkPersistent) && splats.HasAnyWith(MarkPendingVisible));
+
+    splats.RemoveFlags(second, MarkPendingVisible);
+    EXPECT_FALSE(splats.HasAnyWith(MarkPendingVisible));
+    splats.AddFlags(first, MarkPendingVisible);
+    EXPECT_TRUE(splats.HasAnyWith(MarkPendingVisible));
+    splats.DestroySplat(first);
+    EXPECT_FALSE(splats.HasAnyWith(MarkPendingVisible | MarkPersistent));
+}
+
 TEST_F(SplatsTest, AreasHoldEachSplatOnceFromTheLowestUp)
 {
     RenderCompositeSplats& splats = ground->splats;

@@ -552,7 +552,7 @@ void Device::LightToSH(const Math::Vector3f& direction, const Math::Vector3f& co
 
 void Device::BeginEvent(const char* label, uint32_t)
 {
-    if (Renderer::Get() && Renderer::Get()->HasDebugGroups())
+    if (mState->renderer && mState->renderer->HasDebugGroups() && Renderer::Get())
     {
         glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, label ? label : "");
     }
@@ -560,7 +560,7 @@ void Device::BeginEvent(const char* label, uint32_t)
 
 void Device::EndEvent()
 {
-    if (Renderer::Get() && Renderer::Get()->HasDebugGroups())
+    if (mState->renderer && mState->renderer->HasDebugGroups() && Renderer::Get())
     {
         glPopDebugGroup();
     }

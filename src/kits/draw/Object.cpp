@@ -1,10 +1,16 @@
 #include "kits/draw/Object.h"
 
+#include <atomic>
+#include <mutex>
+
+#include "kits/fault/Assert.h"
+
 namespace sp
 {
 namespace
 {
-/// Handle: place in the table plus one below, how often the place was taken above.
+/// Handle: place in the table plus one below, how often the place was taken above. Each draw looks up its
+/// textures, so that waits for nobody: places stay where they are.
 class ObjectTable
 {
 public:
@@ -17,51 +23,52 @@ public:
     uint64_t Add(Object* object)
     {
         const std::lock_guard lock(mMutex);
-        uint32_t index;
+        uint32_t index = mCount;
         if (mFree.empty())
         {
-            index = uint32_t(mPlaces.size());
-            mPlaces.emplace_back();
+            Assert(index / BlockSize < std::size(mBlocks));
+            if (index % BlockSize == 0)
+            {
+                mBlocks[index / BlockSize] = new Place[BlockSize];
+            }
+            ++mCount;
         }
         else
         {
             index = mFree.back();
             mFree.pop_back();
         }
-        Place& place = mPlaces[index];
+        Place& place = *FindPlace(index);
+        const uint32_t generation = ++place.generation; // before the object: see Find
         place.object = object;
-        ++place.generation;
-        return uint64_t(place.generation) << 32 | (index + 1);
+        return uint64_t(generation) << 32 | (index + 1);
     }
 
     void Remove(uint64_t handle)
     {
         const std::lock_guard lock(mMutex);
         const uint32_t index = uint32_t(handle) - 1;
-        mPlaces[index].object = nullptr;
+        FindPlace(index)->object = nullptr;
         mFree.push_back(index);
     }
 
-    Object* Find(uint64_t handle)
+    Object* Find(uint64_t handle) const
     {
-        const uint32_t index = uint32_t(handle) - 1; // handle 0 gives an index beyond every table
-        const std::lock_guard lock(mMutex);
-        if (index >= mPlaces.size() || mPlaces[index].generation != uint32_t(handle >> 32))
-        {
-            return nullptr;
-        }
-        return mPlaces[index].object;
+        const Place* place = FindPlace(uint32_t(handle) - 1); // handle 0 gives an index beyond every table
+        Object* object = place ? place->object.load() : nullptr;
+        return object && place->generation == uint32_t(handle >> 32) ? object : nullptr;
     }
 
     std::vector<Object*> List(int kinds)
     {
         std::vector<Object*> found;
         const std::lock_guard lock(mMutex);
-        for (const Place& place : mPlaces)
+        for (uint32_t i = 0; i < mCount; ++i)
         {
-            if (place.object && (place.object->GetKind() & kinds))
+            Object* object = FindPlace(i)->object;
+            if (object && (object->GetKind() & kinds))
             {
-                found.push_back(place.object);
+                found.push_back(object);
             }
         }
         return found;
@@ -70,12 +77,20 @@ public:
 private:
     struct Place
     {
-        Object* object = nullptr;
-        uint32_t generation = 0;
+        std::atomic<Object*> object = nullptr;
+        std::atomic<uint32_t> generation = 0;
     };
+    static constexpr uint32_t BlockSize = 4096;
 
-    std::mutex mMutex;
-    std::vector<Place> mPlaces;
+    Place* FindPlace(uint32_t index) const
+    {
+        Place* block = index / BlockSize < std::size(mBlocks) ? mBlocks[index / BlockSize].load() : nullptr;
+        return block ? block + index % BlockSize : nullptr;
+    }
+
+    std::mutex mMutex;                         // of those who change the table
+    std::atomic<Place*> mBlocks[1 << 14] = {}; // more than memory holds
+    uint32_t mCount = 0;
     std::vector<uint32_t> mFree;
 };
 }

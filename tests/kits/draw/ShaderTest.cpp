@@ -13,14 +13,20 @@ namespace
 /// Two bones: the first stays, the second moves 8 to the right.
 struct PosedQuad
 {
-    PosedQuad(sp::Device& device, uint32_t weights)
+    PosedQuad(sp::Device& device, uint32_t weights, uint32_t colour = 0) // 0: none
         : vertices(device.CreateVertexSet()), indices(device.CreateIndexSet()), shader(device.CreateShader())
     {
         sp::VertexSet::ComponentList list;
         list.Add(sp::ComponentPosition, sp::TypeFloat3);
         list.Add(sp::ComponentBlendIndices, sp::TypeByte4);
         list.Add(sp::ComponentBlendWeights, sp::TypeByte4);
+        if (colour)
+        {
+            list.Add(sp::ComponentDiffuse, sp::TypeByte4);
+        }
         vertices->Create(list, sp::UsageStatic, 4);
+        const uint32_t colours[4] = {colour, colour, colour, colour};
+        vertices->WriteArray(sp::ComponentDiffuse, colours, 0, 4);
         const float positions[4][3] = {{0, 0, 0}, {8, 0, 0}, {0, 8, 0}, {8, 8, 0}};
         const uint32_t bones[4] = {0x00000100, 0x00000100, 0x00000100, 0x00000100}; // influences 0 and 1
         const uint32_t words[4] = {weights, weights, weights, weights};
@@ -173,6 +179,20 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallInDifferentLight)
     sp::FrameStats stats{};
     device->GetFrameStats(stats);
     EXPECT_EQ(stats.calls, 1u);
+}
+
+TEST_F(ShaderTest, MeshesTakeNothingFromThoseDeletedBefore)
+{
+    for (const uint32_t colour : {0u, 0xFFFF0000u, 0u})
+    {
+        PosedQuad quad(*device, 0x00FF0000,
+                       colour); // the context gives it the names of the last one's buffers
+        Begin();
+        device->SubmitDrawItem(quad.MakeItem(*device));
+        EXPECT_EQ(GetPixel(4, 4), colour ? colour : 0xFFFFFFFF);
+        EXPECT_EQ(GetPixel(12, 4), 0xFF000000);
+        device->EndFrame();
+    }
 }
 
 TEST_F(ShaderTest, WhereOrderShowsOnlyCopiesThatFollowEachOtherShareACall)

@@ -12,6 +12,7 @@ namespace sp
 namespace
 {
 constexpr uint32_t CoverStencilBit = 4; // the values of units are multiples of 8
+constexpr size_t MostArrays = 500;      // some times what a frame of a large battle draws
 
 float GetVolumeScale(const Math::Matrix4f& matrix)
 {
@@ -161,9 +162,11 @@ Renderer::Renderer(SDL_Window* window, void* context, PipelineState& state)
     SetBlend(mFixed.blend);
     glPolygonOffset(-1, -2);
     std::ranges::fill(mBatchBuckets, -1);
+    std::ranges::fill(mMissingAttributes, ComponentCount);
 
     // the flat vertex: position, colour, texture coordinates
     mVertices.TurnOver(0);
+    mIndices.TurnOver(0);
     glGenVertexArrays(1, &mEmptyArray);
     glGenVertexArrays(1, &mFlatArray);
     glBindVertexArray(mFlatArray);
@@ -191,13 +194,17 @@ Renderer::~Renderer()
 void Renderer::BeginFrame()
 {
     FlushQueuedDraws();
-    if (GpuName::CollectDropped())
+    const bool hadTextures = GpuName::CollectDropped();
+    if (hadTextures)
     {
         mFramebuffers.clear();
         mDepthBuffers.clear(); // their sizes may be of the past
         ForgetBindings();
     }
-    mArrays.clear();
+    if (hadTextures || mArrays.size() > MostArrays)
+    {
+        DropArrays(); // those of sets that are gone would keep their memory
+    }
     BindTarget({});
 }
 
@@ -565,9 +572,11 @@ void Renderer::SetMissingAttributes(const ShaderSource& source, uint32_t present
 {
     for (size_t i = 0; i < source.attributes.size(); ++i)
     {
-        if (!(present >> i & 1) && source.components.IsUsed(source.attributes[i]))
+        const VertexComponent component = source.attributes[i];
+        if (!(present >> i & 1) && mMissingAttributes[i] != component && source.components.IsUsed(component))
         {
-            SetMissingAttribute(GLuint(i), source.attributes[i]);
+            mMissingAttributes[i] = component;
+            SetMissingAttribute(GLuint(i), component);
         }
     }
 }
@@ -625,9 +634,11 @@ void Renderer::BindAttribute(GLuint location, VertexComponent component, const V
     glEnableVertexAttribArray(location);
 }
 
-void Renderer::UseBuffer(GLenum target, GpuName& name, int usage, const void* data, size_t elementBytes,
+void Renderer::UseBuffer(GpuName& name, int usage, const void* data, size_t elementBytes,
                          const SentPart& part)
 {
+    constexpr GLenum target =
+        GL_ARRAY_BUFFER; // also for indices: that of elements belongs to the vertex array
     const bool isNew = name.Get() == 0;
     if (isNew)
     {
@@ -678,7 +689,7 @@ void Renderer::UseVertices(VertexSet& set)
     {
         return; // the card has all of it
     }
-    UseBuffer(GL_ARRAY_BUFFER, set.mGpu, set.mUsage, set.mBytes.data(), size_t(set.mStride),
+    UseBuffer(set.mGpu, set.mUsage, set.mBytes.data(), size_t(set.mStride),
               {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, set.mCapacity, set.mUsed});
 }
 
@@ -688,7 +699,7 @@ void Renderer::UseIndices(IndexSet& set)
     {
         return;
     }
-    UseBuffer(GL_ELEMENT_ARRAY_BUFFER, set.mGpu, set.mUsage, set.mIndices.data(), sizeof(uint16_t),
+    UseBuffer(set.mGpu, set.mUsage, set.mIndices.data(), sizeof(uint16_t),
               {set.mGpuCapacity, set.mDirtyFirst, set.mDirtyEnd, int(set.mIndices.size()), set.mCount});
 }
 
@@ -721,38 +732,66 @@ uint32_t Renderer::BindAttributes(const ShaderSource& shader, const VertexSet& v
     return present;
 }
 
-/// Each mesh is described to the card once a frame.
-const Renderer::VertexArray& Renderer::FindArray(const ArrayKey& key, const ShaderSource& shader,
-                                                 const VertexSet& vertices, GLuint buffer,
-                                                 const VertexSet* second, const VertexSet* instances)
-{
-    const auto [place, isNew] = mArrays.try_emplace(key);
-    VertexArray& array = place->second;
-    if (isNew)
-    {
-        if (mArrayPool.size() < mArrays.size())
-        {
-            glGenVertexArrays(1, &mArrayPool.emplace_back());
-        }
-        array.name = mArrayPool[mArrays.size() - 1];
-        BindArray(array.name);
-        array.present = BindAttributes(shader, vertices, buffer, second, instances);
-    }
-    return array;
-}
-
+/// Each mesh is described to the card once.
 const Renderer::VertexArray& Renderer::FindArray(const ShaderSource& shader, VertexSet& vertices,
-                                                 VertexSet* second, VertexSet* instances)
+                                                 IndexSet* indices, VertexSet* second, VertexSet* instances)
 {
     const auto use = [this](VertexSet* set) {
         if (set)
         {
             UseVertices(*set);
         }
-        return set ? set->mGpu.Get() : 0;
+        return set ? set->mLayoutNumber : 0;
     };
-    const ArrayKey key = {shader.id, shader.version, use(&vertices), use(second), use(instances)};
-    return FindArray(key, shader, vertices, vertices.mGpu.Get(), second, instances);
+    if (indices)
+    {
+        UseIndices(*indices);
+    }
+    const auto [place, isNew] = mArrays.try_emplace({.shader = shader.id,
+                                                     .version = shader.version,
+                                                     .vertices = use(&vertices),
+                                                     .second = use(second),
+                                                     .instances = use(instances),
+                                                     .indices = indices ? indices->GetHandle() : 0});
+    if (isNew)
+    {
+        MakeArray(place->second, indices ? indices->mGpu.Get() : 0);
+        place->second.present = BindAttributes(shader, vertices, vertices.mGpu.Get(), second, instances);
+    }
+    return place->second;
+}
+
+/// For vertices and indices that are written into mVertices and mIndices.
+const Renderer::VertexArray& Renderer::FindStreamedArray(const ShaderSource& shader,
+                                                         const VertexSet& vertices)
+{
+    const auto [place, isNew] = mArrays.try_emplace({.shader = shader.id,
+                                                     .version = shader.version,
+                                                     .vertices = vertices.mLayoutNumber,
+                                                     .isStreamed = true});
+    if (isNew)
+    {
+        MakeArray(place->second, mIndices.GetName());
+        place->second.present = BindAttributes(shader, vertices, mVertices.GetName(), nullptr, nullptr);
+    }
+    return place->second;
+}
+
+void Renderer::MakeArray(VertexArray& array, GLuint indices)
+{
+    glGenVertexArrays(1, &array.name);
+    BindArray(array.name);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
+}
+
+void Renderer::DropArrays()
+{
+    for (const auto& [key, array] : mArrays)
+    {
+        glDeleteVertexArrays(1, &array.name);
+    }
+    mArrays.clear();
+    mBoundArray = 0;
 }
 
 void Renderer::DrawElements(int primitive, int firstIndex, int indexCount, GLsizei copies, int firstVertex)
@@ -784,7 +823,7 @@ void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* ind
     {
         return;
     }
-    const VertexArray& array = FindArray(call.shader, vertices, second, instances);
+    const VertexArray& array = FindArray(call.shader, vertices, indices, second, instances);
     BindArray(array.name);
     SetMissingAttributes(call.shader, array.present);
 
@@ -792,8 +831,6 @@ void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* ind
     int first = 0, count = 0;
     if (indices)
     {
-        UseIndices(*indices);
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices->mGpu.Get());
         indices->GetRange(first, count);
         DrawElements(call.primitive, first, count, copies);
     }

@@ -156,8 +156,15 @@ private:
         int capacity, used;
     };
 
-    /// What one vertex array feeds a shader with: its id and version, then the buffers of the three sets.
-    using ArrayKey = std::array<uint32_t, 5>;
+    /// What one vertex array feeds a shader with: the numbers of the sets' layouts, which no other gets.
+    struct ArrayKey
+    {
+        uint32_t shader, version;
+        uint32_t vertices, second = 0, instances = 0;
+        uint64_t indices = 0; // handle of the set
+        bool isStreamed = false;
+        auto operator<=>(const ArrayKey&) const = default;
+    };
     struct VertexArray
     {
         GLuint name;
@@ -274,15 +281,16 @@ private:
     bool Joins(const DrawCall&, const Look&, const VertexSet&, int indexCount) const;
     void BeginRun(const DrawCall&, const Look&, const VertexSet&, int indexCount);
     void DrawRun();
-    const VertexArray& FindArray(const ShaderSource&, VertexSet&, VertexSet* second, VertexSet* instances);
-    const VertexArray& FindArray(const ArrayKey&, const ShaderSource&, const VertexSet&, GLuint buffer,
-                                 const VertexSet* second, const VertexSet* instances);
+    const VertexArray& FindArray(const ShaderSource&, VertexSet&, IndexSet*, VertexSet* second,
+                                 VertexSet* instances);
+    const VertexArray& FindStreamedArray(const ShaderSource&, const VertexSet&);
+    void MakeArray(VertexArray&, GLuint indices);
+    void DropArrays();
     uint32_t BindAttributes(const ShaderSource&, const VertexSet&, GLuint buffer, const VertexSet* second,
                             const VertexSet* instances);
     void UseVertices(VertexSet&);
     void UseIndices(IndexSet&);
-    void UseBuffer(GLenum target, GpuName&, int usage, const void* data, size_t elementBytes,
-                   const SentPart&);
+    void UseBuffer(GpuName&, int usage, const void* data, size_t elementBytes, const SentPart&);
     GLuint GetMissingTexture(const ShaderSource::Sampler&);
     GLuint GetSampler(const ShaderSource::Sampler&);
     GLuint GetDepthBuffer(int width, int height);
@@ -341,8 +349,8 @@ private:
     std::vector<Copy> mCopies;         // of all of them, in the order of their draws
     int mBatchBuckets[512];            // the last batch whose key falls into each; -1: none
     GLuint mFlatArray = 0, mEmptyArray = 0, mBoundArray = 0;
-    std::map<ArrayKey, VertexArray> mArrays; // of this frame: in the next, buffers' names may mean others
-    std::vector<GLuint> mArrayPool;
+    std::map<ArrayKey, VertexArray> mArrays;
+    VertexComponent mMissingAttributes[16]; // whose values stand in for them at each location
     bool mSingleBone = false;
     UnitStencil mUnitStencil, mAppliedStencil;
     bool mQueryOpen = false;

@@ -122,7 +122,7 @@ void Renderer::AddToBatch(const DrawCall& call, const Look& look, VertexSet& ver
     Batch& batch = mBatches[copy.batch];
     if (batch.copies++ == 0)
     {
-        batch.array = FindArray(call.shader, vertices, nullptr, nullptr);
+        batch.array = FindArray(call.shader, vertices, &indices, nullptr, nullptr);
     }
     mCopies.push_back(copy);
 }
@@ -210,9 +210,7 @@ void Renderer::AddToRun(const DrawCall& call, const Choice& choice, VertexSet& v
 
 void Renderer::BeginRun(const DrawCall& call, const Look& look, const VertexSet& vertices, int indexCount)
 {
-    const GLuint buffer = mVertices.GetName();
-    const ArrayKey key = {call.shader.id, call.shader.version, buffer, vertices.mLayoutNumber, ~0u};
-    mRun.array = FindArray(key, call.shader, vertices, buffer, nullptr, nullptr);
+    mRun.array = FindStreamedArray(call.shader, vertices);
     mRun.shader = &call.shader;
     mRun.look = look;
     mRun.toWorld = mState.GetTransform(PipelineState::World);
@@ -237,7 +235,6 @@ void Renderer::DrawRun()
     ApplyUniforms(*mRun.look.program, shader, *mRun.places, mRun.values.data());
     BindArray(mRun.array.name);
     SetMissingAttributes(shader, mRun.array.present);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, mIndices.GetName());
     DrawElements(mRun.primitive, int(mRun.firstIndex), mRun.indexCount, 1, int(mRun.firstVertex));
 }
 
@@ -288,7 +285,6 @@ void Renderer::DrawBatch(const Batch& batch)
     key.look.program->SetMatrixPlace(int(batch.place), TexelsPerCopy);
     BindArray(batch.array.name);
     SetMissingAttributes(*key.shader, batch.array.present);
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, key.indices);
     DrawElements(key.primitive, key.firstIndex, key.indexCount, GLsizei(batch.copies));
 }
 }

@@ -812,8 +812,7 @@ void Renderer::DrawSets(const DrawCall& call, VertexSet& vertices, IndexSet* ind
     }
     // What is filled anew for each draw would need new memory from the driver each time.
     const bool isStreamed = !call.shader.posed && indices && !second && !instances && !mQueryOpen &&
-                            vertices.mUsage == UsageDynamic && indices->mUsage == UsageDynamic &&
-                            !std::exchange(vertices.mWasStreamed, true);
+                            vertices.mUsage == UsageDynamic && !std::exchange(vertices.mWasStreamed, true);
     if (isStreamed)
     {
         const Choice& choice = ChooseProgram(call.shader);

@@ -309,6 +309,11 @@ TEST_F(AutoMatchTest, OffersWhatIsInstalledAndRemembersTheChoices)
     LCSetBool(*ProfileTable("AutoMatch"), "Veto_4p_demo", false);
     Open();
     EXPECT_EQ(GetMaps(), "--x");
+
+    constexpr int onlyDevelopers = 563116;
+    GameAppData::Get()->devMode = true;
+    StatsReports::ReportVersionInfo(*GameAppData::Get());
+    EXPECT_EQ(GetForm().GetSubtitle().str(), Localizer::GetString(onlyDevelopers).str());
 }
 
 TEST_F(AutoMatchTest, PlayNowSearchesAndTheHostStartsAtOnce)

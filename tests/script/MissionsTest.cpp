@@ -73,6 +73,30 @@ TEST_P(Missions, HaveMoreEnemiesForExperts)
     EXPECT_GT(countEnemies(3), easy);
 }
 
+TEST_P(Missions, GoOnWhereTheyWereSaved)
+{
+    ASSERT_TRUE(run.StartMission(GetParam()));
+    const auto getState = [&] {
+        return std::vector{GetNumber(run, "held"), GetNumber(run, "waves"), GetNumber(run, "seconds")};
+    };
+    run.Play(65 * World::FramesPerSecond);
+    run.Run("saved = save('Half time')");
+    const std::vector<double> saved = getState();
+    run.Play(15 * World::FramesPerSecond);
+    const std::vector<double> later = getState();
+
+    run.Run("loadsavegame_sp(saved)");
+    run->RunFrame(World::FrameSeconds);
+    ASSERT_TRUE(run.RunUntilPlaying());
+    EXPECT_EQ(getState(), saved);
+    while (run.GetMatch().GetCurrentFrame() < 80 * World::FramesPerSecond)
+    {
+        run.Play(1);
+    }
+    EXPECT_EQ(getState(), later) << "a rule came too early or too late";
+    EXPECT_FALSE(run->log.Contains(".vesk:"));
+}
+
 TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
 {
     MatchRun run;
@@ -180,6 +204,29 @@ TEST(Mission, TheCampIsGuardedWhileItsComputerRests)
         run.Play(28 * World::FramesPerSecond);
     }
     EXPECT_FALSE(run.GetMatch().IsMatchOver());
+}
+
+TEST(Mission, ARushWithAllThatOneStartsWithFails)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1", 1));
+    run.Play(5 * World::FramesPerSecond);
+    run.Run("Vesk_DoString([[Mission_Spawn('tank', me, 'start_1', 0, 20)]])"); // what the supplies pay for
+    for (int i = 0; i < 20; ++i)
+    {
+        run.Run("Vesk_DoString([[Cmd_AttackMove(Player_GetSquads(me), Mission_Place('start_2'))]])");
+        run.Play(10 * World::FramesPerSecond);
+    }
+    EXPECT_FALSE(run.GetMatch().IsMatchOver());
+}
+
+TEST(Mission, TheLastCampIsNotHeldByHiding)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m3"));
+    run.Run("Vesk_DoString([[Cmd_Move(Player_GetSquads(me), { -112, 0, 112 })]])");
+    ASSERT_TRUE(run.PlayToTheEnd(longestMission));
+    EXPECT_FALSE(run.GetMatch().GetEnd().won);
 }
 
 TEST(Mission, WhoBringsAnArmyToTheCounterattackMeetsOne)

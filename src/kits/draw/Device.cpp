@@ -550,9 +550,14 @@ void Device::LightToSH(const Math::Vector3f& direction, const Math::Vector3f& co
     ProjectLight(direction, colour, out);
 }
 
+bool Device::ShowsEvents() const
+{
+    return mState->renderer && mState->renderer->HasDebugGroups() && Renderer::Get();
+}
+
 void Device::BeginEvent(const char* label, uint32_t)
 {
-    if (mState->renderer && mState->renderer->HasDebugGroups() && Renderer::Get())
+    if (ShowsEvents())
     {
         glPushDebugGroup(GL_DEBUG_SOURCE_APPLICATION, 0, -1, label ? label : "");
     }
@@ -560,7 +565,7 @@ void Device::BeginEvent(const char* label, uint32_t)
 
 void Device::EndEvent()
 {
-    if (mState->renderer && mState->renderer->HasDebugGroups() && Renderer::Get())
+    if (ShowsEvents())
     {
         glPopDebugGroup();
     }

@@ -9,7 +9,7 @@ namespace ra
 class DeviceEvent
 {
 public:
-    DeviceEvent(const char* format, const char* name, std::uint32_t colour) : mDevice(sp::Device::Instance())
+    DeviceEvent(const char* format, const char* name, std::uint32_t colour) : mDevice(FindDevice())
     {
         if (mDevice)
         {
@@ -31,6 +31,13 @@ public:
     DeviceEvent& operator=(const DeviceEvent&) = delete;
 
 private:
+    /// Null while nobody reads the labels.
+    static sp::Device* FindDevice()
+    {
+        sp::Device* device = sp::Device::Instance();
+        return device && device->ShowsEvents() ? device : nullptr;
+    }
+
     sp::Device* const mDevice;
 };
 }

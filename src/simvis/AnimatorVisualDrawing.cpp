@@ -136,11 +136,14 @@ void AnimatorVisual::Draw(bool isLit)
 
 void AnimatorVisual::UpdateRainSplashes()
 {
-    const char* material = mRainSplashes && MaterialManager::Get()
-                               ? MaterialManager::Get()->GetMaterialName(mMaterialIndex)
-                               : nullptr;
-    if (!material || IsPhysicsOrphan() || mRainSplashes->GetActivity() <= 1 ||
-        mRainSplashes->GetMaximumDistance() <= mInstance->GetLODValue())
+    if (!mRainSplashes || mRainSplashes->GetActivity() <= 1 ||
+        mRainSplashes->GetMaximumDistance() <= mInstance->GetLODValue() || IsPhysicsOrphan())
+    {
+        return;
+    }
+    const char* material =
+        MaterialManager::Get() ? MaterialManager::Get()->GetMaterialName(mMaterialIndex) : nullptr;
+    if (!material)
     {
         return;
     }

@@ -8,28 +8,35 @@ LightValidator::~LightValidator() = default;
 
 const LightBank::Slot* LightBank::Find(LightHandle light) const
 {
-    const auto place = std::find_if(slots.begin(), slots.end(),
-                                    [light](const Slot& slot) { return slot.used && slot.light == light; });
-    return place != slots.end() ? &*place : nullptr;
+    const Slot* end = mSlots.data() + mSlotCount;
+    const Slot* place = std::find_if(mSlots.data(), end,
+                                     [light](const Slot& slot) { return slot.used && slot.light == light; });
+    return place != end ? place : nullptr;
 }
 
 bool LightBank::Offer(LightHandle light)
 {
     const bool wasLeaving = !mLeaving.empty() && std::erase(mLeaving, light) > 0;
-    if (Find(light))
+    Slot* free = nullptr;
+    for (Slot& slot : GetSlots())
     {
-        for (Slot& slot : slots)
+        if (slot.used && slot.light == light)
         {
-            slot.weight = slot.light == light ? 1 : slot.weight;
+            slot.weight = 1;
+            return wasLeaving;
         }
-        return wasLeaving;
+        free = free || slot.used ? free : &slot;
     }
-    if (std::find(mWaiting.begin(), mWaiting.end(), light) != mWaiting.end())
+    if (free) // then nobody waits
+    {
+        *free = {true, light, 1};
+        return true;
+    }
+    if (std::ranges::find(mWaiting, light) != mWaiting.end())
     {
         return false;
     }
     mWaiting.push_back(light);
-    LetIn();
     return true;
 }
 
@@ -40,7 +47,7 @@ void LightBank::LetIn()
     {
         return;
     }
-    for (Slot& slot : slots)
+    for (Slot& slot : GetSlots())
     {
         if (!slot.used && !mWaiting.empty())
         {
@@ -71,7 +78,7 @@ bool LightBank::Update()
     {
         return false;
     }
-    for (Slot& slot : slots)
+    for (Slot& slot : GetSlots())
     {
         if (slot.used && std::find(mLeaving.begin(), mLeaving.end(), slot.light) != mLeaving.end())
         {
@@ -89,13 +96,13 @@ bool LightBank::Update()
 
 bool LightBank::Validate(const LightValidator& validator)
 {
-    const auto isGone = [&validator](LightHandle light) { return !validator.IsValid(light.serial); };
+    const auto isGone = [&validator](LightHandle light) { return !validator.IsValid(light); };
     bool changed = !mWaiting.empty() && std::erase_if(mWaiting, isGone) > 0;
     if (!mLeaving.empty())
     {
         std::erase_if(mLeaving, isGone);
     }
-    for (Slot& slot : slots)
+    for (Slot& slot : GetSlots())
     {
         if (slot.used && isGone(slot.light))
         {
@@ -109,7 +116,7 @@ bool LightBank::Validate(const LightValidator& validator)
 
 void LightBank::Clear()
 {
-    std::fill(slots.begin(), slots.end(), Slot());
+    mSlots.fill({});
     mWaiting.clear();
     mLeaving.clear();
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "renderanim/light/LightInfo.h"
@@ -12,7 +14,7 @@ class LightValidator
 {
 public:
     virtual ~LightValidator();
-    virtual bool IsValid(uint32_t lightSerial) const = 0;
+    virtual bool IsValid(LightHandle light) const = 0;
 };
 
 /// The places of a shader for lights of one type, as one lit object has filled them. A light that leaves
@@ -27,7 +29,8 @@ public:
         float weight = 0;
     };
 
-    explicit LightBank(uint32_t slotCount) : slots(slotCount) {}
+    /// Up to MaxLightSlots.
+    explicit LightBank(uint32_t slotCount) : mSlotCount(slotCount) {}
 
     /// The light gets a free place at once; without one it waits. True when that changed anything.
     bool Offer(LightHandle light);
@@ -45,12 +48,13 @@ public:
     /// Null when the light has no place.
     const Slot* Find(LightHandle light) const;
 
-    std::vector<Slot> slots;
-
 private:
+    std::span<Slot> GetSlots() { return {mSlots.data(), mSlotCount}; }
     void LetIn();
 
     std::vector<LightHandle> mWaiting; // longest first
     std::vector<LightHandle> mLeaving;
+    uint32_t mSlotCount;
+    std::array<Slot, MaxLightSlots> mSlots;
 };
 }

@@ -8,6 +8,8 @@
 
 namespace ra
 {
+inline constexpr int MaxLightSlots = 8; // of one type, in a shader
+
 /// One light of the world.
 struct LightInfo
 {

@@ -389,20 +389,16 @@ void LightManager::RemoveLitObject(LitObjectHandle object)
     mObjects.Release(object);
 }
 
-void LightManager::AddCandidate(LitObject& object, LightHandle handle, const Math::Vector3f& centre,
-                                uint32_t& hash)
+void LightManager::AddCandidate(LitObject& object, LightHandle handle, const Math::Vector3f& centre)
 {
     const Light& light = mLights[handle.index];
-    const auto importance = uint16_t(GetImportance(light.info, centre));
-    const uint32_t rank = uint32_t(ra::GetLightPriority(light.info.type)) << 24 | uint32_t(importance) << 8 |
-                          (light.stamp & 255);
+    const uint32_t rank = uint32_t(ra::GetLightPriority(light.info.type)) << 24 |
+                          GetImportance(light.info, centre) << 8 | (light.stamp & 255);
     object.candidates.push_back({handle, rank, light.info.type, false});
-    hash = Crc32Update(hash, &light.checksum, sizeof light.checksum);
-    hash = Crc32Update(hash, &importance, sizeof importance);
 }
 
 /// Every light that touches the sphere; those with shadows first.
-void LightManager::CollectCandidates(LitObject& object, const MathPrim::Spheref& sphere, uint32_t& hash)
+void LightManager::CollectCandidates(LitObject& object, const MathPrim::Spheref& sphere)
 {
     object.candidates.clear();
     object.shadowedReach = {};
@@ -410,7 +406,7 @@ void LightManager::CollectCandidates(LitObject& object, const MathPrim::Spheref&
     {
         if (const Light* light = Find(object.shadowed[i]))
         {
-            AddCandidate(object, object.shadowed[i], sphere.centre, hash);
+            AddCandidate(object, object.shadowed[i], sphere.centre);
             object.shadowedReach[i] =
                 Touch(sphere, {light->info.position, light->info.attenuationEnd}) ? 1.0f : 0.0f;
         }
@@ -421,9 +417,26 @@ void LightManager::CollectCandidates(LitObject& object, const MathPrim::Spheref&
         if (entry.isActive && Touch(sphere, entry.sphere) &&
             std::find(shadowed.begin(), shadowed.end(), entry.light) == shadowed.end())
         {
-            AddCandidate(object, entry.light, sphere.centre, hash);
+            AddCandidate(object, entry.light, sphere.centre);
         }
     }
+}
+
+/// The same for objects on which the same shines: without point lights, which light each place in another
+/// way. With one it is 0.
+uint32_t LightManager::GetHash(const std::vector<LitObject::Candidate>& candidates) const
+{
+    uint32_t hash = 1;
+    for (const LitObject::Candidate& candidate : candidates)
+    {
+        const Light& light = mLights[candidate.light.index];
+        if (light.info.type == LightInfo::Point)
+        {
+            return 0;
+        }
+        hash = Crc32Update(hash, &light.checksum, sizeof light.checksum);
+    }
+    return hash;
 }
 
 bool LightManager::UpdateLitObject(const Math::Matrix43f& transform, bool fades, LitObjectHandle handle)
@@ -449,8 +462,11 @@ bool LightManager::UpdateLitObject(const Math::Matrix43f& transform, bool fades,
         object.shadowed = shadowed;
     }
     object.frame = mFrame;
-    object.fades = object.isFading;
-    object.isFading = false;
+    object.fades = std::exchange(object.isFading, false);
+    if (object.fades)
+    {
+        object.version = ++mLastVersion;
+    }
     if (!hasChanged && object.stamp == mStamp &&
         std::memcmp(&transform, &object.transform, sizeof transform) == 0)
     {
@@ -460,14 +476,9 @@ bool LightManager::UpdateLitObject(const Math::Matrix43f& transform, bool fades,
     object.transform = transform;
     object.stamp = mStamp;
     object.centre = MathPrim::TransformPoint(object.bounds.centre, transform);
-    uint32_t hash = 0;
-    CollectCandidates(object, {object.centre, object.bounds.radius}, hash);
-    const bool hasPointLight = std::any_of(
-        object.candidates.begin(), object.candidates.end(), [this](const LitObject::Candidate& candidate) {
-            return mLights[candidate.light.index].info.type == LightInfo::Point;
-        });
-    const bool isSame = hash == object.hash && !object.shadowed[0] && !hasPointLight;
-    object.hash = hash;
+    CollectCandidates(object, {object.centre, object.bounds.radius});
+    const uint32_t hashBefore = std::exchange(object.hash, GetHash(object.candidates));
+    const bool isSame = object.hash != 0 && object.hash == hashBefore && !object.shadowed[0];
     AssignSlots(object);
     if (isSame)
     {
@@ -478,7 +489,8 @@ bool LightManager::UpdateLitObject(const Math::Matrix43f& transform, bool fades,
         mHarmonicsSource->GetHarmonics(object.centre, object.harmonics);
     }
     object.fades = fades;
-    for (auto& [shader, binding] : object.bindings)
+    object.version = ++mLastVersion;
+    for (LitObject::Binding& binding : object.bindings)
     {
         binding.isNew = true;
     }
@@ -506,29 +518,24 @@ void LightManager::AssignSlots(LitObject& object)
 
 void LightManager::FetchLitObject(LitObjectHandle handle, int drawsBefore) const
 {
+    if (!mIsBindingEnabled)
+    {
+        return;
+    }
     if (drawsBefore == 4)
     {
-        return mObjects.Fetch(handle);
+        mObjects.Fetch(handle);
     }
-    const LitObject* object = mObjects.Get(handle);
-    const LitObject::Binding* binding =
-        object && !object->bindings.empty() ? &object->bindings.begin()->second : nullptr;
-    if (drawsBefore == 3 && binding)
+    else if (const LitObject* object = drawsBefore == 3 ? mObjects.Get(handle) : nullptr)
     {
-        Prefetch(binding, 1);
-        Prefetch(&binding->version, 1);
+        Prefetch(object->bindings.data(), object->bindings.empty() ? 0 : sizeof(LitObject::Binding));
         Prefetch(object->candidates.data(), 1);
-    }
-    for (size_t i = 0; binding && drawsBefore < 3 && i < 2; ++i)
-    {
-        const ra::LightBank* bank = binding->banks[i].get();
-        Prefetch(bank && drawsBefore == 1 ? static_cast<const void*>(bank->slots.data()) : bank, 1);
     }
 }
 
 void LightManager::SetCurrentLitObject(LitObjectHandle object)
 {
-    if (mObjects.IsValidHandle(object))
+    if (mIsBindingEnabled && mObjects.IsValidHandle(object)) // otherwise no draw asks for it
     {
         mCurrent = object;
     }
@@ -594,51 +601,56 @@ void LightManager::BindLightsToShader(sp::DrawItem& item)
     {
         return;
     }
-    auto place = object->bindings.find(item.GetShaderId());
-    if (place == object->bindings.end())
+    if (object->version == 0) // it is drawn without a choice of lights
     {
-        place = object->bindings.emplace(item.GetShaderId(), LitObject::Binding()).first;
-        const ra::LightCapabilities& capabilities = GetCapabilities(item);
-        for (const uint32_t type : {LightInfo::Directional, LightInfo::Point})
-        {
-            if (capabilities.slots[type] > 0)
-            {
-                place->second.banks[type] =
-                    std::make_shared<ra::LightBank>(uint32_t(capabilities.slots[type]));
-            }
-        }
-        object->fades = false; // nothing was there that could fade
+        object->version = ++mLastVersion;
+    }
+    sp::DrawMemory* memory = item.GetMemory();
+    if (memory && memory->lights == object->version)
+    {
+        return; // a mesh instance keeps what its last draw was given
     }
 
-    // All draws of a frame take the same lights, and most objects keep them from frame to frame.
-    LitObject::Binding& binding = place->second;
-    if (binding.isNew || (object->fades && binding.frame != mFrame))
+    const std::pair lights(object->version, item.GetShaderId());
+    if (mParametersOf != lights) // the meshes of an object mostly have the same shader
     {
-        const ra::LightCapabilities& capabilities = GetCapabilities(item);
-        CollectBound(*object, capabilities);
+        LitObject::Binding& binding = FindBinding(*object, item);
+        CollectBound(*object, *binding.capabilities);
         UpdateBanks(*object, binding);
-        ra::LightParameters parameters{};
-        MakeParameters(*object, capabilities, parameters);
+        MakeParameters(*object, *binding.capabilities);
         mBound.clear();
-        binding.frame = mFrame;
-        if (binding.version == 0 || std::memcmp(&parameters, &binding.parameters, sizeof parameters) != 0)
-        {
-            binding.parameters = parameters;
-            binding.version = ++mLastVersion;
-        }
+        mParametersOf = lights;
     }
-    WriteParameters(binding, item);
+    WriteParameters(item.GetParameterBuffer());
+    if (memory)
+    {
+        memory->SetLights(object->version);
+    }
 }
 
-/// A mesh instance keeps what the last draw was given.
-void LightManager::WriteParameters(const LitObject::Binding& binding, sp::DrawItem& item)
+LightManager::LitObject::Binding& LightManager::FindBinding(LitObject& object, const sp::DrawItem& item)
 {
-    sp::DrawMemory* memory = item.GetMemory();
-    if (memory && memory->lights == binding.version)
+    const uint32_t shader = item.GetShaderId();
+    const auto place = std::ranges::find(object.bindings, shader, &LitObject::Binding::shader);
+    if (place != object.bindings.end())
     {
-        return;
+        return *place;
     }
-    RunTimeStruct::Buffer& buffer = item.GetParameterBuffer();
+    const ra::LightCapabilities& capabilities = GetCapabilities(item);
+    LitObject::Binding& binding = object.bindings.emplace_back(shader, &capabilities);
+    for (const uint32_t type : {LightInfo::Directional, LightInfo::Point})
+    {
+        if (capabilities.slots[type] > 0)
+        {
+            binding.banks[type].emplace(uint32_t(capabilities.slots[type]));
+        }
+    }
+    object.fades = false; // nothing was there that could fade
+    return binding;
+}
+
+void LightManager::WriteParameters(RunTimeStruct::Buffer& buffer)
+{
     if (!buffer.GetLayout())
     {
         return;
@@ -648,14 +660,10 @@ void LightManager::WriteParameters(const LitObject::Binding& binding, sp::DrawIt
     {
         place = mLayouts.emplace(buffer.GetLayoutID(), *buffer.GetLayout()).first;
     }
-    place->second.Write(binding.parameters, buffer);
-    if (memory)
-    {
-        memory->SetLights(binding.version);
-    }
+    place->second.Write(mParameters, buffer);
 }
 
-/// One entry for each place that the shader has, then all that joins the light from all around.
+/// First what gets a place of its own in the shader, then all that joins the light from all around.
 void LightManager::CollectBound(const LitObject& object, const ra::LightCapabilities& capabilities)
 {
     mBound.clear();
@@ -674,10 +682,6 @@ void LightManager::CollectBound(const LitObject& object, const ra::LightCapabili
                 mBound.push_back({candidate.light, light, type, 1});
                 --places;
             }
-        }
-        for (; places > 0; --places)
-        {
-            mBound.push_back({{}, nullptr, type, 1});
         }
     }
     if (capabilities.harmonicsMode != 2)
@@ -705,85 +709,79 @@ void LightManager::CollectBound(const LitObject& object, const ra::LightCapabili
 /// Keeps the places of lights from one choice to the next, so that a change doesn't flicker.
 void LightManager::UpdateBanks(LitObject& object, LitObject::Binding& binding)
 {
-    struct Validator final : ra::LightValidator
+    if (std::exchange(binding.version, object.version) != object.version)
     {
-        explicit Validator(const std::vector<Bounds>& bounds) : bounds(bounds) {}
-        bool IsValid(uint32_t serial) const override
+        if (object.fades)
         {
-            const auto place = std::ranges::lower_bound(
-                bounds, serial, {}, [](const Bounds& entry) { return entry.light.serial; });
-            return place != bounds.end() && place->light.serial == serial;
+            FadeBanks(object, binding);
         }
-        const std::vector<Bounds>& bounds; // one for each light
-    };
-
-    if (!object.fades)
-    {
-        if (!binding.isNew)
+        else
         {
-            return;
+            FillBanks(binding);
         }
         binding.isNew = false;
-        for (const auto& bank : binding.banks)
-        {
-            if (bank)
-            {
-                bank->Clear();
-            }
-        }
-        for (const BoundLight& bound : mBound)
-        {
-            if (bound.light && binding.banks[bound.slotType])
-            {
-                binding.banks[bound.slotType]->Offer(bound.handle);
-            }
-        }
-        return;
     }
-
-    for (uint32_t type = 0; type < ra::LightTypeCount; ++type)
-    {
-        ra::LightBank* bank = binding.banks[type].get();
-        if (!bank)
-        {
-            continue;
-        }
-        if (binding.isNew)
-        {
-            object.isFading |= bank->Validate(Validator(mBounds));
-            for (const BoundLight& bound : mBound)
-            {
-                if (bound.light)
-                {
-                    object.isFading |=
-                        bound.slotType == type ? bank->Offer(bound.handle) : bank->Leave(bound.handle);
-                }
-            }
-        }
-        object.isFading |= bank->Update();
-    }
-    binding.isNew = false;
     for (BoundLight& bound : mBound)
     {
-        const ra::LightBank* bank = binding.banks[bound.slotType].get();
-        if (const ra::LightBank::Slot* slot = bank && bound.light ? bank->Find(bound.handle) : nullptr)
+        const ra::LightBank* bank = object.fades ? binding.GetBank(bound.slotType) : nullptr;
+        if (const ra::LightBank::Slot* slot = bank ? bank->Find(bound.handle) : nullptr)
         {
             bound.weight = slot->weight;
         }
     }
 }
 
-void LightManager::MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities,
-                                  ra::LightParameters& parameters) const
+void LightManager::FillBanks(LitObject::Binding& binding)
 {
-    parameters.activePointLights = object.shadowedReach;
-    for (int i = 0; i < ra::MaxLightSlots; ++i)
+    for (std::optional<ra::LightBank>& bank : binding.banks)
     {
-        parameters.directions[i] = {0, 0, 1};
-        parameters.pointPositions[i] = {0, 0, 1, 0};
-        parameters.pointColours[i].w = 1;
+        if (bank)
+        {
+            bank->Clear();
+        }
     }
+    for (const BoundLight& bound : mBound)
+    {
+        if (ra::LightBank* bank = binding.GetBank(bound.slotType))
+        {
+            bank->Offer(bound.handle);
+        }
+    }
+}
 
+void LightManager::FadeBanks(LitObject& object, LitObject::Binding& binding)
+{
+    struct Validator final : ra::LightValidator
+    {
+        explicit Validator(const LightManager& manager) : manager(manager) {}
+        bool IsValid(LightHandle light) const override { return manager.Find(light); }
+        const LightManager& manager;
+    };
+
+    for (const uint32_t type : {LightInfo::Directional, LightInfo::Point})
+    {
+        ra::LightBank* bank = binding.GetBank(type);
+        if (!bank)
+        {
+            continue;
+        }
+        if (binding.isNew)
+        {
+            object.isFading |= bank->Validate(Validator(*this));
+            for (const BoundLight& bound : mBound)
+            {
+                object.isFading |=
+                    bound.slotType == type ? bank->Offer(bound.handle) : bank->Leave(bound.handle);
+            }
+        }
+        object.isFading |= bank->Update();
+    }
+}
+
+void LightManager::MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities)
+{
+    mParameters = {};
+    mParameters.activePointLights = object.shadowedReach;
     int directional = 0, point = 0;
     Math::Vector3f harmonics[9] = {};
     for (const BoundLight& bound : mBound)
@@ -804,24 +802,21 @@ void LightManager::MakeParameters(const LitObject& object, const ra::LightCapabi
             }
             continue;
         }
-        if (bound.weight == 0 || !light)
+        if (bound.weight == 0)
         {
             continue;
         }
         const Math::Vector4f colour = light->colour * bound.weight;
         if (bound.slotType == LightInfo::Directional)
         {
-            parameters.directions[directional] = MathPrim::RotateByQuaternion({0, 0, 1}, light->orientation);
-            parameters.directionColours[directional] = colour;
-            ++directional;
+            mParameters.directionalLights[directional++] = {
+                MathPrim::RotateByQuaternion({0, 0, 1}, light->orientation), colour};
             continue;
         }
         const float range = light->attenuationEnd - light->attenuationStart;
-        parameters.pointPositions[point] = {light->position.x, light->position.y, light->position.z,
-                                            light->attenuationStart};
-        parameters.pointColours[point] = {colour.x, colour.y, colour.z,
-                                          range > 0.001f ? 1 / range : 1000000.0f};
-        ++point;
+        mParameters.pointLights[point++] = {
+            {light->position.x, light->position.y, light->position.z, light->attenuationStart},
+            {colour.x, colour.y, colour.z, range > 0.001f ? 1 / range : 1000000.0f}};
     }
 
     if (capabilities.harmonicsMode == 2)
@@ -833,6 +828,6 @@ void LightManager::MakeParameters(const LitObject& object, const ra::LightCapabi
                 harmonics[i] += object.harmonics[i];
             }
         }
-        MakeShaderHarmonics(harmonics, parameters.harmonics);
+        MakeShaderHarmonics(harmonics, mParameters.harmonics);
     }
 }

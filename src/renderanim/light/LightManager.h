@@ -144,7 +144,7 @@ private:
         LightInfo info;
     };
 
-    /// A light as a draw gets it. Without a handle: nothing, to fill the place.
+    /// A light as a draw gets it.
     struct BoundLight
     {
         LightHandle handle;
@@ -160,16 +160,19 @@ private:
     void StoreLight(Light& light, const LightInfo& info, LightHandle handle);
 
     void FindShadowedLights();
-    void AddCandidate(LitObject& object, LightHandle handle, const Math::Vector3f& centre, uint32_t& hash);
-    void CollectCandidates(LitObject& object, const MathPrim::Spheref& sphere, uint32_t& hash);
+    void AddCandidate(LitObject& object, LightHandle handle, const Math::Vector3f& centre);
+    void CollectCandidates(LitObject& object, const MathPrim::Spheref& sphere);
+    uint32_t GetHash(const std::vector<LitObject::Candidate>& candidates) const;
     void AssignSlots(LitObject& object);
 
     const ra::LightCapabilities& GetCapabilities(const sp::DrawItem& item);
+    LitObject::Binding& FindBinding(LitObject& object, const sp::DrawItem& item);
     void CollectBound(const LitObject& object, const ra::LightCapabilities& capabilities);
     void UpdateBanks(LitObject& object, LitObject::Binding& binding);
-    void MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities,
-                        ra::LightParameters& parameters) const;
-    void WriteParameters(const LitObject::Binding& binding, sp::DrawItem& item);
+    void FillBanks(LitObject::Binding& binding);
+    void FadeBanks(LitObject& object, LitObject::Binding& binding);
+    void MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities);
+    void WriteParameters(RunTimeStruct::Buffer& buffer);
 
     // Shared with other threads
     std::recursive_mutex mQueueMutex;
@@ -201,7 +204,9 @@ private:
     std::unordered_map<uint32_t, ra::LightCapabilities> mCapabilitiesByName;
     std::unordered_map<uint32_t, ra::LightParameterLayout> mLayouts;
     std::vector<BoundLight> mBound; // kept for its memory
-    uint64_t mLastVersion = 0;      // of light parameters
+    uint64_t mLastVersion = 0;      // of what shines on an object
+    ra::LightParameters mParameters;
+    std::pair<uint64_t, uint32_t> mParametersOf; // whose they are: version and shader
     bool mIsBindingEnabled = true, mIsSelectionEnabled = true;
     std::unique_ptr<LightmapTexture> mPointLightMap;
 };

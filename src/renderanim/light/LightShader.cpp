@@ -129,20 +129,32 @@ LightParameterLayout::LightParameterLayout(const RunTimeStruct::Layout& layout)
     const auto add = [&](size_t from, Dictionary::Key key, const RunTimeStruct::TypeInfo* type,
                          int count = 1) {
         const RunTimeStruct::Layout::Member* member = layout.FindMember(key);
-        if (member && member->type == type && member->count >= count)
+        if (!member || member->type != type || member->count < count)
         {
-            mParts.push_back({from, member->offset, size_t(type->size) * size_t(count)});
+            return;
         }
+        const Part part{from, member->offset, size_t(type->size) * size_t(count)};
+        if (Part* last = mParts.empty() ? nullptr : &mParts.back();
+            last && last->from + last->size == part.from && last->to + last->size == part.to)
+        {
+            last->size += part.size;
+            return;
+        }
+        mParts.push_back(part);
     };
+    using Directional = LightParameters::Directional;
+    using Point = LightParameters::Point;
     for (size_t i = 0; i < MaxLightSlots; ++i)
     {
-        add(offsetof(LightParameters, directions) + i * sizeof(Math::Vector3f), keys.directions[i], vector3);
-        add(offsetof(LightParameters, directionColours) + i * sizeof(Math::Vector4f),
-            keys.directionColours[i], vector4);
-        add(offsetof(LightParameters, pointPositions) + i * sizeof(Math::Vector4f), keys.pointPositions[i],
-            vector4);
-        add(offsetof(LightParameters, pointColours) + i * sizeof(Math::Vector4f), keys.pointColours[i],
-            vector4);
+        const size_t light = offsetof(LightParameters, directionalLights) + i * sizeof(Directional);
+        add(light + offsetof(Directional, direction), keys.directions[i], vector3);
+        add(light + offsetof(Directional, colour), keys.directionColours[i], vector4);
+    }
+    for (size_t i = 0; i < MaxLightSlots; ++i)
+    {
+        const size_t light = offsetof(LightParameters, pointLights) + i * sizeof(Point);
+        add(light + offsetof(Point, position), keys.pointPositions[i], vector4);
+        add(light + offsetof(Point, colour), keys.pointColours[i], vector4);
     }
     add(offsetof(LightParameters, harmonics), keys.harmonics, vector4, 7);
     add(offsetof(LightParameters, activePointLights), keys.activePointLights, vector4);

@@ -19,7 +19,6 @@ class Shader;
 namespace ra
 {
 inline constexpr int LightTypeCount = 5;
-inline constexpr int MaxLightSlots = 8; // of one type
 
 /// How many lights a shader takes, or the most of several shaders.
 struct LightCapabilities
@@ -45,15 +44,26 @@ LightCapabilities ScanLightCapabilities(const sp::Shader& shader, int64_t passId
 int getLightTypeComplexity(uint32_t type);
 int GetLightPriority(uint32_t type); // 50 for complexity 0, and 10 less for each further one
 
-/// The lights of a draw, as shaders take them. A place without a light shines black.
+/// The lights of a draw, as shaders take them: in the order in which they mostly declare them. A place
+/// without a light shines black.
 struct LightParameters
 {
-    Math::Vector3f directions[MaxLightSlots];
-    Math::Vector4f directionColours[MaxLightSlots];
-    Math::Vector4f pointPositions[MaxLightSlots];
-    Math::Vector4f pointColours[MaxLightSlots];
-    Math::Vector4f harmonics[7];
-    std::array<float, 4> activePointLights;
+    struct Directional
+    {
+        Math::Vector3f direction{0, 0, 1};
+        Math::Vector4f colour{};
+    };
+
+    struct Point
+    {
+        Math::Vector4f position{0, 0, 1, 0}; // and where it begins to fade
+        Math::Vector4f colour{0, 0, 0, 1};   // and the inverse of the way on which it does
+    };
+
+    Directional directionalLights[MaxLightSlots];
+    Point pointLights[MaxLightSlots];
+    Math::Vector4f harmonics[7] = {};
+    std::array<float, 4> activePointLights{};
 };
 
 /// Where the lights stand in parameter blocks of one layout.

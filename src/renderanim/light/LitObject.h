@@ -2,8 +2,7 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
-#include <unordered_map>
+#include <optional>
 #include <vector>
 
 #include "kits/calc/HandleList.h"
@@ -31,11 +30,17 @@ struct LitObject
     /// The lights as one shader takes them.
     struct Binding
     {
-        std::shared_ptr<LightBank> banks[LightTypeCount];
-        bool isNew = true;  // since the last choice
-        uint32_t frame = 0; // when the parameters were made
-        LightParameters parameters{};
-        uint64_t version = 0; // of the parameters; no other binding has the same
+        /// Null for lights that need no place.
+        LightBank* GetBank(uint32_t slotType)
+        {
+            return slotType < std::size(banks) && banks[slotType] ? &*banks[slotType] : nullptr;
+        }
+
+        uint32_t shader;
+        const LightCapabilities* capabilities;
+        bool isNew = true;                   // since the last choice
+        uint64_t version = 0;                // of the object's lights, when the banks were brought up to date
+        std::optional<LightBank> banks[2]{}; // for directional and for point lights
     };
 
     LightRequirementsHandle requirements;
@@ -49,11 +54,12 @@ struct LitObject
     std::array<LightHandle, MaxShadowedLights> shadowed{};
     std::array<float, MaxShadowedLights> shadowedReach{}; // 1: the light touches the object
 
-    std::vector<Candidate> candidates;              // the best first
-    uint32_t hash = 0;                              // of the candidates
-    Math::Vector3f harmonics[9] = {};               // its own light from all around
-    std::unordered_map<uint32_t, Binding> bindings; // by shader id
-    bool fades = false;                             // lights come and go gradually
-    bool isFading = false;                          // and one did in this frame
+    uint64_t version = 0;              // of what shines on it; no other object has the same
+    bool fades = false;                // lights come and go gradually
+    bool isFading = false;             // and one did in this frame
+    std::vector<Binding> bindings;     // hardly ever more than two
+    std::vector<Candidate> candidates; // the best first
+    uint32_t hash = 0;                 // of the candidates
+    Math::Vector3f harmonics[9] = {};  // its own light from all around
 };
 }

@@ -75,7 +75,7 @@ protected:
         lights->NextFrame();
         lights->UpdateLitObject(Matrix43::FromTranslation(place), fades, object);
         sp::DrawItem& item = sp::Device::Instance()->AcquireDrawItem();
-        item.Setup(nullptr, nullptr, shader.get(), parameters, 0, 0, sp::DrawTriangles);
+        item.SetupInPlace(nullptr, nullptr, shader.get(), parameters, memory, sp::DrawTriangles);
         lights->SetCurrentLitObject(object);
         lights->BindLightsToShader(item);
         lights->ClearCurrentLitObject();
@@ -90,7 +90,8 @@ protected:
     Fault::TestLog log;
     LightManager* lights;
     std::unique_ptr<sp::Shader> shader;
-    RunTimeStruct::Buffer parameters;
+    RunTimeStruct::Buffer parameters; // of a mesh that is drawn again and again
+    sp::DrawMemory memory;
     LightManager::RequirementsHandle requirements;
     LightManager::LitObjectHandle object;
 };

@@ -664,10 +664,10 @@ uint32_t Device::SetRenderState(int number, uint32_t value)
 {
     Assert(number >= 0 && size_t(number) < mState->renderStates.size());
     const uint32_t before = std::exchange(mState->renderStates[size_t(number)], value);
-    if (Renderer* renderer = before != value ? Renderer::Get() : nullptr)
+    if (mState->renderer && before != value)
     {
-        renderer->SetSingleBone(mState->renderStates[7] == 1);
-        renderer->SetUnitStencil(mState->renderStates[69], mState->renderStates[70]);
+        mState->renderer->SetSingleBone(mState->renderStates[7] == 1);
+        mState->renderer->SetUnitStencil(mState->renderStates[69], mState->renderStates[70]);
     }
     return before;
 }

@@ -747,11 +747,11 @@ const Renderer::VertexArray& Renderer::FindArray(const ShaderSource& shader, Ver
     {
         UseIndices(*indices);
     }
-    const auto [place, isNew] = mArrays.try_emplace({.shader = shader.id,
-                                                     .version = shader.version,
-                                                     .vertices = use(&vertices),
+    const auto [place, isNew] = mArrays.try_emplace({.vertices = use(&vertices),
                                                      .second = use(second),
                                                      .instances = use(instances),
+                                                     .shader = shader.id,
+                                                     .version = shader.version,
                                                      .indices = indices ? indices->GetHandle() : 0});
     if (isNew)
     {
@@ -765,9 +765,9 @@ const Renderer::VertexArray& Renderer::FindArray(const ShaderSource& shader, Ver
 const Renderer::VertexArray& Renderer::FindStreamedArray(const ShaderSource& shader,
                                                          const VertexSet& vertices)
 {
-    const auto [place, isNew] = mArrays.try_emplace({.shader = shader.id,
+    const auto [place, isNew] = mArrays.try_emplace({.vertices = vertices.mLayoutNumber,
+                                                     .shader = shader.id,
                                                      .version = shader.version,
-                                                     .vertices = vertices.mLayoutNumber,
                                                      .isStreamed = true});
     if (isNew)
     {

@@ -159,8 +159,8 @@ private:
     /// What one vertex array feeds a shader with: the numbers of the sets' layouts, which no other gets.
     struct ArrayKey
     {
-        uint32_t shader, version;
         uint32_t vertices, second = 0, instances = 0;
+        uint32_t shader, version;
         uint64_t indices = 0; // handle of the set
         bool isStreamed = false;
         auto operator<=>(const ArrayKey&) const = default;
@@ -262,7 +262,8 @@ private:
     // Both give the place of the first texel, for which there must be room.
     uint32_t PlacePose(const Program::Places&, const DrawCall&);
     uint32_t PlaceLights(const Program::Places&, const DrawCall&);
-    Copy MakeCopy(const Program::Places&, const DrawCall&);
+    void MakeRoom(const Program::Places&, const ShaderSource&);
+    void FillCopy(Copy&, const Program::Places&, const DrawCall&);
     void ApplyCopy(Program&, const Program::Places&, const DrawCall&);
     static bool IsOrderFree(const FixedState&);
     void AddToBatch(const DrawCall&, const Look&, VertexSet&, IndexSet&);

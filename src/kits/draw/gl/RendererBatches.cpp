@@ -9,16 +9,6 @@ namespace
 // As common.glsl reads them.
 constexpr int TexelsPerBone = 3;
 constexpr int TexelsPerCopy = 4;
-
-Math::Matrix43f WithoutLastColumn(const Math::Matrix4f& matrix)
-{
-    Math::Matrix43f result;
-    for (int i = 0; i < 4; ++i)
-    {
-        result.row[i] = {matrix.row[i].x, matrix.row[i].y, matrix.row[i].z};
-    }
-    return result;
-}
 }
 
 /// Whether the order among such draws makes no difference: the nearest surface wins.
@@ -76,28 +66,35 @@ uint32_t Renderer::PlaceLights(const Program::Places& places, const DrawCall& ca
     return place;
 }
 
-Renderer::Copy Renderer::MakeCopy(const Program::Places& places, const DrawCall& call)
+/// For one more copy, so that its places hold.
+void Renderer::MakeRoom(const Program::Places& places, const ShaderSource& shader)
 {
-    const size_t copies = mCopies.size() + 1;
-    if (!mMatrices.HasRoomFor(TexelsPerBone * size_t(places.boneCount) + size_t(call.shader.lightTexelCount) +
-                              TexelsPerCopy * copies))
+    if (!mMatrices.HasRoomFor(TexelsPerBone * size_t(places.boneCount) + size_t(shader.lightTexelCount) +
+                              TexelsPerCopy * (mCopies.size() + 1)))
     {
         FlushQueuedDraws();
         mMatrices.StartAnew();
     }
-    return {.toWorld = WithoutLastColumn(mState.GetTransform(PipelineState::World)),
-            .pose = float(PlacePose(places, call)),
-            .singleBone = mSingleBone ? 1.0f : 0.0f,
-            .lights = float(PlaceLights(places, call)),
-            .batch = 0};
+}
+
+void Renderer::FillCopy(Copy& copy, const Program::Places& places, const DrawCall& call)
+{
+    const Math::Matrix4f& toWorld = mState.GetTransform(PipelineState::World);
+    for (int i = 0; i < 4; ++i)
+    {
+        copy.toWorld.row[i] = {toWorld.row[i].x, toWorld.row[i].y, toWorld.row[i].z};
+    }
+    copy.pose = float(PlacePose(places, call));
+    copy.singleBone = mSingleBone ? 1.0f : 0.0f;
+    copy.lights = float(PlaceLights(places, call));
 }
 
 /// For a posed draw that doesn't wait. Instances of a stream all have the same matrix.
 void Renderer::ApplyCopy(Program& program, const Program::Places& places, const DrawCall& call)
 {
-    const Copy copy = MakeCopy(places, call);
+    MakeRoom(places, call.shader);
     program.SetMatrixPlace(int(mMatrices.GetPlace()), 0);
-    std::memcpy(mMatrices.Write(TexelsPerCopy), &copy, sizeof(copy));
+    FillCopy(*static_cast<Copy*>(mMatrices.Write(TexelsPerCopy)), places, call);
     mMatrices.Send();
 }
 
@@ -114,17 +111,19 @@ void Renderer::AddToBatch(const DrawCall& call, const Look& look, VertexSet& ver
     UseVertices(vertices);
     UseIndices(indices);
     const Program::Places& places = look.program->FindPlaces(call.shader, call.GetParameters());
-    Copy copy = MakeCopy(places, call);
+    MakeRoom(places, call.shader);
     BatchKey key{vertices.mGpu.Get(), indices.mGpu.Get(), 0, 0, call.primitive, &call.shader, &places, look};
     indices.GetRange(key.firstIndex, key.indexCount);
     const uint8_t* values = call.GetValues();
-    copy.batch = uint32_t(isOrderFree ? FindBatch(key, values) : FindLastBatch(key, values));
-    Batch& batch = mBatches[copy.batch];
+    const int index = isOrderFree ? FindBatch(key, values) : FindLastBatch(key, values);
+    Batch& batch = mBatches[size_t(index)];
     if (batch.copies++ == 0)
     {
         batch.array = FindArray(call.shader, vertices, &indices, nullptr, nullptr);
     }
-    mCopies.push_back(copy);
+    Copy& copy = mCopies.emplace_back();
+    FillCopy(copy, places, call);
+    copy.batch = uint32_t(index);
 }
 
 int& Renderer::GetBucket(const BatchKey& key)

@@ -12,11 +12,11 @@
 #include <vector>
 
 #ifdef __SANITIZE_ADDRESS__
-// fontconfig loses a few bytes while it reads its settings, and D-Bus when SDL has opened a window.
-// Weak: a test may have a list of its own.
+// fontconfig loses a few bytes while it reads its settings, D-Bus when SDL has opened a window, and Mesa's
+// driver its textures when it is told to draw nothing. Weak: a test may have a list of its own.
 extern "C" [[gnu::weak]] const char* __lsan_default_suppressions()
 {
-    return "leak:libfontconfig\nleak:libdbus-1";
+    return "leak:libfontconfig\nleak:libdbus-1\nleak:_dri.so";
 }
 #endif
 

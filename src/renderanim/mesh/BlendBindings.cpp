@@ -4,6 +4,28 @@
 
 namespace ra
 {
+namespace
+{
+using Row = float __attribute__((vector_size(16), aligned(4), may_alias));
+
+/// out = a * b, the same bits as Math's product. A row fills a register, and the next one overwrites what it
+/// has too much.
+void Multiply(const Math::Matrix43f& a, const Math::Matrix43f& b, Math::Matrix43f& out)
+{
+    const float* from = &b.row[0].x;
+    const Row x = *reinterpret_cast<const Row*>(from), y = *reinterpret_cast<const Row*>(from + 3),
+              z = *reinterpret_cast<const Row*>(from + 6);
+    const Row place{from[9], from[10], from[11], 0};
+    float* to = &out.row[0].x;
+    for (int i = 0; i < 3; ++i)
+    {
+        *reinterpret_cast<Row*>(to + 3 * i) = a.row[i].x * x + a.row[i].y * y + a.row[i].z * z;
+    }
+    const Row last = a.row[3].x * x + a.row[3].y * y + a.row[3].z * z + place;
+    out.row[3] = {last[0], last[1], last[2]};
+}
+}
+
 void BlendBindings::Clear()
 {
     mBindings.clear();
@@ -58,8 +80,8 @@ void BlendBindings::Apply(const RunTimeStruct::Buffer& source, RunTimeStruct::Bu
     auto* to = static_cast<unsigned char*>(destination.GetMemberPtr(0));
     for (const Step& step : GetProgram(*source.GetLayout(), *destination.GetLayout()).steps)
     {
-        *reinterpret_cast<Math::Matrix43f*>(to + step.to) =
-            step.offset * *reinterpret_cast<const Math::Matrix43f*>(from + step.from);
+        Multiply(step.offset, *reinterpret_cast<const Math::Matrix43f*>(from + step.from),
+                 *reinterpret_cast<Math::Matrix43f*>(to + step.to));
     }
 }
 }

@@ -197,6 +197,7 @@ void Mixer::UpdateVoices(double now)
     for (std::size_t i = 0; i < mPlaying.size(); ++i)
     {
         constexpr std::size_t ahead = 8;
+        Prefetch(mPlaying[std::min(i + 2 * ahead, mPlaying.size() - 1)].get(), sizeof(Container));
         Prefetch(mPlaying[std::min(i + ahead, mPlaying.size() - 1)]->mSound.get(), sizeof(Sound));
         Sound& sound = *mPlaying[i]->mSound;
         if (!sound.IsActive(now))
@@ -214,17 +215,18 @@ void Mixer::UpdateVoices(double now)
         if (sound.IsPaused() || hearing.gain < Inaudible || (sound.inWorld && distance >= hearing.far))
             Silence(sound, now);
         else
-            mHeard.push_back({&sound, hearing, sound.voice ? distance * StayingFactor : distance});
+            mHeard.push_back({&sound, hearing, sound.patch->priority,
+                              sound.voice ? distance * StayingFactor : distance, i});
     }
 
     const auto voices = std::size_t(mOutput.GetVoiceCount());
     if (mHeard.size() > voices)
     {
-        std::stable_sort(mHeard.begin(), mHeard.end(), [](const Candidate& a, const Candidate& b) {
-            const float first = a.sound->patch->priority, second = b.sound->patch->priority;
-            return first != second ? first > second : a.distance < b.distance;
+        const auto last = mHeard.begin() + std::ptrdiff_t(voices);
+        std::nth_element(mHeard.begin(), last, mHeard.end(), [](const Candidate& a, const Candidate& b) {
+            return std::tie(b.priority, a.distance, a.order) < std::tie(a.priority, b.distance, b.order);
         });
-        std::for_each(mHeard.begin() + std::ptrdiff_t(voices), mHeard.end(),
+        std::for_each(last, mHeard.end(),
                       [&](const Candidate& candidate) { Silence(*candidate.sound, now); });
         mHeard.resize(voices);
     }

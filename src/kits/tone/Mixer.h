@@ -82,7 +82,8 @@ private:
     {
         Sound* sound;
         Hearing hearing;
-        float distance;
+        float priority, distance;
+        std::size_t order; // of their starts
     };
 
     struct Feeding

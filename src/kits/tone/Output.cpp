@@ -98,13 +98,10 @@ void Voice::Start(const Hearing& hearing)
     mState = Playing;
     mHearing = {.gain = -1, .pitch = -1, .lowpass = -1}; // so that everything is set anew
     alSourcei(mSource, AL_SOURCE_RELATIVE, !hearing.inWorld);
-    if (!hearing.inWorld)
-    {
-        alSource3f(mSource, AL_POSITION, 0, 0, 0);
-        alSource3f(mSource, AL_VELOCITY, 0, 0, 0);
-        alSourcef(mSource, AL_REFERENCE_DISTANCE, 1);
-        alSourcef(mSource, AL_MAX_DISTANCE, 2);
-    }
+    alSource3f(mSource, AL_POSITION, 0, 0, 0);
+    alSource3f(mSource, AL_VELOCITY, 0, 0, 0);
+    alSourcef(mSource, AL_REFERENCE_DISTANCE, hearing.inWorld ? hearing.near : 1);
+    alSourcef(mSource, AL_MAX_DISTANCE, hearing.inWorld ? hearing.far : 2);
     SetHearing(hearing);
 }
 
@@ -121,13 +118,10 @@ void Voice::SetHearing(const Hearing& hearing)
         alFilterf(mFilter, AL_LOWPASS_GAINHF, hearing.lowpass);
         alSourcei(mSource, AL_DIRECT_FILTER, ALint(hearing.lowpass < 1 ? mFilter : AL_FILTER_NULL));
     }
-    if (hearing.inWorld)
-    {
+    if (hearing.inWorld && hearing.position != mHearing.position)
         Set(mSource, AL_POSITION, hearing.position);
+    if (hearing.inWorld && hearing.velocity != mHearing.velocity)
         Set(mSource, AL_VELOCITY, hearing.velocity);
-        alSourcef(mSource, AL_REFERENCE_DISTANCE, hearing.near);
-        alSourcef(mSource, AL_MAX_DISTANCE, hearing.far);
-    }
     mHearing = hearing;
 }
 

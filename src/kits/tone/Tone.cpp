@@ -226,6 +226,15 @@ void Container::setVelocity(const Math::Vector3f& velocity)
     GetMixer().With([&] { SetIfFinite(mSound->velocity, velocity); });
 }
 
+bool Container::move(const Math::Vector3f& position, const Math::Vector3f& velocity)
+{
+    return GetMixer().With([&](double now) {
+        SetIfFinite(mSound->position, position);
+        SetIfFinite(mSound->velocity, velocity);
+        return mSound->IsActive(now);
+    });
+}
+
 void Container::setVolume(float volume)
 {
     GetMixer().With([&] { mSound->volume = Tidy(volume, 1, mSound->volume); });

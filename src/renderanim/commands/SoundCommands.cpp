@@ -19,20 +19,21 @@ class SoundUpdate : public dca::Context::UpdateBinding
 public:
     SoundUpdate(tonekit::ContainerRef sound, int marker, const Math::Vector3f& position,
                 std::uint32_t contact)
-        : mMarker(marker), mLastPosition(position), mSound(std::move(sound)), mContact(contact)
+        : mSound(std::move(sound)), mBlueprint(mSound->blueprint()), mMarker(marker), mLastPosition(position),
+          mContact(contact)
     {}
     ~SoundUpdate() override { tonekit::free(mSound, tonekit::Stop::Release); }
 
     bool Update(dca::Context& context, float seconds) override
     {
-        if (!mSound || !mSound->active())
+        ra::RenderModelInstance* instance = ra::DCAContext::FindInstance(&context);
+        if (!(instance ? FollowMarker(context, instance->GetData()) : mSound->active()))
         {
             tonekit::free(mSound, tonekit::Stop::Now);
             return false;
         }
-        if (ra::RenderModelInstance* instance = ra::DCAContext::FindInstance(&context))
+        if (instance)
         {
-            FollowMarker(context, instance->GetData());
             mFade = std::clamp(mFade + (context.IsValid() ? -seconds : seconds) / FogFadeSeconds, 0.0f, 1.0f);
             FeedChannels(instance->GetContext(), instance->GetData());
         }
@@ -41,30 +42,24 @@ public:
 
     void Notify(std::uint8_t) override {}
 
-    void Stop() override
-    {
-        if (mSound)
-        {
-            mSound->stop(tonekit::Stop::Release);
-        }
-    }
+    void Stop() override { mSound->stop(tonekit::Stop::Release); }
 
 private:
-    /// The way from the last place gives only the direction: frames differ too much in length for a speed.
-    void FollowMarker(dca::Context& context, const dca::Data& data)
+    /// False when the sound has ended. The way from the last place gives only the direction: frames differ
+    /// too much in length for a speed.
+    bool FollowMarker(dca::Context& context, const dca::Data& data)
     {
         static const dca::Key velocity = dca::GetKey("Velocity");
         Math::Matrix43f place = Math::Identity43;
         if (!context.GetMarkerTransform(mMarker, place))
         {
-            return;
+            return mSound->active();
         }
         float speed = 0;
         data.GetVariable(velocity, speed);
         const Math::Vector3f way = place.row[3] - std::exchange(mLastPosition, place.row[3]);
-        mSound->setPosition(place.row[3]);
         mSound->setOrientation(place.row[1], place.row[2]);
-        mSound->setVelocity(way * Math::FastInvSqrt(Math::LengthSquared(way)) * speed);
+        return mSound->move(place.row[3], way * Math::FastInvSqrt(Math::LengthSquared(way)) * speed);
     }
 
     /// False when the channel is to stay as it is.
@@ -91,8 +86,7 @@ private:
 
     void FeedChannels(const ra::DCAContext& context, const dca::Data& data)
     {
-        const std::shared_ptr<const tonekit::ContainerBP> blueprint = mSound->blueprint();
-        for (int channel = 0; const dca::Key name : blueprint->inniMap())
+        for (int channel = 0; const dca::Key name : mBlueprint->inniMap())
         {
             if (float value; FindValue(name, context, data, value))
             {
@@ -102,10 +96,11 @@ private:
         }
     }
 
+    tonekit::ContainerRef mSound; // null: it has ended
+    std::shared_ptr<const tonekit::ContainerBP> mBlueprint;
     float mFade = 0; // 1: long out of sight
     int mMarker;
     Math::Vector3f mLastPosition;
-    tonekit::ContainerRef mSound;
     std::uint32_t mContact; // 0: none
 };
 

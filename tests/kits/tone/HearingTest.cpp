@@ -62,7 +62,7 @@ TEST_F(SoundHearing, SoundsOfTheWorldComeFromTheirPlace)
     Heard heard = Listen(0.5);
     const double near = std::hypot(heard.left, heard.right);
     EXPECT_GT(heard.right, heard.left * 2);
-    engine->setPosition({90, 0, 100});
+    EXPECT_TRUE(engine->move({90, 0, 100}, {0, 0, 0}));
     heard = Listen(0.5);
     EXPECT_GT(heard.left, heard.right * 2);
     ears.setOrientation({0, 0, -1}, {0, 1, 0});

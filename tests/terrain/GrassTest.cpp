@@ -157,10 +157,35 @@ TEST_F(Grass, FarCellsHaveFewerQuads)
         SetDetail(c.detail);
         Dirt::GrassRenderer renderer;
         const auto camera = LookAt({0, 1000, -float(c.distance)}, {0, 0, 0}); // no quad is seen edge on
-        const bool hasAny =
-            renderer.Fill(camera, grass, *terrain->GetParts().chunkManager->Find(0, 0), spans);
-        EXPECT_EQ(hasAny ? renderer.GetVertices()->GetVertexCount() / 4 : 0, c.quads) << c.distance;
+        Dirt::GrassRenderer::Patch patch;
+        const int vertices =
+            renderer.Fill(camera, grass, *terrain->GetParts().chunkManager->Find(0, 0), spans, patch);
+        EXPECT_EQ(vertices / 4, c.quads) << c.distance;
     }
+}
+
+TEST_F(Grass, IsDrawnAsItIsNowAlsoUnderAStillCamera)
+{
+    const auto terrain = TestLand::Make(33, 33, 2, 2);
+    Dirt::GrassManager& grass = Sow(*terrain);
+    const Dirt::DrawnChunk chunk{terrain->GetParts().chunkManager->Find(0, 1), 0};
+    Dirt::GrassRenderer renderer;
+    const auto countTriangles = [&](const MathPrim::Camera& camera) {
+        sp::FrameStats before, after;
+        sp::Device::Instance()->GetFrameStats(before);
+        renderer.Draw(terrain->GetParts(), grass, camera, {&chunk, 1});
+        sp::Device::Instance()->GetFrameStats(after);
+        return after.triangles - before.triangles;
+    };
+    const MathPrim::Camera above = LookAt({-8, 12, -4}, {-8, 0, 8});
+    const auto all = countTriangles(above);
+    EXPECT_GT(all, 0u);
+    EXPECT_EQ(countTriangles(above), all);
+    grass.ClearGrass({-8, 8}, 3);
+    const auto rest = countTriangles(above);
+    EXPECT_LT(rest, all);
+    EXPECT_GT(rest, 0u);
+    EXPECT_LT(countTriangles(LookAt({-8, 50, -42}, {-8, 0, 8})), rest) << "from afar";
 }
 
 TEST_F(Grass, SpansCoverTheGroundInSight)

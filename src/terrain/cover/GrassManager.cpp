@@ -72,6 +72,7 @@ template<class Work> void GrassManager::ForEachGrid(const Work& work) const
     mParts.chunkManager->ForEachIn(mParts.chunkManager->GetGridRect(), [&](ChunkRenderRecord& chunk) {
         if (chunk.grass)
         {
+            ++chunk.grass->revision;
             work(chunk, *chunk.grass);
         }
     });
@@ -137,7 +138,12 @@ GrassCell* GrassManager::FindCell(int x, int z) const
 {
     const ChunkRenderRecord* chunk =
         x < 0 || z < 0 ? nullptr : mParts.chunkManager->Find(x / mSide, z / mSide);
-    return chunk && chunk->grass ? &chunk->grass->cells[size_t(z % mSide * mSide + x % mSide)] : nullptr;
+    if (!chunk || !chunk->grass)
+    {
+        return nullptr;
+    }
+    ++chunk->grass->revision; // for what the caller does with it
+    return &chunk->grass->cells[size_t(z % mSide * mSide + x % mSide)];
 }
 
 // Files -----------------------------------------------------------------------------------------------------

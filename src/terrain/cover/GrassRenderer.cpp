@@ -50,6 +50,25 @@ bool FindGroundInSight(const GroundParts& parts, const MathPrim::Camera& camera,
     }
     return true;
 }
+
+/// Afterwards it has no vertices.
+void MakeRoom(std::unique_ptr<sp::VertexSet>& vertices, int count)
+{
+    if (!vertices)
+    {
+        sp::VertexSet::ComponentList list;
+        list.Add(sp::ComponentPosition, sp::TypeFloat3);
+        list.Add(sp::ComponentTexCoord0, sp::TypeFloat2);
+        vertices.reset(sp::Device::Instance()->CreateVertexSet());
+        vertices->SetName("Grass Dynamic Vertices");
+        vertices->Create(list, sp::UsageDynamic, count);
+    }
+    if (vertices->GetCapacity() < count)
+    {
+        vertices->SetSizeNonDestructive(count);
+    }
+    vertices->SetVertexCount(0);
+}
 }
 
 struct GrassRenderer::Writer
@@ -93,24 +112,16 @@ GrassRenderer::GrassRenderer()
 {
     if (mCoarseness <= 1 && sp::Device::Instance())
     {
-        CreateBuffers();
+        CreateIndices();
     }
 }
 
 GrassRenderer::~GrassRenderer() = default;
 
-void GrassRenderer::CreateBuffers()
+void GrassRenderer::CreateIndices()
 {
-    sp::Device& device = *sp::Device::Instance();
     const int quads = ((GrassVertexRoom >> mCoarseness) - 1) / 4;
-    sp::VertexSet::ComponentList list;
-    list.Add(sp::ComponentPosition, sp::TypeFloat3);
-    list.Add(sp::ComponentTexCoord0, sp::TypeFloat2);
-    mVertices.reset(device.CreateVertexSet());
-    mVertices->SetName("Grass Dynamic Vertices");
-    mVertices->Create(list, sp::UsageDynamic, quads * 4);
-
-    mIndices.reset(device.CreateIndexSet());
+    mIndices.reset(sp::Device::Instance()->CreateIndexSet());
     mIndices->SetName("Grass Dynamic Indices");
     mIndices->Create(sp::UsageStatic, quads * 6);
     uint16_t* out = mIndices->Lock(sp::LockWrite);
@@ -209,19 +220,23 @@ bool GrassRenderer::WriteCell(Writer& writer, const GrassCell& cell, const Math:
     return true;
 }
 
-bool GrassRenderer::Fill(const MathPrim::Camera& camera, const GrassManager& grass,
-                         const ChunkRenderRecord& chunk, const GrassSpanList& spans)
+int GrassRenderer::Fill(const MathPrim::Camera& camera, const GrassManager& grass,
+                        const ChunkRenderRecord& chunk, const GrassSpanList& spans, Patch& out)
 {
+    out.grass = chunk.grass.get();
+    out.revision = chunk.grass ? chunk.grass->revision : 0;
     const sp::Texture* page = grass.GetSet().GetPage();
-    if (!mVertices || !chunk.grass || chunk.grass->vertexCount == 0 || !page)
+    const int budget = mIndices && chunk.grass && page
+                           ? int(std::min(uint32_t(mIndices->GetCount() / 6 * 4), chunk.grass->vertexCount))
+                           : 0;
+    MakeRoom(out.vertices, budget);
+    if (budget == 0)
     {
-        return false;
+        return 0;
     }
-    const int budget = int(std::min(uint32_t(mVertices->GetCapacity()), chunk.grass->vertexCount));
-    mVertices->SetVertexCount(budget);
     int stride = 0;
     auto* const first = static_cast<GrassVertex*>(
-        mVertices->LockArray(sp::ComponentPosition, sp::LockWrite, stride, 0, budget));
+        out.vertices->LockArray(sp::ComponentPosition, sp::LockWrite, stride, 0, budget));
     Writer writer{grass, GetCameraRow(camera, 3), float(page->GetWidth()), float(page->GetHeight()),
                   first, first + budget};
 
@@ -246,28 +261,53 @@ bool GrassRenderer::Fill(const MathPrim::Camera& camera, const GrassManager& gra
         }
     }
     const int written = int(writer.next - first);
-    mVertices->UnlockArray(sp::ComponentPosition, written);
-    mVertices->SetVertexCount(written);
-    mIndices->SetRange(0, written / 4 * 6);
-    return written > 0;
+    out.vertices->UnlockArray(sp::ComponentPosition, written);
+    out.vertices->SetVertexCount(written);
+    return written;
 }
 
 void GrassRenderer::Draw(const GroundParts& parts, const GrassManager& grass, const MathPrim::Camera& camera,
                          std::span<const DrawnChunk> chunks)
 {
-    if (!mVertices || !grass.GetSet().GetPage())
+    if (!mIndices || !grass.GetSet().GetPage())
     {
         return;
     }
-    ComputeVisibleSpans(parts, grass, camera, mSpans);
+    ComputeVisibleSpans(parts, grass, camera, mSpansNow);
+    const Math::Vector4f& eye = camera.transform.row[3];
+    if (eye != mEye || mSpansNow != mSpans)
+    {
+        mEye = eye;
+        std::swap(mSpans, mSpansNow);
+        for (Patch& patch : mPatches)
+        {
+            patch.grass = nullptr;
+        }
+    }
     const float reach = float(GrassChunkReach >> mCoarseness);
     mShader.SetTexture("diffuseTexture", grass.GetSet().GetPage());
     mShader.Set("grassReach", Math::Vector2f{float(GrassCellReach >> mCoarseness), TriangleAhead});
+    size_t count = 0;
     for (const DrawnChunk& chunk : chunks)
     {
-        if (chunk.distanceSquared < reach * reach && Fill(camera, grass, *chunk.record, mSpans))
+        const GrassGrid* grid = chunk.record->grass.get();
+        if (!grid || chunk.distanceSquared >= reach * reach)
         {
-            mShader.Draw(*chunk.record, mVertices.get(), mIndices.get());
+            continue;
+        }
+        if (count == mPatches.size())
+        {
+            mPatches.emplace_back();
+        }
+        Patch& patch = mPatches[count++];
+        if (patch.grass != grid || patch.revision != grid->revision)
+        {
+            Fill(camera, grass, *chunk.record, mSpans, patch);
+        }
+        if (const int vertices = patch.vertices->GetVertexCount(); vertices > 0)
+        {
+            mIndices->SetRange(0, vertices / 4 * 6);
+            mShader.Draw(*chunk.record, patch.vertices.get(), mIndices.get());
         }
     }
 }

@@ -30,6 +30,7 @@ struct GrassGrid
     uint32_t side = 0;
     std::vector<GrassCell> cells;
     uint32_t vertexCount = 0; // that all its tufts need
+    uint32_t revision = 0;    // another one whenever a cell may have changed
 
     // What old files have in place of cells, until the manager has converted it.
     std::vector<uint8_t> oldTypes;

@@ -85,7 +85,8 @@ void Alerts::WatchPoints(World& world, const Player& player, Banners& banners)
             continue;
         if (now.second == player.GetID())
             Report(PointTaken, entity->GetPosition(), banners);
-        else if (before.second == player.GetID())
+        else if (before.second == player.GetID() &&
+                 (!entity->GetOwner() || world.AreEnemies(&player, entity->GetOwner())))
             Report(PointLost, entity->GetPosition(), banners);
     }
 }

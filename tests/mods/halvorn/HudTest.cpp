@@ -42,7 +42,7 @@ struct Program : UIInterface
 class HudTest : public testing::Test
 {
 protected:
-    HudTest() : match({.hasComputers = false})
+    explicit HudTest(uint32_t playerCount = 2) : match({.hasComputers = false, .playerCount = playerCount})
     {
         match.Begin();
         me = match.GetPlayer(0);
@@ -62,6 +62,11 @@ protected:
     Program program;
     Player* me;
     Hud* hud;
+};
+
+struct TeamHudTest : HudTest
+{
+    TeamHudTest() : HudTest(4) {}
 };
 }
 
@@ -140,6 +145,25 @@ TEST_F(HudTest, BannersStayAndNoticesGo)
     EXPECT_EQ(hud->GetBannerText(), u"");
     hud->SetPlayerDropped(1001, 0);
     EXPECT_EQ(hud->GetBannerText(), u"A computer player commands the forces of Bert now.");
+}
+
+TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)
+{
+    match.world->SpawnEntity(TestMatch::Group("ebps\\halvorn\\point"), me, {0, 100});
+    match.Run(1);
+    hud->Update(10);
+    ASSERT_EQ(hud->GetBannerText(), u"");
+
+    const std::vector<Entity*> entities = me->GetEntities();
+    for (Entity* entity : entities)
+    {
+        if (entity->GetMaxHealth() > 0)
+            entity->Kill();
+    }
+    match.Run(1);
+    hud->Update(1);
+    EXPECT_EQ(hud->GetBannerText(), u"You have lost everything. Your allies fight on.")
+        << "and hold the point";
 }
 
 TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)

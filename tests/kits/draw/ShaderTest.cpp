@@ -181,6 +181,78 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallInDifferentLight)
     EXPECT_EQ(stats.calls, 1u);
 }
 
+/// More than the memory for it holds at once, several times.
+TEST_F(ShaderTest, CopiesKeepTheirPosesAndLightsWhenTheCardsMemoryIsUsedAgain)
+{
+    PosedQuad quad(*device, 0x0000FF00); // follows the second bone
+    PosedQuad kept(*device, 0x0000FF00);
+    const RunTimeStruct::Ref glow(Key("glow"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    const RunTimeStruct::Ref tint(Key("tint"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    const RunTimeStruct::Ref bones(Key("blendMatrix"), 2, RunTimeStruct::GetTypeInfo_Math_Matrix43f());
+    float& boneX = static_cast<Math::Matrix43f*>(quad.parameters.GetVoidPtr(bones))[1].row[3].x;
+    RunTimeStruct::Write(tint, quad.parameters, Math::Vector4f{0, 0, 0, 1});
+    RunTimeStruct::Write(tint, kept.parameters, Math::Vector4f{0, 0, 0, 1});
+    RunTimeStruct::Write(glow, kept.parameters, Math::Vector4f{0, 0, 1, 0});
+    sp::DrawMemory memory;
+    memory.SetLights(1);
+    const auto drawKept = [&](float y) {
+        Math::Matrix4f world = Math::Identity4;
+        world.row[3].y = y;
+        device->SetTransform(2, world);
+        sp::DrawItem& item = kept.MakeItem(*device);
+        item.SetupInPlace(kept.vertices.get(), kept.indices.get(), kept.shader.get(), kept.parameters, memory,
+                          sp::DrawTriangles);
+        device->SubmitDrawItem(item);
+        device->SetTransform(2, Math::Identity4);
+    };
+    constexpr int copies = 40000, inPicture = 8;
+    for (int frame = 0; frame < 3; ++frame)
+    {
+        Begin();
+        drawKept(16);
+        for (int i = 0; i < copies; ++i)
+        {
+            const int place = i / (copies / inPicture);
+            boneX = i % (copies / inPicture) == 0 ? float(8 * place) : -100.0f;
+            RunTimeStruct::Write(glow, quad.parameters,
+                                 (place + frame) % 2 ? Math::Vector4f{1, 0, 0, 0}
+                                                     : Math::Vector4f{0, 1, 0, 0});
+            device->SubmitDrawItem(quad.MakeItem(*device));
+        }
+        drawKept(32);
+        for (int place = 0; place < inPicture; ++place)
+        {
+            EXPECT_EQ(GetPixel(8 * place + 4, 4), (place + frame) % 2 ? 0xFFFF0000 : 0xFF00FF00) << place;
+        }
+        EXPECT_EQ(GetPixel(12, 20), 0xFF0000FF);
+        EXPECT_EQ(GetPixel(12, 36), 0xFF0000FF);
+        EXPECT_EQ(GetPixel(20, 20), 0xFF000000);
+        device->EndFrame();
+    }
+}
+
+TEST_F(ShaderTest, NoLightShinesOnACopyWhoseParametersHaveNone)
+{
+    PosedQuad lit(*device, 0x00FF0000);
+    PosedQuad bare(*device, 0x00FF0000);
+    const RunTimeStruct::Ref glow(Key("glow"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    const RunTimeStruct::Ref tint(Key("tint"), 1, RunTimeStruct::GetTypeInfo_Math_Vector4f());
+    RunTimeStruct::Layout layout;
+    layout.AddMember(tint.key, tint.type, 1);
+    bare.parameters.Reset();
+    ASSERT_TRUE(bare.parameters.Setup(layout));
+    for (PosedQuad* quad : {&lit, &bare})
+    {
+        RunTimeStruct::Write(tint, quad->parameters, Math::Vector4f{0, 0, 0, 1});
+    }
+    RunTimeStruct::Write(glow, lit.parameters, Math::Vector4f{1, 1, 1, 0});
+    Begin(0xFF00FF00);
+    device->SubmitDrawItem(lit.MakeItem(*device));
+    EXPECT_EQ(GetPixel(4, 4), 0xFFFFFFFF);
+    device->SubmitDrawItem(bare.MakeItem(*device));
+    EXPECT_EQ(GetPixel(4, 4), 0xFF000000);
+}
+
 TEST_F(ShaderTest, MeshesTakeNothingFromThoseDeletedBefore)
 {
     for (const uint32_t colour : {0u, 0xFFFF0000u, 0u})

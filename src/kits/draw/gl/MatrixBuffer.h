@@ -6,8 +6,9 @@
 
 namespace sp
 {
-/// The matrices that posed vertex programs look up by their place: those of the copies of a mesh, and their
-/// bones. What was added stays where it is, also for later draws and frames, until the buffer is full.
+/// What posed programs look up by its place: the matrices of the copies of a mesh and of their bones, and the
+/// lights that shine on them. What was added stays where it is, also for later draws and frames, until the
+/// buffer is full.
 class MatrixBuffer
 {
 public:

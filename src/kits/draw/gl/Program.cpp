@@ -215,15 +215,19 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
     const auto findMember = [&](Dictionary::Key name) {
         return buffer.GetLayout() ? buffer.GetLayout()->FindMember(name) : nullptr;
     };
+    const auto findParameter = [&](Dictionary::Key name) {
+        // a member of another type is not this parameter
+        const RunTimeStruct::Layout::Member* member = findMember(name);
+        const RunTimeStruct::Layout::Member* own = member ? source.GetLayout(1).FindMember(name) : nullptr;
+        return own && own->type == member->type ? member : nullptr;
+    };
     Places& places = *mPlaces.emplace_back(id, std::make_unique<Places>()).second;
+    places.takesLights = mTakesLights;
     for (const Uniform& uniform : mUniforms)
     {
-        // a member of another type is not this parameter
-        const RunTimeStruct::Layout::Member* member = findMember(uniform.name);
-        const RunTimeStruct::Layout::Member* own = source.GetLayout(1).FindMember(uniform.name);
-        const bool isTaken = member && own && own->type == member->type;
-        places.uniforms.push_back(isTaken ? int(member->offset) : -1);
-        if (isTaken)
+        const RunTimeStruct::Layout::Member* member = findParameter(uniform.name);
+        places.uniforms.push_back(member ? int(member->offset) : -1);
+        if (member)
         {
             places.values.emplace_back(int(member->offset), int(member->type->size) * member->count);
         }
@@ -242,8 +246,9 @@ const Program::Places& Program::FindPlaces(const ShaderSource& source, const Run
     places.end = places.values.empty() ? 0 : size_t(places.values.back().first + places.values.back().second);
     for (size_t i = 0; mTakesLights && i < source.parameters.size(); ++i)
     {
-        const RunTimeStruct::Layout::Member* member = findMember(source.parameters[i].name);
-        if (source.lightTexels[i] >= 0 && member)
+        const RunTimeStruct::Layout::Member* member =
+            source.lightTexels[i] >= 0 ? findParameter(source.parameters[i].name) : nullptr;
+        if (member)
         {
             places.AddLight(int(member->offset), source.lightTexels[i] * int(MatrixBuffer::BytesPerTexel),
                             int(member->type->size) * std::min(member->count, source.parameters[i].length));

@@ -52,7 +52,8 @@ public:
         {
             int from, to, size; // bytes in the buffer, and in the texels of a copy
         };
-        std::vector<Part> lights; // none when the program takes no lights
+        std::vector<Part> lights; // that the buffer has
+        bool takesLights = false;
 
         void AddLight(int from, int to, int size);
 

@@ -12,7 +12,7 @@ namespace sp
 namespace
 {
 constexpr uint32_t CoverStencilBit = 4; // the values of units are multiples of 8
-constexpr size_t MostArrays = 500;      // some times what a frame of a large battle draws
+constexpr size_t MostArrays = 500;      // several times as many as a frame of a large battle draws
 
 float GetVolumeScale(const Math::Matrix4f& matrix)
 {

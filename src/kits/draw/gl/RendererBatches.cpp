@@ -46,7 +46,7 @@ uint32_t Renderer::PlacePose(const Program::Places& places, const DrawCall& call
 uint32_t Renderer::PlaceLights(const Program::Places& places, const DrawCall& call)
 {
     DrawMemory* memory = call.memory && call.memory->lights ? call.memory : nullptr;
-    if (places.lights.empty() || (memory && memory->lightGeneration == mMatrices.GetGeneration()))
+    if (!places.takesLights || (memory && memory->lightGeneration == mMatrices.GetGeneration()))
     {
         return memory ? memory->lightPlace : 0;
     }
@@ -138,7 +138,7 @@ int& Renderer::GetBucket(const BatchKey& key)
 
 int Renderer::FindBatch(const BatchKey& key, const uint8_t* values)
 {
-    constexpr int mostTries = 8; // objects that differ in their lights are mostly unlike all others
+    constexpr int mostTries = 8; // what differs from so many is mostly unlike all others
     int& last = GetBucket(key);
     for (int i = last, tries = 0; i >= 0 && tries < mostTries; i = mBatches[size_t(i)].next)
     {

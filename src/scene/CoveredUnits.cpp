@@ -38,6 +38,12 @@ MathPrim::Rect2f FindScreenRect(const MathPrim::BoundingBox& box, const Math::Ma
     return rect;
 }
 
+bool Contains(const MathPrim::Rect2f& outer, const MathPrim::Rect2f& inner)
+{
+    return outer.xmin <= inner.xmin && inner.xmax <= outer.xmax && outer.ymin <= inner.ymin &&
+           inner.ymax <= outer.ymax;
+}
+
 /// Around all places where a unit and a cover meet on the screen. Without a graphics card every pixel counts.
 MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Math::Matrix4f& toClip)
 {
@@ -50,12 +56,16 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
         Prefetch(objects[std::min(i + ahead, objects.size() - 1)], sizeof(Viz::Object));
         const Viz::Object* object = objects[i];
         const int layer = object->GetLayer(Viz::View::World);
+        if (layer > CoverLayer || (layer == CoverLayer && units.empty()))
+        {
+            break;
+        }
         if (layer == MarkedUnitLayer)
         {
             units.push_back(FindScreenRect(object->box, toClip));
             MathPrim::Rect::UnionWith(units.back(), crowd);
         }
-        else if (layer == CoverLayer && !units.empty())
+        else if (layer == CoverLayer)
         {
             const MathPrim::Rect2f cover = FindScreenRect(object->box, toClip);
             if (!MathPrim::Rect::Overlaps(crowd, cover))
@@ -68,7 +78,7 @@ MathPrim::Rect2f FindCoveredRect(std::span<Viz::Object* const> objects, const Ma
                 {
                     MathPrim::Rect::UnionWith(unit, all);
                 }
-                return isCovered; // by one is enough
+                return isCovered || Contains(all, unit); // such a one can't add anything any more
             });
         }
     }

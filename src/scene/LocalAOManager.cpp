@@ -53,10 +53,11 @@ struct Steps
     int count = 0;
 };
 
-/// Asks at one corner of each quad.
-bool HasGroundMoved(const std::vector<MathPrim::Vertex>& triangles, const SimTerrain& ground)
+/// Asks at one corner of each fourth quad, others each frame: a crater is noticed within four.
+bool HasGroundMoved(const std::vector<MathPrim::Vertex>& triangles, const SimTerrain& ground, uint32_t frame)
 {
-    for (size_t i = 0; i < triangles.size(); i += 6)
+    constexpr size_t turns = 4, verticesOfQuad = 6;
+    for (size_t i = frame % turns * verticesOfQuad; i < triangles.size(); i += turns * verticesOfQuad)
     {
         if (std::abs(ground.GetHeight(triangles[i].x, triangles[i].z) + ShadeLift - triangles[i].y) > 0.01f)
         {
@@ -66,10 +67,15 @@ bool HasGroundMoved(const std::vector<MathPrim::Vertex>& triangles, const SimTer
     return false;
 }
 
-bool IsSame(const MathPrim::OBBf& a, const MathPrim::OBBf& b)
+/// Whether nobody sees the difference: what stands on its springs never rests quite.
+bool IsAlike(const MathPrim::OBBf& a, const MathPrim::OBBf& b)
 {
-    return a.centre == b.centre && a.half == b.half && a.axes.row[0] == b.axes.row[0] &&
-           a.axes.row[2] == b.axes.row[2];
+    constexpr float leastMove = 0.01f, leastTurn = 0.002f;
+    const auto isNear = [](const Math::Vector3f& from, const Math::Vector3f& to, float distance) {
+        return Math::LengthSquared(from - to) < distance * distance;
+    };
+    return isNear(a.centre, b.centre, leastMove) && isNear(a.half, b.half, leastMove) &&
+           isNear(a.axes.row[0], b.axes.row[0], leastTurn) && isNear(a.axes.row[2], b.axes.row[2], leastTurn);
 }
 }
 
@@ -225,6 +231,7 @@ void LocalAOManager::Draw(const Viz::View& view, const SimTerrain& ground)
     const bool areAllOld = std::exchange(refresh[1], false);
     constexpr float farthest = 150; // units; the shader fades them out before
     mVertices.clear();
+    ++mFrame;
     const Viz::Manager& manager = *Viz::Manager::Get();
     for (const Viz::Object* object : view.GetVisibleObjects())
     {
@@ -239,8 +246,8 @@ void LocalAOManager::Draw(const Viz::View& view, const SimTerrain& ground)
         }
         Shade& shade = place->second;
         const MathPrim::OBBf shape = object->GetShape();
-        if (areAllOld || !shade.isCurrent || !IsSame(shape, shade.shape) ||
-            HasGroundMoved(shade.triangles, ground))
+        if (areAllOld || !shade.isCurrent || !IsAlike(shape, shade.shape) ||
+            HasGroundMoved(shade.triangles, ground, mFrame))
         {
             shade.shape = shape;
             shade.isCurrent = true;

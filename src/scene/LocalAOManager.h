@@ -63,5 +63,6 @@ private:
     std::unordered_map<const Viz::Object*, Shade> mShades;
     std::vector<MathPrim::Vertex> mVertices; // of a frame; kept for its memory
     std::unique_ptr<sp::Texture> mMask;
+    uint32_t mFrame = 0;
     sp::SimpleShader mShader;
 };

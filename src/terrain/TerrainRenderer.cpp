@@ -83,22 +83,24 @@ TerrainRenderer::TerrainRenderer(TerrainParts& parts)
     : mParts(parts), mGround("terrainbasemesh"), mAreShellsEnabled(CoverSettings::GetTerrainDetail() == 0)
 {}
 
-void TerrainRenderer::CollectVisibleChunks(const Pass& pass)
+void TerrainRenderer::CollectGrass(const Pass& pass)
 {
+    const float reach = mGrass.GetReach();
     const Math::Vector4f& place = pass.camera.transform.row[3];
     const auto getWay = [&](const ChunkRenderRecord& chunk) {
         const MathPrim::BoundingBox& box = chunk.mesh->GetBounds();
         return (box.min + box.max) / 2 - Math::Vector3f{place.x, place.y, place.z};
     };
-    mDrawList.clear();
+    mGrassyChunks.clear();
     mParts.chunkManager->ForEachIn(mParts.chunkManager->GetGridRect(), [&](ChunkRenderRecord& chunk) {
-        if (chunk.mesh && pass.frustum.IntersectsBox5(chunk.mesh->GetBounds()))
+        if (chunk.mesh && chunk.grass && Math::LengthSquared(getWay(chunk)) < reach * reach &&
+            pass.frustum.IntersectsBox5(chunk.mesh->GetBounds()))
         {
-            mDrawList.push_back({&chunk, Math::LengthSquared(getWay(chunk))});
+            mGrassyChunks.push_back(&chunk);
         }
     });
-    std::ranges::sort(mDrawList, {}, [&](const DrawnChunk& chunk) {
-        const Math::Vector3f way = getWay(*chunk.record);
+    std::ranges::sort(mGrassyChunks, {}, [&](const ChunkRenderRecord* chunk) {
+        const Math::Vector3f way = getWay(*chunk);
         return way.x * way.x + way.z * way.z;
     });
 }
@@ -108,8 +110,8 @@ void TerrainRenderer::DrawGrass(const Pass& pass)
     if (mParts.grassManager && CoverSettings::HasGrass() && !DebugSwitches::IsSwitchOn("nograss"))
     {
         const DrawCounter counter(nullptr, &mParts.statistics[TerrainStatistics::GrassTriangles]);
-        CollectVisibleChunks(pass);
-        mGrass.Draw(mParts, *mParts.grassManager, pass.camera, mDrawList);
+        CollectGrass(pass);
+        mGrass.Draw(mParts, *mParts.grassManager, pass.camera, mGrassyChunks);
     }
 }
 

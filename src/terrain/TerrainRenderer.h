@@ -38,7 +38,7 @@ public:
     void RenderDecals(const Pass& pass);
 
 private:
-    void CollectVisibleChunks(const Pass& pass);
+    void CollectGrass(const Pass& pass);
     void DrawGrass(const Pass& pass);
     void DrawAreas(const Pass& pass);
     ChunkRenderRecord* BeginArea(const Pass& pass, const VisibleArea& area);
@@ -49,6 +49,6 @@ private:
     GrassRenderer mGrass;
     DecalRenderer mDecals;
     bool mAreShellsEnabled;
-    std::vector<DrawnChunk> mDrawList; // nearest first
+    std::vector<ChunkRenderRecord*> mGrassyChunks; // in sight and reach, nearest first
 };
 }

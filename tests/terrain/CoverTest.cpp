@@ -336,9 +336,9 @@ TEST_F(CoverFiles, MutatedOnesAreRefusedWithAReasonOrDoNoHarm)
             {
                 const auto terrain = LoadLand(broken);
                 Dig(*terrain, 7, 7);
-                if (Dirt::GrassManager* grass = terrain->GetParts().grassManager.get())
+                Dirt::ChunkRenderRecord* chunk = terrain->GetParts().chunkManager->Find(0, 0);
+                if (Dirt::GrassManager* grass = terrain->GetParts().grassManager.get(); grass && chunk->grass)
                 {
-                    const Dirt::DrawnChunk chunk{terrain->GetParts().chunkManager->Find(0, 0), 0};
                     Dirt::GrassRenderer().Draw(terrain->GetParts(), *grass, camera, {&chunk, 1});
                 }
                 SaveLand(*terrain);

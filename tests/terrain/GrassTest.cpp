@@ -168,7 +168,7 @@ TEST_F(Grass, IsDrawnAsItIsNowAlsoUnderAStillCamera)
 {
     const auto terrain = TestLand::Make(33, 33, 2, 2);
     Dirt::GrassManager& grass = Sow(*terrain);
-    const Dirt::DrawnChunk chunk{terrain->GetParts().chunkManager->Find(0, 1), 0};
+    Dirt::ChunkRenderRecord* chunk = terrain->GetParts().chunkManager->Find(0, 1);
     Dirt::GrassRenderer renderer;
     const auto countTriangles = [&](const MathPrim::Camera& camera) {
         sp::FrameStats before, after;

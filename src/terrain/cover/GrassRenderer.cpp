@@ -266,8 +266,13 @@ int GrassRenderer::Fill(const MathPrim::Camera& camera, const GrassManager& gras
     return written;
 }
 
+float GrassRenderer::GetReach() const
+{
+    return float(GrassChunkReach >> mCoarseness);
+}
+
 void GrassRenderer::Draw(const GroundParts& parts, const GrassManager& grass, const MathPrim::Camera& camera,
-                         std::span<const DrawnChunk> chunks)
+                         std::span<ChunkRenderRecord* const> chunks)
 {
     if (!mIndices || !grass.GetSet().GetPage())
     {
@@ -284,30 +289,24 @@ void GrassRenderer::Draw(const GroundParts& parts, const GrassManager& grass, co
             patch.grass = nullptr;
         }
     }
-    const float reach = float(GrassChunkReach >> mCoarseness);
     mShader.SetTexture("diffuseTexture", grass.GetSet().GetPage());
     mShader.Set("grassReach", Math::Vector2f{float(GrassCellReach >> mCoarseness), TriangleAhead});
     size_t count = 0;
-    for (const DrawnChunk& chunk : chunks)
+    for (ChunkRenderRecord* chunk : chunks)
     {
-        const GrassGrid* grid = chunk.record->grass.get();
-        if (!grid || chunk.distanceSquared >= reach * reach)
-        {
-            continue;
-        }
         if (count == mPatches.size())
         {
             mPatches.emplace_back();
         }
         Patch& patch = mPatches[count++];
-        if (patch.grass != grid || patch.revision != grid->revision)
+        if (patch.grass != chunk->grass.get() || patch.revision != chunk->grass->revision)
         {
-            Fill(camera, grass, *chunk.record, mSpans, patch);
+            Fill(camera, grass, *chunk, mSpans, patch);
         }
         if (const int vertices = patch.vertices->GetVertexCount(); vertices > 0)
         {
             mIndices->SetRange(0, vertices / 4 * 6);
-            mShader.Draw(*chunk.record, patch.vertices.get(), mIndices.get());
+            mShader.Draw(*chunk, patch.vertices.get(), mIndices.get());
         }
     }
 }

@@ -14,13 +14,6 @@ struct GrassGrid;
 class GrassManager;
 struct GroundParts;
 
-/// A chunk in sight.
-struct DrawnChunk
-{
-    ChunkRenderRecord* record;
-    float distanceSquared; // from the eye to the middle of its box
-};
-
 /// Turns the cells near the camera into quads, and keeps them until the camera moves or the grass changes.
 class GrassRenderer
 {
@@ -37,9 +30,12 @@ public:
     GrassRenderer();
     ~GrassRenderer();
 
-    /// The chunks come nearest first.
+    /// From the eye to the middle of a chunk.
+    float GetReach() const;
+
+    /// Chunks with grass, within reach. They come nearest first.
     void Draw(const GroundParts& parts, const GrassManager& grass, const MathPrim::Camera& camera,
-              std::span<const DrawnChunk> chunks);
+              std::span<ChunkRenderRecord* const> chunks);
 
     static void ComputeVisibleSpans(const GroundParts& parts, const GrassManager& grass,
                                     const MathPrim::Camera& camera, GrassSpanList& out);

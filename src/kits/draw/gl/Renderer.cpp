@@ -485,7 +485,11 @@ void Renderer::ApplyUniforms(Program& program, const ShaderSource& source, const
         const PipelineState::Variable& variable = *uniform.variable;
         if (uniform.unit >= 0)
         {
-            uint64_t handle = value ? *static_cast<const uint64_t*>(value) : 0;
+            uint64_t handle = 0;
+            if (value)
+            {
+                std::memcpy(&handle, value, sizeof(handle)); // packed, so not aligned
+            }
             if (handle == 0 && variable.count > 0 && variable.type == ParamTexture)
             {
                 std::memcpy(&handle, variable.bytes.data(), sizeof(handle));

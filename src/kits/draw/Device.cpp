@@ -739,11 +739,12 @@ void Device::DrawFlat(const ShaderSource& shader, const RunTimeStruct::Buffer* p
     {
         static const RunTimeStruct::Ref tex0(Dictionary::Instance().GetKey("tex0"), 1,
                                              RunTimeStruct::GetTypeInfo_sp_Texture());
-        const void* handle = parameters ? parameters->GetVoidPtr(tex0) : nullptr;
-        Record(shader.name.c_str(), primitive, count, 0, 1,
-               texture  ? texture->GetHandle()
-               : handle ? *static_cast<const uint64_t*>(handle)
-                        : 0);
+        uint64_t handle = texture ? texture->GetHandle() : 0;
+        if (const void* value = !texture && parameters ? parameters->GetVoidPtr(tex0) : nullptr)
+        {
+            std::memcpy(&handle, value, sizeof(handle));
+        }
+        Record(shader.name.c_str(), primitive, count, 0, 1, handle);
     }
     if (Renderer* renderer = Renderer::Get())
     {

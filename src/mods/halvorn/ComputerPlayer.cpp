@@ -14,6 +14,7 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNA");
+constexpr uint32_t DataVersion = 2, FirstVersionWithSent = 2;
 constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
 constexpr uint32_t Hardest = 3;                // begins with a tank, and aims at the weakest enemy
 constexpr uint32_t Standard = 1;               // for players without a difficulty, such as humans who left
@@ -337,7 +338,7 @@ void ComputerPlayer::ShootAtTheWeakest(const View& view, PlayerOrders& orders)
 
 void ComputerPlayer::Save(Chunky& out)
 {
-    out.WriteDataChunk(DataChunk, 1);
+    out.WriteDataChunk(DataChunk, DataVersion);
     out.WriteU32(mRandom.GetIndex());
     out.WriteU32(mDifficulty);
     out.WriteF32(mNextThought);
@@ -345,12 +346,20 @@ void ComputerPlayer::Save(Chunky& out)
     out.WriteU32(mPurchases);
     out.WriteF32(mHeadquartersHealth);
     out.WriteBool(mIsAttacking);
+    out.WriteU32(uint32_t(mSent.size()));
+    for (const auto& [squad, sent] : mSent)
+    {
+        out.WriteU32(squad);
+        out.WriteF32(sent.until);
+        out.WriteF32(sent.goal.x);
+        out.WriteF32(sent.goal.y);
+    }
     out.PopChunk();
 }
 
 void ComputerPlayer::Load(Chunky& in)
 {
-    in.ReadDataChunk(DataChunk, 1);
+    const uint32_t version = in.ReadDataChunk(DataChunk, DataVersion).GetVersion();
     mRandom.SetIndex(in.ReadU32());
     mDifficulty = std::min(in.ReadU32(), Hardest);
     mNextThought = in.ReadF32();
@@ -358,6 +367,15 @@ void ComputerPlayer::Load(Chunky& in)
     mPurchases = in.ReadU32();
     mHeadquartersHealth = in.ReadF32();
     mIsAttacking = in.ReadBool();
+    mSent.clear();
+    for (uint32_t left = version >= FirstVersionWithSent ? in.ReadCount(16) : 0; left > 0; --left)
+    {
+        const uint32_t squad = in.ReadU32();
+        Sent& sent = mSent[squad];
+        sent.until = in.ReadF32();
+        sent.goal.x = in.ReadF32();
+        sent.goal.y = in.ReadF32();
+    }
     in.PopChunk();
     mIsRestored = !mIsRunning;
 }

@@ -66,6 +66,14 @@ private:
     bool mIsEnabled = true;
     bool mIsRestored = false;
 
+    struct Sent
+    {
+        float until; // simulated seconds; by then the order has arrived
+        Math::Vector2f goal;
+    };
+
+    // What it remembers from one thought to the next. All of it is saved, or it would go on differently after
+    // loading: whoever adds to it extends Save and Load, and counts their version up.
     Random mRandom;
     uint32_t mDifficulty = 1;      // 0 to 3
     float mNextThought = 0;        // simulated seconds, as the next
@@ -73,12 +81,6 @@ private:
     uint32_t mPurchases = 0;       // since there were three squads
     float mHeadquartersHealth = 0; // at the last thought
     bool mIsAttacking = false;
-
-    struct Sent
-    {
-        float until; // simulated seconds; by then the order has arrived
-        Math::Vector2f goal;
-    };
-    std::map<uint32_t, Sent> mSent; // by squad; not saved
+    std::map<uint32_t, Sent> mSent; // by squad
 };
 }

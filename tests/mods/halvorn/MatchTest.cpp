@@ -97,48 +97,66 @@ TEST(Match, AHarderComputerWinsMoreOften)
     }
 }
 
-TEST(Match, ASavedGameEndsLikeTheOneThatWentOn)
+namespace
 {
-    std::vector<uint8_t> world, mod;
-    std::vector<uint32_t> wentOn, loaded;
-    const auto playOn = [](Skirmish& match, std::vector<uint32_t>& checksums) {
-        while (!match.world->IsHalted())
-        {
-            match.Run(1);
-            checksums.push_back(match.world->ComputeChecksum());
-        }
-    };
+struct SavedSkirmish
+{
+    explicit SavedSkirmish(Skirmish& match) : world(TestMatch::Save(match))
     {
-        Skirmish match({.seed = 3});
-        match.Begin();
-        match.RunSeconds(100);
-        while (!match.commands.IsEmpty()) // orders on their way aren't saved
-            match.Run(1);
-        world = TestMatch::Save(match);
         RamStream stream(mod);
         Chunky out(stream);
         match.mod.SimInterface()->SaveGame(out);
         for (const auto& computer : match.computers)
             computer->Save(out);
-        playOn(match, wentOn);
     }
-    Skirmish match({.seed = 99, .difficulties = {0, 0}}); // overwritten by what was saved
-    RamStream stream(mod);
-    Chunky in(stream);
-    match.mod.SimInterface()->LoadGame(in);
-    match.AddPlayer(1000);
-    match.AddPlayer(1001);
-    TestMatch::Load(match, world);
-    match.mod.SimInterface()->PreparePlayers();
-    for (int i = 0; i < 2; ++i)
+
+    void Load(Skirmish& match)
     {
-        match.computers.emplace_back(match.mod.AIInterface()->CreateAI(&match.commands));
-        match.computers.back()->Load(in);
+        RamStream stream(mod);
+        Chunky in(stream);
+        match.mod.SimInterface()->LoadGame(in);
+        match.AddPlayer(1000);
+        match.AddPlayer(1001);
+        TestMatch::Load(match, world);
+        match.mod.SimInterface()->PreparePlayers();
+        for (int i = 0; i < 2; ++i)
+        {
+            match.computers.emplace_back(match.mod.AIInterface()->CreateAI(&match.commands));
+            match.computers.back()->Load(in);
+        }
+        match.StartComputers();
     }
-    match.StartComputers();
-    playOn(match, loaded);
-    EXPECT_GT(wentOn.size(), 400u);
-    EXPECT_EQ(wentOn, loaded);
+
+    std::vector<uint8_t> world, mod;
+};
+}
+
+TEST(Match, SavedGamesEndLikeTheOneThatWentOn)
+{
+    std::map<size_t, SavedSkirmish> saves; // by frame, each just after orders have arrived
+    std::vector<uint32_t> wentOn;
+    const auto run = [](Skirmish& match) {
+        match.Run(1);
+        return match.world->ComputeChecksum();
+    };
+    {
+        Skirmish match({.seed = 3, .difficulties = {3, 1}});
+        match.Begin();
+        for (bool wasEmpty = true; !match.world->IsHalted(); wasEmpty = match.commands.IsEmpty())
+        {
+            wentOn.push_back(run(match));
+            if (!wasEmpty && match.commands.IsEmpty())
+                saves.emplace(wentOn.size(), match);
+        }
+    }
+    EXPECT_GT(saves.size(), 20u);
+    for (auto& [frame, save] : saves)
+    {
+        Skirmish match({.seed = 99, .difficulties = {0, 0}}); // overwritten by what was saved
+        save.Load(match);
+        for (size_t i = frame; i < std::min(frame + 400, wentOn.size()); ++i)
+            ASSERT_EQ(run(match), wentOn[i]) << "frame " << i + 1 << " of the game saved at " << frame;
+    }
 }
 
 TEST(Match, WhoeverHoldsFewerPointsRunsOutOfVictoryPoints)

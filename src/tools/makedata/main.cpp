@@ -2,12 +2,46 @@
 
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Fault.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
 #include "tools/makedata/Commands.h"
 
 namespace
 {
+/// What the layers trace while the command runs. It is shown only when the command fails: the build runs the
+/// tool a hundred times, and an error must not drown.
+class QuietLog
+{
+public:
+    QuietLog()
+    {
+        dbSetStderr(false);
+        dbSinkAdd(&Keep, this);
+    }
+    ~QuietLog() { dbSinkRmv(&Keep, this); }
+    QuietLog(const QuietLog&) = delete;
+
+    void Show() const { std::fputs(mText.c_str(), stderr); }
+
+private:
+    static void Keep(const dbRecord& record, void* self)
+    {
+        auto& log = *static_cast<QuietLog*>(self);
+        log.mText.append(record.text) += '\n';
+        if (record.kind == dbRecord::Fatal) // the program ends here
+        {
+            log.Show();
+        }
+        else if (record.kind != dbRecord::Trace && record.kind != dbRecord::PlainTrace)
+        {
+            std::fprintf(stderr, "%.*s\n", int(record.text.size()), record.text.data());
+        }
+    }
+
+    std::string mText;
+};
+
 int ShowUsage()
 {
     std::puts("usage: hvn_makedata FOLDER COMMAND [ARGUMENT...]\n\n"
@@ -46,6 +80,7 @@ int main(int count, char** words)
     {
         return ShowUsage();
     }
+    const QuietLog log;
     try
     {
         StartLayers(words[1]);
@@ -53,6 +88,7 @@ int main(int count, char** words)
     }
     catch (const std::exception& error)
     {
+        log.Show();
         std::fprintf(stderr, "hvn_makedata: %s\n", error.what());
         return 1;
     }

@@ -15,7 +15,8 @@
 #include "nis/streams/StreamKinds.h"
 #include "tools/makedata/CinematicEvents.h"
 #include "tools/makedata/Commands.h"
-#include "tools/makedata/maps/MapRecipe.h"
+#include "tools/makedata/land/MapRecipe.h"
+#include "tools/makedata/land/MapText.h"
 
 namespace
 {
@@ -99,13 +100,9 @@ public:
     CinematicMaker(const Value& text, const StreamManager& factories) : mText(text), mFactories(factories)
     {
         const std::string map = text["map"].GetText("");
-        for (const MapRecipe& recipe : MapRecipe::GetAll())
+        if (!map.empty())
         {
-            mMap = StrEqualNoCase(recipe.path, map) ? &recipe : mMap;
-        }
-        if (!mMap && !map.empty())
-        {
-            text["map"].Refuse("is none of the maps in src/tools/makedata/maps/MapRecipe.cpp");
+            mMap = std::make_unique<MapRecipe>(MapText::Find(map));
         }
     }
 
@@ -313,7 +310,7 @@ private:
 
     const Value& mText;
     const StreamManager& mFactories;
-    const MapRecipe* mMap = nullptr;
+    std::unique_ptr<MapRecipe> mMap;
 };
 }
 

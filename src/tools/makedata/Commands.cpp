@@ -3,7 +3,7 @@
 std::span<const Command> GetCommands()
 {
     static constexpr Command commands[] = {
-        {"pictures", "icons, flags, pointers, pictures of the maps", MakePictures},
+        {"pictures", "icons, flags, pointers, backgrounds", MakePictures},
         {"grounds", "textures of ground and water, with gloss and bumps", MakeGrounds},
         {"splats", "what is painted onto the ground: road, patches, scorch marks, tracks", MakeSplats},
         {"cover", "textures of grass, shells and decals", MakeCoverPictures},
@@ -12,7 +12,8 @@ std::span<const Command> GetCommands()
         {"movies", "the films: start-up, behind the menus, credits", MakeMovies},
         {"effectpictures", "textures of smoke, fire and light", MakeEffectPictures},
         {"effects", "NAME...: effect files from their texts in Art/FX", MakeEffects},
-        {"maps", "the scenarios", MakeMaps},
+        {"maps", "NAME...: scenarios and their pictures, from the texts beside their .info", MakeMaps},
+        {"map", "NAME: draws a map from above, with its slopes, ways and places, into Sheets", DrawMap},
         {"actions", "NAME...: what objects do, from the texts in Art/actions", MakeActions},
         {"cinematics", "NAME...: cinematics, from the texts in Art/Cinematics", MakeCinematics},
         {"models", "RECIPE...: meshes, textures and animations from Art/Recipes", MakeModels},

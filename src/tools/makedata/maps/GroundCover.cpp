@@ -11,7 +11,7 @@
 #include "terrain/TerrainActionInterface.h"
 #include "terrain/cover/GrassManager.h"
 #include "terrain/cover/TerrainDecalInterface.h"
-#include "tools/makedata/maps/GroundKinds.h"
+#include "tools/makedata/land/GroundKinds.h"
 #include "tools/makedata/pictures/Paint.h"
 
 namespace
@@ -21,23 +21,22 @@ constexpr float ChimneyHeight = 4.3f;   // of the model "kiln"
 
 struct Growth
 {
-    const char* type = nullptr; // null: none
-    float size = 0;             // 0 to 1
+    std::string type; // "": none
+    float size = 0;   // 0 to 1
 };
 
-Growth ChooseGrowth(const MapRecipe& map, float x, float z, float chance)
+Growth ChooseWildGrowth(const MapRecipe& map, float x, float z, float chance)
 {
     const float aboveWater = map.GetHeight(x, z) - MapRecipe::WaterHeight;
-    const float patches = Paint::Noise(x * 0.13f, z * 0.13f, map.seed + 71, 3);
+    const float patches = Paint::Noise(x * 0.13f, z * 0.13f, map.GetSeed() + 71, 3);
     if (aboveWater < 0.6f)
     {
-        const bool hasReeds =
-            aboveWater > -0.15f && patches > 0.56f && std::abs(map.GetRoadDistance(x, z)) > 9;
+        const bool hasReeds = aboveWater > -0.15f && patches > 0.56f && map.GetRoadDistance(x, z) > 9;
         return hasReeds ? Growth{"reeds", 0.7f + 0.3f * chance} : Growth{};
     }
     // of the kinds of ground the last two are meadows, and the others lie over them
     const GroundKinds::Shares shares = GroundKinds::GetShares(map, x, z);
-    float meadow = std::clamp((std::abs(map.GetRoadDistance(x, z)) - 4) / 2, 0.0f, 1.0f);
+    float meadow = std::clamp((map.GetRoadDistance(x, z) - 4) / 2, 0.0f, 1.0f);
     std::for_each(shares.begin(), shares.end() - 2, [&](float share) { meadow *= 1 - share; });
     const float vigour = meadow * std::clamp((patches - 0.3f) * 4, 0.0f, 1.0f);
     if (vigour < 0.25f + 0.5f * chance)
@@ -45,8 +44,22 @@ Growth ChooseGrowth(const MapRecipe& map, float x, float z, float chance)
         return {};
     }
     const bool isDry = shares.end()[-2] > 0.4f + 0.35f * chance;
-    const bool flowers = Paint::Noise(x * 0.21f, z * 0.21f, map.seed + 72, 2) > 0.68f + 0.2f * chance;
+    const bool flowers = Paint::Noise(x * 0.21f, z * 0.21f, map.GetSeed() + 72, 2) > 0.68f + 0.2f * chance;
     return {isDry ? "dry" : flowers ? "flowers" : "meadow", 0.45f + 0.3f * vigour + 0.25f * chance};
+}
+
+/// What the text asks for, or what grows by itself.
+Growth ChooseGrowth(const MapRecipe& map, float x, float z, float chance)
+{
+    Growth growth = ChooseWildGrowth(map, x, z, chance);
+    for (const MapRecipe::Cover& cover : map.GetGrasses())
+    {
+        if (map.GetShare(cover, x, z) > chance)
+        {
+            growth = cover.kind == "none" ? Growth{} : Growth{cover.kind, 0.55f + 0.4f * chance};
+        }
+    }
+    return growth;
 }
 
 void PlantGrass(const MapRecipe& map, Dirt::TerrainParts& parts)
@@ -54,24 +67,24 @@ void PlantGrass(const MapRecipe& map, Dirt::TerrainParts& parts)
     parts.grassManager = std::make_unique<Dirt::GrassManager>(parts);
     Dirt::GrassManager& grass = *parts.grassManager;
     grass.CreateForNewTerrain();
-    const float reach = MapRecipe::Size / 2 + GrassBeyondBorder;
+    const float reach = map.GetSize() / 2 + GrassBeyondBorder;
     const Math::Vector2f low = grass.WorldToCells(-reach, -reach), high = grass.WorldToCells(reach, reach);
-    Random random(map.seed);
+    Random random(map.GetSeed());
     for (int z = int(low.y); z < int(high.y); ++z)
     {
         for (int x = int(low.x); x < int(high.x); ++x)
         {
             const Math::Vector2f place = grass.CellToWorld(x, z);
             const Growth growth = ChooseGrowth(map, place.x, place.y, random.GetUnitInclusive());
-            const int type = growth.type ? grass.GetSet().FindType(growth.type) + 1 : 0;
-            if (growth.type && type == 0)
+            const int type = growth.type.empty() ? 0 : grass.GetSet().FindType(growth.type.c_str()) + 1;
+            if (!growth.type.empty() && type == 0)
             {
-                throw std::runtime_error(std::string("there is no grass of the type ") + growth.type);
+                throw std::runtime_error("there is no grass of the type " + growth.type);
             }
             grass.Plant(x, z, uint8_t(type), uint8_t(growth.size * 255));
         }
     }
-    for (const Math::Vector2f& house : map.GetHouses())
+    for (const Math::Vector2f& house : map.GetPlaces(MapThing::House))
     {
         grass.ClearGrass(house, 5);
     }
@@ -91,23 +104,6 @@ void GroundCover::Add(const MapRecipe& map, Dirt::Terrain& terrain)
             throw std::runtime_error("the decal \"supply_point\" is missing");
         }
     }
-}
-
-void GroundCover::MoveLoneliestPairToEnd(const MapRecipe& map, std::vector<Math::Vector2f>& places)
-{
-    const auto loneliest = std::ranges::max_element(places, {}, [&](const Math::Vector2f& place) {
-        float nearest = MapRecipe::Size;
-        for (const Math::Vector2f& other : places)
-        {
-            nearest = other == place ? nearest : std::min(nearest, Math::Length(other - place));
-        }
-        const auto [x, z] = place;
-        const float rise = std::hypot(map.GetHeight(x + 1, z) - map.GetHeight(x - 1, z),
-                                      map.GetHeight(x, z + 1) - map.GetHeight(x, z - 1));
-        return rise < 0.3f ? nearest : 0;
-    });
-    const auto pair = places.begin() + (loneliest - places.begin()) / 2 * 2;
-    std::rotate(pair, pair + 2, places.end());
 }
 
 void GroundCover::AddSmoke(const Entity& kiln, Dirt::Terrain& terrain)

@@ -1,6 +1,6 @@
 #include "tools/makedata/maps/Land.h"
 
-#include "tools/makedata/maps/GroundKinds.h"
+#include "tools/makedata/land/GroundKinds.h"
 
 using Paint::Colour;
 using Paint::Mix;
@@ -19,7 +19,8 @@ Colour Blend(const Colour& a, const Colour& b, float share)
 }
 }
 
-Land::Land(const MapRecipe& map, bool planted) : mHeights(Cells * Cells), mColours(Cells * Cells)
+Land::Land(const MapRecipe& map, bool planted)
+    : mSize(map.GetSize()), mHeights(Cells * Cells), mColours(Cells * Cells)
 {
     for (int i = 0; i < Cells * Cells; ++i)
     {
@@ -40,22 +41,22 @@ Land::Land(const MapRecipe& map, bool planted) : mHeights(Cells * Cells), mColou
     }
 }
 
-float Land::ToWorld(int cell)
+float Land::ToWorld(int cell) const
 {
-    return (float(cell) + 0.5f) * MapRecipe::Size / Cells - MapRecipe::Size / 2;
+    return (float(cell) + 0.5f) * mSize / Cells - mSize / 2;
 }
 
-template<class T> T Land::Sample(const std::vector<T>& grid, float x, float z)
+template<class T> T Land::Sample(const std::vector<T>& grid, float x, float z) const
 {
-    const float column = std::clamp((x / MapRecipe::Size + 0.5f) * Cells - 0.5f, 0.0f, Cells - 1.001f);
-    const float row = std::clamp((z / MapRecipe::Size + 0.5f) * Cells - 0.5f, 0.0f, Cells - 1.001f);
+    const float column = std::clamp((x / mSize + 0.5f) * Cells - 0.5f, 0.0f, Cells - 1.001f);
+    const float row = std::clamp((z / mSize + 0.5f) * Cells - 0.5f, 0.0f, Cells - 1.001f);
     const float u = column - std::floor(column), v = row - std::floor(row);
     const T* at = grid.data() + size_t(row) * Cells + size_t(column);
     return Blend(Blend(at[0], at[1], u), Blend(at[Cells], at[Cells + 1], u), v);
 }
 
-template float Land::Sample(const std::vector<float>&, float, float);
-template Colour Land::Sample(const std::vector<Colour>&, float, float);
+template float Land::Sample(const std::vector<float>&, float, float) const;
+template Colour Land::Sample(const std::vector<Colour>&, float, float) const;
 
 Colour Land::GetGround(const MapRecipe& map, float x, float z) const
 {
@@ -70,17 +71,28 @@ Colour Land::GetGround(const MapRecipe& map, float x, float z) const
 
 void Land::Plant(const MapRecipe& map)
 {
-    for (const Math::Vector2f& place : map.GetTrees())
+    for (const MapThing& thing : map.GetThings())
     {
-        Raise(map, place, 2.6f, 5, 0x2E3B24);
+        switch (thing.kind)
+        {
+        case MapThing::Tree:
+            Raise(map, thing.at, 2.6f, 5, 0x2E3B24);
+            break;
+        case MapThing::Rock:
+            Raise(map, thing.at, 1.8f, 1.8f, 0x6F6C66);
+            break;
+        case MapThing::House:
+            Raise(map, thing.at, 4.5f, 5, 0x7A4A38, true);
+            break;
+        }
     }
-    for (const Math::Vector2f& place : map.GetRocks())
+    constexpr float step = 1.2f;
+    for (const MapRecipe::Wall& wall : map.GetWalls())
     {
-        Raise(map, place, 1.8f, 1.8f, 0x6F6C66);
-    }
-    for (const Math::Vector2f& place : map.GetHouses())
-    {
-        Raise(map, place, 4.5f, 5, 0x7A4A38, true);
+        for (float along = 0; along < wall.path.GetLength(); along += step)
+        {
+            Raise(map, wall.path.GetPoint(along), 0.9f, 1.2f, 0x8A857A);
+        }
     }
 }
 
@@ -88,10 +100,9 @@ void Land::Plant(const MapRecipe& map)
 void Land::Raise(const MapRecipe& map, const Math::Vector2f& place, float radius, float height,
                  uint32_t colour, bool house)
 {
-    const float ground = map.GetHeight(place.x, place.y), perUnit = Cells / MapRecipe::Size;
+    const float ground = map.GetHeight(place.x, place.y), perUnit = Cells / mSize;
     const int reach = int(radius * 1.3f * perUnit) + 1;
-    const int column = int((place.x + MapRecipe::Size / 2) * perUnit),
-              row = int((place.y + MapRecipe::Size / 2) * perUnit);
+    const int column = int((place.x + mSize / 2) * perUnit), row = int((place.y + mSize / 2) * perUnit);
     for (int z = std::max(row - reach, 0); z < std::min(row + reach, Cells); ++z)
     {
         for (int x = std::max(column - reach, 0); x < std::min(column + reach, Cells); ++x)
@@ -115,7 +126,7 @@ void Land::Raise(const MapRecipe& map, const Math::Vector2f& place, float radius
 /// From the north-west, with the shadows that things cast.
 float Land::GetLight(float x, float z) const
 {
-    const float step = MapRecipe::Size / Cells;
+    const float step = mSize / Cells;
     const float dx = GetHeight(x + step, z) - GetHeight(x - step, z);
     const float dz = GetHeight(x, z + step) - GetHeight(x, z - step);
     const float light = (dx - dz) / std::sqrt(dx * dx + dz * dz + 4 * step * step) * 0.45f;

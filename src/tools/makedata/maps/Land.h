@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "tools/makedata/maps/MapRecipe.h"
+#include "tools/makedata/land/MapRecipe.h"
 #include "tools/makedata/pictures/Paint.h"
 
 /// Heights and lit ground colours of a map on a grid that is fine enough for pictures.
@@ -18,14 +18,15 @@ public:
 private:
     static constexpr int Cells = 512; // on a side
 
-    static float ToWorld(int cell);
-    template<class T> static T Sample(const std::vector<T>& grid, float x, float z);
+    float ToWorld(int cell) const;
+    template<class T> T Sample(const std::vector<T>& grid, float x, float z) const;
     Paint::Colour GetGround(const MapRecipe& map, float x, float z) const;
     void Plant(const MapRecipe& map);
     void Raise(const MapRecipe& map, const Math::Vector2f& place, float radius, float height, uint32_t colour,
                bool house = false);
     float GetLight(float x, float z) const;
 
+    float mSize; // of the map
     std::vector<float> mHeights;
     std::vector<Paint::Colour> mColours;
 };

@@ -16,13 +16,16 @@
 #include "terrain/TerrainIO.h"
 #include "terrain/TerrainPainting.h"
 #include "tools/makedata/Commands.h"
+#include "tools/makedata/land/GroundKinds.h"
+#include "tools/makedata/land/MapRecipe.h"
+#include "tools/makedata/land/MapText.h"
+#include "tools/makedata/land/MapWays.h"
 #include "tools/makedata/maps/GroundCover.h"
-#include "tools/makedata/maps/GroundKinds.h"
 #include "tools/makedata/maps/MapMarks.h"
-#include "tools/makedata/maps/MapRecipe.h"
 #include "tools/makedata/maps/Props.h"
 #include "tools/makedata/maps/Walls.h"
 #include "tools/makedata/maps/Water.h"
+#include "tools/makedata/pictures/MapPictures.h"
 #include "tools/makedata/pictures/Paint.h"
 #include "world/GEWorld.h"
 #include "world/SimInterfaceImp.h"
@@ -143,7 +146,7 @@ void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
         PaintChunk(map, layers.GetTileCompositor(), grid, i % grid.columns, i / grid.columns);
     }
 
-    constexpr uint32_t size = uint32_t(MapRecipe::Size);
+    const uint32_t size = uint32_t(map.GetSize());
     parts.terrainMaterial = std::make_unique<Dirt::TerrainMaterial>(parts.mapSizeX, parts.mapSizeZ);
     Dirt::TerrainMaterial& materials = *parts.terrainMaterial;
     for (const GroundKinds::Kind& kind : GroundKinds::All)
@@ -153,61 +156,56 @@ void PaintGround(const MapRecipe& map, Dirt::Terrain& terrain)
     materials.SetGridSize(size, size);
     for (uint32_t i = 0; i < size * size; ++i)
     {
-        const float x = float(i % size) - MapRecipe::Size / 2 + 0.5f,
-                    z = float(i / size) - MapRecipe::Size / 2 + 0.5f;
+        const float x = float(i % size) - map.GetSize() / 2 + 0.5f,
+                    z = float(i / size) - map.GetSize() / 2 + 0.5f;
         const size_t main = GroundKinds::GetMain(GroundKinds::GetShares(map, x, z));
         materials.SetMaterialAtCell(i % size, i / size, uint8_t(main));
     }
-    MapMarks::LayRoad(map, layers.GetStripCompositor());
+    MapMarks::LayRoads(map, layers.GetStripCompositor());
     MapMarks::ScatterSplats(map, layers.GetSplatCompositor());
 }
 
 std::unique_ptr<Dirt::Terrain> MakeTerrain(const MapRecipe& map)
 {
-    constexpr uint32_t size = uint32_t(MapRecipe::Size + 2 * MapRecipe::Surroundings);
-    constexpr uint32_t verts = size + 1, chunks = size / 32;
-    auto terrain = Dirt::Terrain::Create(verts, verts, 1, chunks, chunks);
-    terrain->GetParts().mapSizeX = terrain->GetParts().mapSizeZ = MapRecipe::Size;
-    const Dirt::TerrainLayout& layout = terrain->GetParts().layout;
-    Dirt::HeightManager& heights = *terrain->GetParts().heightManager;
-    for (int y = 0; y < int(verts); ++y)
-    {
-        for (int x = 0; x < int(verts); ++x)
-        {
-            const Math::Vector2f place = layout.VertexToWorld(x, y);
-            heights.grid.SetHeightAt(x, y, map.GetHeight(place.x, place.y));
-        }
-    }
-    for (int i = 0; i < int(chunks * chunks); ++i)
-    {
-        const int column = i % int(chunks), row = i / int(chunks);
-        if (heights.grid.GetRange(layout.GetChunkRect(column, row)).min < MapRecipe::WaterHeight)
-        {
-            const uint32_t side = uint32_t(layout.chunkVerts);
-            heights.water.Set(
-                column, row,
-                std::make_unique<Dirt::HeightGrid>(side, side, layout.spacing, MapRecipe::WaterHeight));
-        }
-    }
-    terrain->Rebuild();
+    auto terrain = ShapeTerrain(map);
     PaintGround(map, *terrain);
     GroundCover::Add(map, *terrain);
     return terrain;
 }
 
-/// The kinds take turns by pairs: places come in pairs from opposite halves of the map.
-void Place(World& world, std::initializer_list<const char*> kinds, std::span<const Math::Vector2f> places)
+Entity& Place(World& world, const std::string& name, const Math::Vector2f& at, const Math::Vector2f& front)
 {
-    for (size_t i = 0; i < places.size(); ++i)
+    const std::string blueprint = "ebps\\halvorn\\" + name;
+    Entity* entity = world.SpawnEntity(PropertyBagGroupManager::Instance()->GetGroup(blueprint.c_str()),
+                                       nullptr, at, front);
+    if (!entity)
     {
-        const std::string blueprint = std::string("ebps\\halvorn\\") + kinds.begin()[i / 2 % kinds.size()];
-        // as if thrown there: nothing that stands beside each other looks the same way
-        const Math::Vector2f front = Flat::Normalised(
-            {Paint::Noise(float(i), 0, 1) - 0.5f, Paint::Noise(float(i), 0, 2) - 0.5f}, {0, 1});
-        if (!world.SpawnEntity(PropertyBagGroupManager::Instance()->GetGroup(blueprint.c_str()), nullptr,
-                               places[i], front))
+        throw std::runtime_error("there is no " + blueprint);
+    }
+    return *entity;
+}
+
+/// As if thrown there: nothing that stands beside each other looks the same way.
+Math::Vector2f GetAnyFront(size_t number)
+{
+    return Flat::Normalised(
+        {Paint::Noise(float(number), 0, 1) - 0.5f, Paint::Noise(float(number), 0, 2) - 0.5f}, {0, 1});
+}
+
+void PlaceThings(World& world, const MapRecipe& map, Dirt::Terrain& terrain)
+{
+    size_t number = 0;
+    for (const Math::Vector2f& point : map.GetSupplyPoints())
+    {
+        Place(world, "point", point, GetAnyFront(number++));
+    }
+    for (const MapThing& thing : map.GetThings())
+    {
+        const Entity& entity =
+            Place(world, thing.blueprint, thing.at, thing.front.value_or(GetAnyFront(number++)));
+        if (thing.blueprint == "kiln")
         {
-            throw std::runtime_error("there is no " + blueprint);
+            GroundCover::AddSmoke(entity, terrain);
         }
     }
 }
@@ -226,23 +224,40 @@ void PlaceMarkers(World& world, const MapRecipe& map)
     };
     addAll("start", map.GetStarts(), 20);
     addAll("point", map.GetSupplyPoints(), 8);
-    if (map.village)
+    for (const MapRecipe::Marker& marker : map.GetMarkers())
     {
-        Math::Vector2f village{0, 0};
-        for (const Math::Vector2f& house : map.GetHouses())
-        {
-            village = Flat::Add(village, Flat::Scale(house, 1.0f / float(map.GetHouses().size())));
-        }
-        add("village", village, 25);
-        add("wave", Flat::Scale(map.GetStarts()[1], 0.8f), 10); // in front of the enemy's camp
+        add(marker.name, marker.at, marker.radius);
     }
+}
+
+/// The menus and the loader believe the `.info`.
+ScenarioDesc ReadInfo(const MapRecipe& map)
+{
+    ScenarioDesc scenario;
+    scenario.SetPath("data:" + map.GetPath() + ".sgb");
+    if (WorldManager::Get()->ReadScenarioInfo(scenario) == 0)
+    {
+        throw std::runtime_error(scenario.path + ".info is missing or damaged");
+    }
+    const uint32_t size = uint32_t(map.GetSize());
+    if (scenario.mapSize != std::array{size, size})
+    {
+        throw std::runtime_error(
+            Fault::Format("%s.info must say mapsize = { %u, %u }", scenario.path, size, size));
+    }
+    if (scenario.maxPlayers != map.GetStarts().size())
+    {
+        throw std::runtime_error(Fault::Format("%s.info must say maxplayers = %u: the map has as many starts",
+                                               scenario.path, map.GetStarts().size()));
+    }
+    return scenario;
 }
 
 void WriteMap(const MapRecipe& map)
 {
     World& world = Mod::MakeWorld();
-    constexpr uint32_t size = uint32_t(MapRecipe::Size);
-    GEWorld scene(&world, {size, size});
+    const ScenarioDesc scenario = ReadInfo(map);
+    GEWorld scene(&world, scenario.mapSize);
     scene.SetTerrain(MakeTerrain(map));
     WaterSurfaceSettings::Get()->SetLook(Water::GetLook());
     auto weather = std::make_shared<ra::Atmosphere>();
@@ -251,33 +266,16 @@ void WriteMap(const MapRecipe& map)
         throw std::runtime_error("the weather preset \"day\" can't be read");
     }
     scene.SetAtmosphere(std::move(weather));
-    for (uint32_t i = 0; i < map.players; ++i)
+    for (uint32_t i = 0; i < map.GetStarts().size(); ++i)
     {
         world.GetPlayerManager().AddPlayer(
             ModInterface::i()->SimInterface()->CreatePlayerObject(Player::Base_PlayerID + i));
     }
-    Place(world, {"point"}, map.GetSupplyPoints());
-    Place(world, {"house", "farmhouse"}, map.GetHouses());
-    Place(world, {"rock", "rock_split", "rock_flat"}, map.GetRocks());
-    std::vector<Math::Vector2f> trees = map.GetTrees();
-    GroundCover::MoveLoneliestPairToEnd(map, trees); // kilns stand there instead
-    Place(world, {"oak", "spruce", "oak", "birch", "spruce"}, std::span(trees).first(trees.size() - 2));
-    for (const Math::Vector2f& place : std::span(trees).last(2)) // one on each bank
-    {
-        Place(world, {"kiln"}, {&place, 1});
-        GroundCover::AddSmoke(*world.GetEntities().back(), static_cast<Dirt::Terrain&>(*scene.GetTerrain()));
-    }
+    PlaceThings(world, map, static_cast<Dirt::Terrain&>(*scene.GetTerrain()));
     PlaceWalls(map, scene);
     PlaceMarkers(world, map);
     const Props props(map, world);
     scene.SetWaypoints(std::make_unique<WaypointManager>());
-
-    ScenarioDesc scenario;
-    scenario.SetPath(std::string("data:") + map.path + ".sgb");
-    if (WorldManager::Get()->ReadScenarioInfo(scenario) == 0)
-    {
-        throw std::runtime_error(scenario.path + ".info is missing or damaged");
-    }
     if (!WorldManager::Get()->SaveScenario(scenario, scene))
     {
         throw std::runtime_error(scenario.path + ".sgb can't be written");
@@ -287,7 +285,7 @@ void WriteMap(const MapRecipe& map)
 void CheckMap(const MapRecipe& map)
 {
     ScenarioDesc scenario;
-    const std::string path = std::string("data:") + map.path + ".sgb";
+    const std::string path = "data:" + map.GetPath() + ".sgb";
     Mod::MakeWorld();
     if (!WorldManager::Get()->LoadSaveGameDesc(path, scenario) ||
         !WorldManager::Get()->LoadWorld(scenario, {}, {}))
@@ -295,13 +293,33 @@ void CheckMap(const MapRecipe& map)
         throw std::runtime_error(path + " can't be read back");
     }
 }
+
+void RefuseFaults(const MapRecipe& map)
+{
+    std::string all;
+    for (const std::string& fault : MapWays(map).FindFaults())
+    {
+        all += "\n  " + fault;
+    }
+    if (!all.empty())
+    {
+        throw std::runtime_error(map.GetPath() + ".lua:" + all);
+    }
+}
 }
 
-void MakeMaps(Arguments)
+void MakeMaps(Arguments names)
 {
-    const Mod mod;
-    for (const MapRecipe& map : MapRecipe::GetAll())
+    if (names.empty())
     {
+        throw std::runtime_error("name the maps, whose texts lie beside their .info");
+    }
+    const Mod mod;
+    for (const std::string& name : names)
+    {
+        const MapRecipe map(MapText::Find(name));
+        RefuseFaults(map);
+        MapPictures::Make(map);
         WriteMap(map);
         CheckMap(map);
     }

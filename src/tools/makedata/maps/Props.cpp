@@ -6,7 +6,7 @@
 #include "kits/world/SimTerrain.h"
 #include "kits/world/World.h"
 #include "simvis/AnimatorChunk.h"
-#include "tools/makedata/maps/MapRecipe.h"
+#include "tools/makedata/land/MapRecipe.h"
 #include "viz/Manager.h"
 
 namespace
@@ -70,8 +70,8 @@ bool IsTaken(const Math::Vector3f& place)
     });
 }
 
-/// At a distance from a place, on the side where the ground is dry and most level.
-void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vector2f& centre, float distance,
+/// At a distance from a place, on the side where the ground is dry and most level. False: no side is.
+bool PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vector2f& centre, float distance,
                std::span<const Piece> pieces)
 {
     constexpr int sides = 12;
@@ -102,7 +102,7 @@ void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
         }
         const bool isFree =
             !isTaken && !isWet && map.GetRoadDistance(middle.x, middle.z) > clearOfRoad &&
-            std::ranges::none_of(map.GetHouses(), [&](const Math::Vector2f& house) {
+            std::ranges::none_of(map.GetPlaces(MapThing::House), [&](const Math::Vector2f& house) {
                 return Math::Length(house - Math::Vector2f{middle.x, middle.z}) < clearOfHouses;
             });
         if (isFree && highest - lowest < leastRise)
@@ -118,6 +118,22 @@ void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const Math::Vect
         place.row[3].y += terrain.GetHeight(place.row[3].x, place.row[3].z);
         Viz::Manager::Get()->CreateObject((std::string(PropFolder) + piece.model).c_str(), place);
     }
+    return best.has_value();
+}
+
+void PlaceHeap(const MapRecipe& map, const SimTerrain& terrain, const MapRecipe::Heap& heap)
+{
+    const std::pair<const char*, std::span<const Piece>> kinds[] = {
+        {"depot", Depot}, {"yard", Yard}, {"farmyard", Farmyard}};
+    const auto kind = std::ranges::find(kinds, heap.kind, [](const auto& one) { return one.first; });
+    if (kind == std::end(kinds))
+    {
+        heap.word["kind"].Refuse("is none of depot, yard and farmyard");
+    }
+    if (!PlaceHeap(map, terrain, heap.at, 0, kind->second))
+    {
+        heap.word.Refuse("finds no level, dry and free ground there");
+    }
 }
 }
 
@@ -130,9 +146,13 @@ Props::Props(const MapRecipe& map, const World& world)
         PlaceHeap(map, *world.GetTerrain(), point, 5, Depot);
         PlaceHeap(map, *world.GetTerrain(), point, 9.5f, Yard);
     }
-    for (const Math::Vector2f& house : map.GetHouses())
+    for (const Math::Vector2f& house : map.GetPlaces(MapThing::House))
     {
         PlaceHeap(map, *world.GetTerrain(), house, 7, Farmyard);
+    }
+    for (const MapRecipe::Heap& heap : map.GetHeaps())
+    {
+        PlaceHeap(map, *world.GetTerrain(), heap);
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 class World;
-struct MapRecipe;
+class MapRecipe;
 
 /// Crates, barrels and gates: things that the simulation knows nothing of. While it lives they are objects of
 /// a view manager, and so are saved with the map.

@@ -1,7 +1,7 @@
 #pragma once
 
 class GEWorld;
-struct MapRecipe;
+class MapRecipe;
 
-/// The stone walls around a village: an entity for each section, and the splines that join them.
+/// The stone walls: an entity for each section, and the splines that join them.
 void PlaceWalls(const MapRecipe& map, GEWorld& scene);

@@ -2,7 +2,7 @@
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/pictures/Emblems.h"
 #include "tools/makedata/pictures/KeyArt.h"
-#include "tools/makedata/pictures/Scenery.h"
+#include "tools/makedata/pictures/MapPictures.h"
 #include "tools/makedata/pictures/Shapes.h"
 
 #include <future>
@@ -14,26 +14,6 @@ using Picture = std::unique_ptr<ColourImage>;
 
 constexpr uint32_t Paper = 0xD9D2BD, Amber = 0xE3A040, Green = 0x7FA05A, Red = 0xB9503A, Grey = 0x8C8F88;
 
-void ExpectSize(const std::string& path, int width, int height, const Image& image)
-{
-    if (uint32_t(width) != image.Width() || uint32_t(height) != image.Height())
-    {
-        throw std::runtime_error(path + " does not read back as it was written");
-    }
-}
-
-/// An image file, in the format of its extension.
-void Save(const std::string& path, const Picture& picture)
-{
-    const std::unique_ptr<Image> back =
-        Image::Save(path.c_str(), *picture) ? Image::Load(path.c_str(), 0) : nullptr;
-    if (!back)
-    {
-        throw std::runtime_error(path + " can't be written");
-    }
-    ExpectSize(path, int(back->Width()), int(back->Height()), *picture);
-}
-
 /// A texture of the interface, "Data:Art/UI/<name>.txq", in full colours.
 void SaveTexture(const std::string& name, const Picture& picture)
 {
@@ -41,7 +21,11 @@ void SaveTexture(const std::string& name, const Picture& picture)
     const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(*picture, 2, false, false));
     ra::SaveTextureToFile(texture.get(), (path + ".txq").c_str());
     const std::unique_ptr<sp::Texture> back(ra::LoadTexture(path.c_str(), ra::LoadAsStored));
-    ExpectSize(path, back->GetWidth(), back->GetHeight(), *picture);
+    if (!back || uint32_t(back->GetWidth()) != picture->Width() ||
+        uint32_t(back->GetHeight()) != picture->Height())
+    {
+        throw std::runtime_error(path + " does not read back as it was written");
+    }
 }
 
 void MakeIcons()
@@ -119,27 +103,12 @@ void MakeArmyPictures()
 
 void MakePointers()
 {
-    Save("Data:Art/Cursor/default.tga", DrawPointer());
-    Save("Data:Art/Cursor/loading.tga", DrawWaitingPointer());
-    Save("Data:Art/Cursor/attack.tga", DrawAttackPointer());
+    MapPictures::Save("Data:Art/Cursor/default.tga", DrawPointer());
+    MapPictures::Save("Data:Art/Cursor/loading.tga", DrawWaitingPointer());
+    MapPictures::Save("Data:Art/Cursor/attack.tga", DrawAttackPointer());
 }
 
-// Six of this size fit one page of the interface's textures. It has two, and halves all when they are full.
-constexpr int SceneWidth = 1008, SceneHeight = 568;
-
-void MakeMapPictures(const MapRecipe& map, uint32_t number)
-{
-    const Scenery scenery(map);
-    const std::string path = std::string("Data:") + map.path;
-    Save(path + "_map_base.tga", scenery.DrawMap(256, false));
-    Save(path + "_map_slots.tga", scenery.DrawMap(256, true));
-    Save(path + "_map.dds", scenery.DrawMinimap(512));
-
-    const KeyArt::Light* const day[] = {&KeyArt::Noon, &KeyArt::Dusk, &KeyArt::Dawn, &KeyArt::Evening};
-    const KeyArt::Light& light = map.isNight ? KeyArt::Night : *day[number % std::size(day)];
-    Save(path + "_mm_screenshot.tga", KeyArt(light, 672, 376, number + 1).Draw());
-    Save(path + ".tga", KeyArt(light, SceneWidth, SceneHeight, number + 1).Draw()); // while it loads
-}
+using MapPictures::SceneHeight, MapPictures::SceneWidth;
 
 /// Behind menus and loading screens.
 void MakeBackgrounds()
@@ -166,7 +135,8 @@ void MakeOtherViews()
     const auto card = [](const KeyArt::Light& light, uint32_t variant) {
         return KeyArt(light, 384, 216, variant).Draw();
     };
-    Save("Data:Scenarios/Default_LoadScreen.tga", KeyArt(KeyArt::Evening, SceneWidth, SceneHeight).Draw());
+    MapPictures::Save("Data:Scenarios/Default_LoadScreen.tga",
+                      KeyArt(KeyArt::Evening, SceneWidth, SceneHeight).Draw());
     SaveTexture("textures/textures_fe/default_skirmish_screenshot", card(KeyArt::Noon, 0));
     SaveTexture("textures/campaigns/hvn", card(KeyArt::Dawn, 2));
     SaveTexture("textures/campaigns/hvn_over", card(KeyArt::Dusk, 2));
@@ -182,11 +152,6 @@ void MakePictures(Arguments)
                             MakeAmberBackgrounds, MakeOtherViews})
     {
         parts.push_back(std::async(std::launch::async, make));
-    }
-    uint32_t number = 0;
-    for (const MapRecipe& map : MapRecipe::GetAll())
-    {
-        parts.push_back(std::async(std::launch::async, MakeMapPictures, std::cref(map), number++));
     }
     for (std::future<void>& part : parts)
     {

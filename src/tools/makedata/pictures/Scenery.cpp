@@ -28,8 +28,9 @@ float GetLine(float value, float step, float change, float width)
 
 void DrawMarkers(const MapRecipe& map, Paint::Picture& picture)
 {
-    const auto toPicture = [](const Math::Vector2f& place) {
-        return Paint::Point{place.x / MapRecipe::Size + 0.5f, 0.5f - place.y / MapRecipe::Size};
+    const float size = map.GetSize();
+    const auto toPicture = [size](const Math::Vector2f& place) {
+        return Paint::Point{place.x / size + 0.5f, 0.5f - place.y / size};
     };
     const Paint::Picture::Relief relief{0.01f, 0.006f, 0.02f, Rgb(0x12171C), 0.5f};
     for (const Math::Vector2f& place : map.GetSupplyPoints())
@@ -56,7 +57,7 @@ Scenery::Scenery(const MapRecipe& map) : mMap(map), mBare(map, false), mPlanted(
 std::unique_ptr<ColourImage> Scenery::DrawMap(int size, bool slots) const
 {
     Paint::Picture picture(size, size, 2);
-    const float units = MapRecipe::Size, pixel = units / float(size * 2);
+    const float units = mMap.GetSize(), pixel = units / float(size * 2);
     picture.Fill([&](float u, float v) {
         const float x = (u - 0.5f) * units, z = (0.5f - v) * units;
         Colour colour = GetSurface(mPlanted, x, z);
@@ -84,8 +85,8 @@ std::unique_ptr<ColourImage> Scenery::DrawMap(int size, bool slots) const
 std::unique_ptr<ColourImage> Scenery::DrawMinimap(int size) const
 {
     Paint::Picture picture(size, size, 1);
-    picture.Fill([&](float u, float v) {
-        return GetSurface(mPlanted, (u - 0.5f) * MapRecipe::Size, (v - 0.5f) * MapRecipe::Size);
-    });
+    const float units = mMap.GetSize();
+    picture.Fill(
+        [&](float u, float v) { return GetSurface(mPlanted, (u - 0.5f) * units, (v - 0.5f) * units); });
     return picture.Finish();
 }

@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "renderanim/image/Image.h"
+#include "tools/makedata/land/MapRecipe.h"
 #include "tools/makedata/maps/Land.h"
-#include "tools/makedata/maps/MapRecipe.h"
 
 /// Pictures of one of the demo's maps.
 class Scenery

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "tools/makedata/maps/MapRecipe.h"
+class MapRecipe;
 
 /// The materials that the maps are painted with, and where each of them shows.
 namespace GroundKinds

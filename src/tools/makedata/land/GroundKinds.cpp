@@ -1,25 +1,32 @@
-#include "tools/makedata/maps/GroundKinds.h"
+#include "tools/makedata/land/GroundKinds.h"
 
 #include <algorithm>
 #include <cmath>
 
+#include "tools/makedata/land/MapRecipe.h"
 #include "tools/makedata/pictures/Paint.h"
 
 namespace GroundKinds
 {
 namespace
 {
-float Ease(float from, float to, float value)
+/// Ground that the text asks for lies over all that lay there.
+void Paint(const MapRecipe& map, float x, float z, Shares& shares)
 {
-    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
-float GetSlope(const MapRecipe& map, float x, float z)
-{
-    return std::hypot(map.GetHeight(x + 1, z) - map.GetHeight(x - 1, z),
-                      map.GetHeight(x, z + 1) - map.GetHeight(x, z - 1)) /
-           2;
+    for (const MapRecipe::Cover& cover : map.GetGrounds())
+    {
+        const float share = map.GetShare(cover, x, z);
+        if (share <= 0)
+        {
+            continue;
+        }
+        const size_t kind = size_t(std::ranges::find(All, cover.kind, &Kind::name) - All.begin());
+        for (size_t above = 0; above < kind; ++above)
+        {
+            shares[above] *= 1 - share;
+        }
+        shares[kind] = std::max(shares[kind], share);
+    }
 }
 }
 
@@ -28,16 +35,16 @@ Shares GetShares(const MapRecipe& map, float x, float z)
     const auto noise = [&](float frequency, uint32_t salt, int octaves) {
         // turned, so that the grid behind the noise doesn't show along the map's axes
         return Paint::Noise((x * 0.8f + z * 0.6f) * frequency, (z * 0.8f - x * 0.6f) * frequency,
-                            map.seed + salt, octaves);
+                            map.GetSeed() + salt, octaves);
     };
     const float rough = noise(0.4f, 61, 3) - 0.5f;
     const float patches = noise(0.05f, 62, 5);
     const float aboveWater = map.GetHeight(x, z) - MapRecipe::WaterHeight;
-    const float slope = GetSlope(map, x, z);
-    const float wheels = std::abs(map.GetRoadDistance(x, z) + rough * 2);
+    const float slope = map.GetSlope(x, z);
+    const float wheels = std::abs(map.GetRoadDistance(x, z, false) + rough * 2);
     const float dirt = map.GetDirt(x, z);
     const float frayed = std::clamp(dirt + rough * 5 * dirt * (1 - dirt), 0.0f, 1.0f);
-    return {
+    Shares shares{
         Ease(3.4f, 1.6f, wheels) * Ease(-0.1f, 0.4f, aboveWater) * 0.95f,
         Ease(0.3f, -0.5f, aboveWater + rough * 1.2f) * Ease(0.38f, 0.55f, noise(0.09f, 63, 3)),
         Ease(1.5f, 0.6f, aboveWater + rough * 1.6f),
@@ -46,6 +53,8 @@ Shares GetShares(const MapRecipe& map, float x, float z)
         Ease(0.36f, 0.66f, patches + rough * 0.25f + std::clamp(aboveWater - 6, 0.0f, 4.0f) * 0.03f) * 0.9f,
         1,
     };
+    Paint(map, x, z, shares);
+    return shares;
 }
 
 size_t GetMain(const Shares& shares)

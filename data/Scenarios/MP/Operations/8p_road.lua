@@ -1,0 +1,23 @@
+-- The road on which columns march on the camps.
+map { size = 256, symmetry = "half turn", seed = 97, height = 7.5, light = "dawn" }
+
+-- gentle hills, level around the camps
+swell { height = 2.8, length = 104, towards = 56 }
+swell { height = 2.2, length = 89, towards = 141 }
+noise { height = 1, size = 20 }
+start { at = { { -88, -88 }, { -96, -20 }, { -14, -106 }, { -110, 46 } }, height = 5, level = 21, edge = 36 }
+
+river {
+    width = 18, depth = 2.6, fords = { 0, 0 },
+    along = { { -145, 145 }, { -130, 112 }, { -97, 97 }, { -63, 82 }, { -48, 48 }, { -33, 15 }, { 0, 0 }, { 33, -15 }, { 48, -48 }, { 63, -82 }, { 97, -97 }, { 130, -112 }, { 145, -145 } },
+}
+island { at = { 0, 0 }, radius = 4, height = 0.7, edge = 5, rough = 0 }
+road {
+    smooth = 0,
+    along = { { -133, -133 }, { -120, -103 }, { -89, -89 }, { -58, -75 }, { -44, -44 }, { -31, -14 }, { 0, 0 }, { 31, 14 }, { 44, 44 }, { 58, 75 }, { 89, 89 }, { 120, 103 }, { 133, 133 } },
+}
+
+point { at = { { 0, 0 }, { -78, 26 }, { -22, -72 } }, level = 0 }
+
+rocks { count = 30 }
+wood { count = 140 }

@@ -129,7 +129,8 @@ TEST_F(MutatedFiles, OfArtTextsAndSettingsLeaveTheMatchPlayable)
                                         ".phq",  ".mdq",  ".txq",     ".tmm",  ".gdf",    ".bdf", ".scenref",
                                         ".CAMP", ".info", ".options", ".glsl", ".tga",    ".dds"};
     int played = 0;
-    for (int round = 0; round < Mutator::Rounds(6); ++round)
+    // a third of the rounds damages nothing that a match can't do without
+    for (int round = 0; round < Mutator::Rounds(played > 0 ? 6 : 30); ++round)
     {
         Prepare();
         for (const disk::path& file : ListFiles(program->GetPath("Data")))

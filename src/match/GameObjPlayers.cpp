@@ -115,9 +115,8 @@ void GameObj::KillSimPlayer(int reason, std::uint32_t simPlayerId)
                            GetCurrentFrame(), simPlayerId, reason);
     if (World* world = GetWorld())
     {
-        world->GetSimManager().UnLockRandom();
+        const World::RandomScope random(*world);
         ModInterface::i()->SimInterface()->KillPlayer(simPlayerId, reason);
-        world->GetSimManager().LockRandom();
     }
 }
 

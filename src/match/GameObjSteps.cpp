@@ -57,18 +57,6 @@ void RemoveLibraries(LuaConfig& state, std::span<const char* const> names)
     }
 }
 
-/// Allows drawing random numbers between two frames, for the lifetime of the object.
-class RandomUnlocked
-{
-public:
-    explicit RandomUnlocked(World& world) : mSimulation(world.GetSimManager()) { mSimulation.UnLockRandom(); }
-    ~RandomUnlocked() { mSimulation.LockRandom(); }
-    RandomUnlocked(const RandomUnlocked&) = delete;
-
-private:
-    SimManager& mSimulation;
-};
-
 /// A path on the disk, without aliases.
 bool RunFile(const std::string& path)
 {
@@ -330,7 +318,7 @@ bool GameObjSteps::StartSimulation()
 
     World& world = *mGame->GetWorld();
     {
-        const RandomUnlocked random(world);
+        const World::RandomScope random(world);
         world.SimulatePre();
     }
     world.SetDeveloperChecks(IsDeveloperMode());
@@ -492,7 +480,7 @@ bool GameObjSteps::StartMissionScript()
         vesk.Load(*saved);
         vesk.DoGameRestore();
     }
-    const RandomUnlocked random(world);
+    const World::RandomScope random(world);
     vesk.StartScript();
     return true;
 }

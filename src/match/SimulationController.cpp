@@ -190,7 +190,7 @@ bool SimulationController::ExecuteFrame()
     simulation.UnLockRandom();
     ExecuteCommands(*world, command);
     world->SimulateFrame();
-    simulation.LockRandom();
+    simulation.LockRandom(); // also what a script has left open
     if (mRecorder && !mInfo.IsPlayback())
         mRecorder->RecordFrame(command);
     SubmitChecksum();

@@ -84,10 +84,8 @@ void ListPlayers(GameObj& match, World& world)
 /// Runs the function as if it belonged to a frame.
 template<class Function> void ChangeSimulation(World& world, Function function)
 {
-    SimManager& manager = world.GetSimManager();
-    manager.UnLockRandom();
-    function(*manager.GetVesk());
-    manager.LockRandom();
+    const World::RandomScope random(world);
+    function(*world.GetSimManager().GetVesk());
 }
 
 /// Physics runs by the visual clock, which speeds up with the match; longer steps keep its work the same.

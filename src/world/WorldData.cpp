@@ -56,16 +56,6 @@ public:
 private:
     bool mIsOn;
 };
-
-class RandomUnlocked
-{
-public:
-    explicit RandomUnlocked(World& world) : mManager(world.GetSimManager()) { mManager.UnLockRandom(); }
-    ~RandomUnlocked() { mManager.LockRandom(); }
-
-private:
-    SimManager& mManager;
-};
 }
 
 void WorldData::Save(Chunky& out, GEWorld& world, bool savedGame)
@@ -127,7 +117,7 @@ void WorldData::Load(Chunky& in, GEWorld& world, bool savedGame, uint32_t sceneV
             in.PopChunk();
         }
         SkipTo(in, {PopulationChunk});
-        const RandomUnlocked random(simulation);
+        const World::RandomScope random(simulation);
         WorldIO::Load(in, simulation, savedGame);
     }
     Vesk& scripts = *simulation.GetSimManager().GetVesk();

@@ -88,16 +88,15 @@ float SimRandom::Unit()
     return float(Next() >> 8) / 16777216.0f;
 }
 
-/// Opens the generator for a frame or a command, whatever scripts do to the lock meanwhile.
-class World::RandomScope
+World::RandomScope::RandomScope(World& world) : mRandom(world.mSimManager.mRandom)
 {
-public:
-    explicit RandomScope(World& world) : mRandom(world.mSimManager.mRandom) { ++mRandom.mOpen; }
-    ~RandomScope() { --mRandom.mOpen; }
+    ++mRandom.mOpen;
+}
 
-private:
-    SimRandom& mRandom;
-};
+World::RandomScope::~RandomScope()
+{
+    --mRandom.mOpen;
+}
 
 // Managers ------------------------------------------------------------------------------------------------
 

@@ -107,7 +107,7 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
         return Player::InvalidID;
     const ModSetup::Player& setup = mSetup.GetPlayers()[ordinal];
     SimManager& manager = mWorld->GetSimManager();
-    manager.UnLockRandom();
+    const World::RandomScope random(*mWorld);
     if (ordinal == 0)
     {
         manager.GetRandom().SetSeed(uint32_t(mSetup.GetRandomSeed()));
@@ -134,7 +134,6 @@ uint32_t Simulation::CreatePlayer(uint32_t ordinal)
         dbTimeStampedTracefAux("MOD -- The map has no marker 'start_%u'", ordinal + 1);
     else if (bag && !player.HasForces())
         PlaceStartingForces(*mWorld, player, *bag, setup, mStartPlaces[ordinal]);
-    manager.LockRandom();
     return player.GetID();
 }
 

@@ -10,6 +10,7 @@
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
+#include "match/SimulationController.h"
 #include "match/setup/GameInfo.h"
 #include "world/WorldManager.h"
 
@@ -79,6 +80,7 @@ void AppData::SaveAppState(Chunky& out, GameObj& match)
         WriteFolder(out, cinematicsFolder, 1, [&] { match.GetVis()->SaveCinematics(out); });
         WriteFolder(out, scriptFolder, 1, [&] { match.GetWorld()->GetSimManager().GetVesk()->Save(out); });
         WriteFolder(out, fadeFolder, 1, [&] { match.GetVis()->SaveFades(out); });
+        match.GetController()->SaveOrders(out);
     });
 }
 
@@ -95,6 +97,7 @@ void AppData::LoadAppState(Chunky& in, GameObj& match)
         match.GetVis()->LoadFades(in);
         in.PopChunk();
     }
+    match.GetController()->LoadOrders(in);
     in.PopChunk();
 }
 

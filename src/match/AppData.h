@@ -8,10 +8,10 @@ struct GameInfo;
 struct ScenarioDesc;
 
 /// What the program adds to saved games: the setup of the match in front of the world's data, and behind them
-/// the state of interface, computer players, cinematics and scripts.
+/// the state of interface, computer players, cinematics and scripts, and orders on their way.
 ///
 ///   "APPD" 2 { "GINF" 2 { the match setup } }
-///   "APST" 5 { "MDUI" 1, the computer players, "\0NIS" 1, "VESK" 1, "FADE" 1 }
+///   "APST" 5 { "MDUI" 1, the computer players, "\0NIS" 1, "VESK" 1, "FADE" 1, "ORDR" 1 }
 ///
 /// Readers throw what Chunky throws.
 class AppData

@@ -2,6 +2,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/host/Time.h"
+#include "kits/vault/Chunky.h"
 #include "kits/world/CRCBlockManager.h"
 #include "kits/world/World.h"
 #include "match/lockstep/CommandCodec.h"
@@ -10,6 +11,7 @@
 
 namespace
 {
+constexpr std::uint32_t OrdersChunk = dbChannel("ORDR");
 constexpr std::uint32_t NoChecksum = 0xFFFFFFFF; // 0 would mean that there is nothing to compare
 
 /// Checksum blocks from this many frames back are needed when a peer reports an error.
@@ -76,6 +78,35 @@ void SimulationController::QueueCommand(WorldCommand* given)
     SerializeWorldCommand(*command, bytes);
     if (!bytes.empty())
         mQueue.push_back(std::move(bytes));
+}
+
+void SimulationController::SaveOrders(Chunky& out) const
+{
+    out.WriteDataChunk(OrdersChunk, 1);
+    for (const Bytes& bytes : mQueue)
+        out.WriteArray(bytes.data(), bytes.size());
+    out.PopChunk();
+}
+
+void SimulationController::LoadOrders(Chunky& in)
+{
+    if (!in.ScanNextChunk(Chunky::DataChunk, OrdersChunk))
+        return;
+    in.ReadDataChunk(OrdersChunk, 1);
+    const Bytes all = in.ReadRest();
+    in.PopChunk();
+    mQueue.clear();
+    for (std::span<const std::uint8_t> rest = all; !rest.empty();)
+    {
+        const std::size_t size = GetSerializedCommandSize(rest);
+        if (size == 0)
+        {
+            dbTimeStampedTracefAux("GAME -- Damaged orders in the saved game, the rest is left out");
+            return;
+        }
+        mQueue.emplace_back(rest.begin(), rest.begin() + std::ptrdiff_t(size));
+        rest = rest.subspan(size);
+    }
 }
 
 bool SimulationController::GenerateSyncCmd()

@@ -10,6 +10,7 @@
 #include "kits/pack/HostInterfaces.h"
 #include "match/lockstep/SynchronizationInterface.h"
 
+class Chunky;
 class GameRecorder;
 class World;
 class WorldCommand;
@@ -54,6 +55,13 @@ public:
     /// Once per frame of the application; simulates one frame at most. Answers as the last attempt to
     /// simulate did, and false while paused.
     bool Update(float seconds);
+
+    /// The waiting orders, as one chunk of a saved game. Computers give theirs after each frame, so there are
+    /// often some.
+    void SaveOrders(Chunky& out) const;
+
+    /// Older games have no such chunk: then nothing happens.
+    void LoadOrders(Chunky& in);
 
     /// Offers the waiting orders as the command of the next frame. Always true.
     bool GenerateSyncCmd();

@@ -1,5 +1,6 @@
 #include "mods/halvorn/ScriptLibraries.h"
 
+#include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "mods/halvorn/ComputerPlayer.h"
@@ -10,6 +11,26 @@
 
 namespace Halvorn
 {
+void Direction::Save(Chunky& out) const
+{
+    out.WriteI32(goal.text);
+    out.WriteI32(goal.number);
+    out.WriteBool(hidesSupplies);
+    out.WriteU32(uint32_t(restingComputers.size()));
+    for (const uint32_t player : restingComputers)
+        out.WriteU32(player);
+}
+
+void Direction::Load(Chunky& in)
+{
+    goal.text = in.ReadI32();
+    goal.number = in.ReadI32();
+    hidesSupplies = in.ReadBool();
+    restingComputers.clear();
+    for (uint32_t left = in.ReadCount(4); left > 0; --left)
+        restingComputers.insert(in.ReadU32());
+}
+
 bool MissionLibrary::RegisterFunctions(LuaConfig& state)
 {
     const auto bind = [&](const char* name, auto function) {

@@ -6,12 +6,16 @@
 
 #include "kits/script/LuaBinding.h"
 
+class Chunky;
+
 namespace Halvorn
 {
 class ComputerPlayer;
 class Hud;
 class Simulation;
 
+/// What a mission's script has told the HUD and the computer players. It says it only now and then, so a
+/// saved game holds all of it.
 struct Direction
 {
     struct Goal
@@ -25,6 +29,10 @@ struct Direction
     Goal goal;
     bool hidesSupplies = false;          // and what they buy
     std::set<uint32_t> restingComputers; // players
+
+    /// Bare values, without a chunk of their own.
+    void Save(Chunky&) const;
+    void Load(Chunky&);
 };
 
 /// What scripts can ask about the rules of the game:

@@ -12,6 +12,7 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNS");
+constexpr uint32_t DataVersion = 2, FirstVersionWithDirection = 2;
 constexpr uint32_t StartingPlaces = dbChannel("SLOC"), StartingSupplies = dbChannel("RSST"),
                    StartingPoints = dbChannel("VPTK");
 constexpr int32_t RandomPlaces = 0;
@@ -227,16 +228,20 @@ Player* Simulation::CreatePlayerObject(uint32_t id)
 void Simulation::SaveGame(Chunky& out)
 {
     mSetup.Save(out);
-    out.WriteDataChunk(DataChunk, 1);
+    out.WriteDataChunk(DataChunk, DataVersion);
     out.WriteI32(mDropBehavior);
+    mDirection.Save(out);
     out.PopChunk();
 }
 
 void Simulation::LoadGame(Chunky& in)
 {
     mSetup.Load(in);
-    in.ReadDataChunk(DataChunk, 1);
+    const uint32_t version = in.ReadDataChunk(DataChunk, DataVersion).GetVersion();
     mDropBehavior = in.ReadI32();
+    mDirection = {};
+    if (version >= FirstVersionWithDirection)
+        mDirection.Load(in);
     in.PopChunk();
 }
 

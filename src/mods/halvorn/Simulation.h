@@ -54,8 +54,8 @@ public:
     RemainCreation* GetRemainCreation() override { return &mStayingActors; }
     SimTriggerHandler* GetTriggerHandler() override { return &mCinematicCommands; }
 
-    /// What the mission's script has told the HUD and the computer players. Neither checked nor saved:
-    /// scripts say it again and again.
+    /// What the mission's script has told the HUD and the computer players. Not in the checksum: each machine
+    /// acts on it by commands alone.
     Direction& GetDirection() { return mDirection; }
     const Direction& GetDirection() const { return mDirection; }
 

@@ -127,6 +127,23 @@ struct SavedSkirmish
         match.StartComputers();
     }
 
+    /// As version 1 of the chunks had it, which ended after so many bytes.
+    void MakeOlder(std::string_view chunk, uint32_t size)
+    {
+        constexpr std::ptrdiff_t version = 4, sizeAt = 8, head = 16; // from the id on
+        const uint32_t old = 1;
+        auto at = mod.begin();
+        while ((at = std::search(at, mod.end(), chunk.begin(), chunk.end())) != mod.end())
+        {
+            uint32_t whole = 0;
+            std::memcpy(&whole, &at[sizeAt], sizeof whole);
+            ASSERT_GT(whole, size);
+            std::memcpy(&at[version], &old, sizeof old);
+            std::memcpy(&at[sizeAt], &size, sizeof size);
+            at = mod.erase(at + head + size, at + head + whole);
+        }
+    }
+
     std::vector<uint8_t> world, mod;
 };
 }
@@ -157,6 +174,28 @@ TEST(Match, SavedGamesEndLikeTheOneThatWentOn)
         for (size_t i = frame; i < std::min(frame + 400, wentOn.size()); ++i)
             ASSERT_EQ(run(match), wentOn[i]) << "frame " << i + 1 << " of the game saved at " << frame;
     }
+}
+
+TEST(Match, GamesOfTheFirstVersionStillLoad)
+{
+    const auto save = [](Skirmish& match) {
+        SavedSkirmish saved(match);
+        saved.MakeOlder("HVNS", 4);
+        saved.MakeOlder("HVNA", 25);
+        return saved;
+    };
+    const auto makeOlder = [&] {
+        Skirmish match({.seed = 3, .difficulties = {3, 2}});
+        match.Begin();
+        match.RunSeconds(100);
+        return save(match);
+    };
+    SavedSkirmish older = makeOlder();
+    Skirmish match;
+    older.Load(match);
+    EXPECT_EQ(save(match).mod, older.mod);
+    match.RunSeconds(60);
+    EXPECT_GT(match.commands.executed, 0u);
 }
 
 TEST(Match, WhoeverHoldsFewerPointsRunsOutOfVictoryPoints)

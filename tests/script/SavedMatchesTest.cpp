@@ -1,0 +1,90 @@
+// Saved games go on as if nothing had happened.
+
+#include "MatchRun.h"
+
+#include "match/SimulationController.h"
+#include "match/setup/AppServices.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+/// After each frame of the simulation.
+std::vector<std::uint32_t> GetChecksums(MatchRun& run, int frames)
+{
+    std::vector<std::uint32_t> checksums;
+    for (int i = 0; i < frames; ++i)
+    {
+        run.Play(1);
+        checksums.push_back(World::Current()->ComputeChecksum());
+    }
+    return checksums;
+}
+
+ScenarioDesc Save()
+{
+    ScenarioDesc saved;
+    EXPECT_TRUE(AppServices::Get().SaveGame(u"Halfway", ScenarioDesc::PlayerSave, saved));
+    return saved;
+}
+
+void Load(MatchRun& run, const ScenarioDesc& saved)
+{
+    GameApp::Get()->SetScenarioRecord(saved);
+    run->RunFrame(World::FrameSeconds);
+    ASSERT_TRUE(run.RunUntilPlaying());
+}
+
+class SavedMissions : public testing::TestWithParam<const char*>
+{};
+
+INSTANTIATE_TEST_SUITE_P(All, SavedMissions, testing::Values("m1", "m3", "k1"),
+                         [](const auto& info) { return std::string(info.param); });
+}
+
+/// Their scripts tell the computers once a second to rest.
+TEST_P(SavedMissions, LetTheGuardsSleep)
+{
+    constexpr int saves = World::FramesPerSecond, frames = 100;
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission(GetParam()));
+    run.Play(40 * World::FramesPerSecond);
+    std::vector<ScenarioDesc> saved;
+    std::vector<std::uint32_t> wentOn;
+    for (int i = 0; i < saves; ++i)
+    {
+        saved.push_back(Save());
+        wentOn.push_back(GetChecksums(run, 1).front());
+    }
+    const std::vector<std::uint32_t> later = GetChecksums(run, frames);
+    wentOn.insert(wentOn.end(), later.begin(), later.end());
+    for (int i = 0; i < saves; ++i)
+    {
+        Load(run, saved[std::size_t(i)]);
+        EXPECT_EQ(GetChecksums(run, frames), std::vector(wentOn.begin() + i, wentOn.begin() + i + frames))
+            << i << " frames later";
+    }
+}
+
+TEST(SavedMatch, HoldsTheOrdersThatWaitForTheNextFrame)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish("4p_demo"));
+    run.Play(30 * World::FramesPerSecond);
+    const SimulationController& controller = *run.GetMatch().GetController();
+    const std::uint32_t sent = controller.GetCommandsSent();
+    ScenarioDesc saved;
+    std::vector<std::uint32_t> wentOn;
+    for (int i = 0; i < 100 && controller.GetCommandsSent() == sent; ++i)
+    {
+        saved = Save();
+        wentOn = GetChecksums(run, 1);
+    }
+    ASSERT_GT(controller.GetCommandsSent(), sent) << "the computers have ordered nothing";
+    for (const std::uint32_t checksum : GetChecksums(run, 100))
+    {
+        wentOn.push_back(checksum);
+    }
+    Load(run, saved);
+    EXPECT_EQ(GetChecksums(run, int(wentOn.size())), wentOn);
+}

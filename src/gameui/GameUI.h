@@ -33,7 +33,7 @@ public:
     void OnLocalPlayerChanged(std::uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
     void EnableInput(bool disable) override;
-    bool IsInputDisabled() const { return mIsInputDisabled; }
+    bool IsInputDisabled() const override { return mIsInputDisabled; }
     void SetTutorialMode(bool on) override { mIsTutorial = on; }
     void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
                            const char* tick, const LuaConfig::RefFunction& onPressed) override;

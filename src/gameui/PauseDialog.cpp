@@ -80,7 +80,7 @@ void PauseDialog::OnOpened()
     const bool isLocalGame = match.IsCampaign() || match.IsSkirmish();
     mIsPausedByMenu = isLocalGame || match.IsPlayback();
     mRestart.SetEnabled(mIsPausedByMenu);
-    mSave.SetEnabled(isLocalGame && CanSave());
+    mSave.SetEnabled(match.CanSave());
     mLoad.SetEnabled(isLocalGame);
     if (mIsPausedByMenu)
     {
@@ -89,17 +89,6 @@ void PauseDialog::OnOpened()
     Plat::Input::ShowCursor();
     ModInterface::i()->GuiInterface()->ShowHud(false, 0);
     FEHelpers::ShowEditionBackground(mLogos);
-}
-
-/// No saving while input is disabled, or in a state that a loaded game could not resume.
-bool PauseDialog::CanSave() const
-{
-    GameObj& match = mUI.GetMatch();
-    World* world = match.GetWorld();
-    const bool isEventRunning =
-        match.IsCampaign() && world && world->GetSimManager().GetVesk()->GetEventSystem()->IsStarted();
-    return world && !match.IsMatchOver() && !mUI.IsInputDisabled() && !isEventRunning &&
-           match.GetInfo().scenario.operationMapType == 0;
 }
 
 void PauseDialog::OnClosed()

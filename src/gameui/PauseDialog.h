@@ -49,8 +49,6 @@ private:
     void OnTutorialButton(int section);
     void OnTooltip(const char* button);
 
-    bool CanSave() const;
-
     const bool mIsTutorial;
     UI::Button mSave, mLoad, mOptions, mContinue, mQuit, mExit, mRestart;
     UI::TextLabel mHelp;

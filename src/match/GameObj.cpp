@@ -12,6 +12,7 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/tone/Tone.h"
 #include "kits/world/World.h"
+#include "kits/world/vesk/Vesk.h"
 #include "match/GameObjData.h"
 #include "match/GameObjLoader.h"
 #include "match/GameObjSteps.h"
@@ -646,6 +647,19 @@ bool GameObj::IsRunning() const
 bool GameObj::IsMatchOver() const
 {
     return mData->isMatchOver;
+}
+
+bool GameObj::CanSave() const
+{
+    World* world = GetWorld();
+    if (!(IsCampaign() || IsSkirmish()) || !world || mData->status != Playing || mData->isMatchOver)
+    {
+        return false;
+    }
+    const bool isEventRunning =
+        IsCampaign() && world->GetSimManager().GetVesk()->GetEventSystem()->IsStarted();
+    return !isEventRunning && !mData->vis->IsCinematicPlaying() && !mData->ui->IsInputDisabled() &&
+           mData->info.scenario.operationMapType == 0;
 }
 
 bool GameObj::IsErrorShown() const

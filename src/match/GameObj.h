@@ -106,6 +106,10 @@ public:
     bool IsMatchOver() const;
     bool IsErrorShown() const; // of a script; until the match is resumed
 
+    /// False while the input is disabled, and in a state that a loaded game could not resume: in a cinematic,
+    /// in the middle of a mission's event, after the end.
+    bool CanSave() const;
+
     // Time --------------------------------------------------------------------------------------------------
 
     /// Stops or resumes the simulation and all sounds; withMusic: the music, too.

@@ -33,6 +33,11 @@ template<void (*scroll)(int)> void Scroll(int lines)
 const char* Save(GameObj& match, const char* name)
 {
     static std::string file; // lives until Lua has copied it
+    if (!match.CanSave())
+    {
+        Print("The game can't be saved now.");
+        return "";
+    }
     const std::u16string title = Localizer::String2LocString(name).substr(0, MaxSaveTitle);
     CampaignState* campaign = match.IsCampaign() ? CampaignState::Get() : nullptr;
     ScenarioDesc saved;

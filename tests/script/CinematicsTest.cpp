@@ -135,7 +135,10 @@ TEST_F(Intro, ComesToItsEndThoughTheMatchIsOver)
 
 TEST_F(Intro, ASavedGameHasItLoadedAgain)
 {
-    run.Run("saved = save('In the middle') loadsavegame_sp(saved)");
+    EXPECT_NE(run.Run("save('In the middle')").find("can't be saved"), std::string::npos);
+    run.Run("nis_stop()");
+    PlaySeconds(1);
+    EXPECT_EQ(run.Run("saved = save('Behind it') loadsavegame_sp(saved)"), "Savegame 'm1 - save0' saved.\n");
     run->RunFrame(World::FrameSeconds);
     ASSERT_TRUE(run.RunUntilPlaying());
     PlaySeconds(1);

@@ -8,6 +8,7 @@ namespace ra
 {
 namespace
 {
+constexpr uint32_t PlainVersion = 1, VersionWithBlend = 2; // the second while the weather changes
 
 #define NUMBER(member)                                                                                       \
     {                                                                                                        \
@@ -163,17 +164,23 @@ std::span<const AtmosphereNumber> GetAtmosphereNumbers()
 
 void Atmosphere::Write(Chunky& out) const
 {
+    const bool isBlending = mBlendLeft > 0 && !original;
     out.WriteFolderChunk(ChunkID, 1);
-    out.WriteDataChunk(DataChunkId, 1);
+    out.WriteDataChunk(DataChunkId, isBlending ? VersionWithBlend : PlainVersion);
     out.WriteF32(timeOfDay);
     out.WriteBool(original ? original->timeOfDayRuns : timeOfDayRuns);
     out.WriteBool(sunFollowsTimeOfDay);
-    const Settings& shown = mBlendLeft > 0 ? mTo : current; // weather that is on its way has come
-    WriteSettings(out, original ? original->settings : shown);
+    WriteSettings(out, original ? original->settings : isBlending ? mTo : current);
     out.WriteU32(uint32_t(presets.size()));
     for (const Settings& preset : presets)
     {
         WriteSettings(out, original && &preset == &presets.front() ? original->settings : preset);
+    }
+    if (isBlending)
+    {
+        out.WriteF32(mBlendSeconds);
+        out.WriteF32(mBlendLeft);
+        WriteSettings(out, mFrom);
     }
     out.PopChunk();
     out.PopChunk();
@@ -183,7 +190,7 @@ std::unique_ptr<Atmosphere> Atmosphere::Read(Chunky& in)
 {
     auto atmosphere = std::make_unique<Atmosphere>();
     in.ReadFolderChunk(ChunkID, 1);
-    in.ReadDataChunk(DataChunkId, 1);
+    const uint32_t version = in.ReadDataChunk(DataChunkId, VersionWithBlend).GetVersion();
     atmosphere->timeOfDay = in.ReadF32();
     atmosphere->timeOfDayRuns = in.ReadBool();
     atmosphere->sunFollowsTimeOfDay = in.ReadBool();
@@ -193,6 +200,17 @@ std::unique_ptr<Atmosphere> Atmosphere::Read(Chunky& in)
     for (Settings& preset : atmosphere->presets)
     {
         ReadSettings(in, preset);
+    }
+    if (version == VersionWithBlend)
+    {
+        const float seconds = in.ReadF32(), left = in.ReadF32();
+        ReadSettings(in, atmosphere->mFrom);
+        atmosphere->mTo = atmosphere->current;
+        if (left > 0 && left <= seconds && std::isfinite(seconds))
+        {
+            atmosphere->mBlendSeconds = seconds;
+            atmosphere->mBlendLeft = left;
+        }
     }
     in.PopChunk();
     in.PopChunk();

@@ -67,14 +67,18 @@ TEST(Atmosphere, GoesOverToAPresetWithinItsTime)
     weather.Update(2);
     EXPECT_FLOAT_EQ(weather.current.rainDensity, 0.5f);
     EXPECT_FLOAT_EQ(weather.current.sunInclination, (inclination + 5) / 2);
-    RamStream file; // saved meanwhile, it has come when the world is loaded
+    RamStream file; // saved meanwhile, it is on its way when the world is loaded
     {
         Chunky out(file);
         weather.Write(out);
     }
     file.SetPosition(0);
     Chunky in(file);
-    EXPECT_EQ(ra::Atmosphere::Read(in)->current.rainDensity, 1);
+    const std::unique_ptr<ra::Atmosphere> read = ra::Atmosphere::Read(in);
+    read->Update(1);
+    EXPECT_FLOAT_EQ(read->current.rainDensity, 0.75f);
+    read->Update(1);
+    EXPECT_EQ(read->current.rainDensity, 1);
     weather.SetShadowIntensity(0.1f); // must not be taken back by what still goes on
     weather.Update(3);
     EXPECT_EQ(weather.current.rainDensity, 1);

@@ -1,6 +1,7 @@
 #include "fx/FXMatch.h"
 
 #include "fx/FXManager.h"
+#include "fx/render/FXDisplacementPass.h"
 #include "kits/calc/Camera.h"
 #include "kits/calc/Vector.h"
 #include "kits/world/SimTerrain.h"
@@ -34,8 +35,10 @@ FXVizObserver::FXVizObserver()
         views->AddObserver(this);
 }
 
-void FXVizObserver::Update(float)
+void FXVizObserver::Update(float seconds)
 {
+    if (FXDisplacementPass* air = FXDisplacementPass::Instance())
+        air->Advance(seconds);
     if (const FXManager* effects = FXManager::Instance())
         effects->CallEnvironments();
 }

@@ -51,6 +51,8 @@ GameVisImp::~GameVisImp()
 void GameVisImp::Setup(GEWorld& world)
 {
     mWorld = &world;
+    mStillFrames = 0;
+    mVisualTime = GetNewestTime(); // a saved game begins in the middle
     MakeView();
 }
 
@@ -120,15 +122,33 @@ void GameVisImp::OnSimulated()
     }
 }
 
+/// Seconds of simulated time: where the visual clock has to wait.
+float GameVisImp::GetNewestTime() const
+{
+    const World& world = *mWorld->GetWorld();
+    return float(world.GetCurrentFrame() + mStillFrames) / world.GetSimRate();
+}
+
+/// Nobody moves in it. Shots, falls and fires come to their end, and runners to a stand.
+void GameVisImp::AddStillFrame()
+{
+    mWorld->GetWorld()->ShowEntities();
+    AnimatorFactoryImp::Get()->GetUpdateContext().CommitPending();
+    ++mStillFrames;
+}
+
 /// Moves the clock on, tells the visuals how far it is between the two frames, and answers by how much
 /// everything visible moves.
 float GameVisImp::AdvanceClock(float seconds)
 {
-    const World& world = *mWorld->GetWorld();
     const SimulationController& controller = *mMatch.GetController();
-    const float frame = 1 / world.GetSimRate();
+    const float frame = 1 / mWorld->GetWorld()->GetSimRate();
     const float step = seconds * frame / controller.GetSimPeriod();
-    const float newest = float(world.GetCurrentFrame()) * frame, oldest = newest - frame;
+    while (mMatch.IsMatchOver() && !mMatch.IsPaused() && mVisualTime + step > GetNewestTime())
+    {
+        AddStillFrame();
+    }
+    const float newest = GetNewestTime(), oldest = newest - frame;
     const float before = mVisualTime;
     mVisualTime = std::clamp(mVisualTime + step, oldest, newest);
     AnimatorFactoryImp::Get()->GetUpdateContext().fraction = std::min((mVisualTime - oldest) / frame, 1.0f);
@@ -139,8 +159,7 @@ float GameVisImp::AdvanceClock(float seconds)
     {
         return seconds;
     }
-    const bool isLast = mMatch.IsMatchOver() && IsCinematicPlaying(); // no simulated frame would bring it on
-    const bool isLocked = (mMatch.IsSimulationEnabled() && !isLast) || mMatch.IsPaused();
+    const bool isLocked = mMatch.IsSimulationEnabled() || mMatch.IsPaused();
     return isLocked ? mVisualTime - before : step;
 }
 

@@ -11,7 +11,7 @@ class GameView;
 class NightFlares;
 
 /// The picture of a match: camera, scenes, and a visual clock that runs between the newest two frames of the
-/// simulation, never ahead of them.
+/// simulation, never ahead of them. After the match, still frames take their place.
 class GameVisImp final : public GameVis, private SystemConfig::Callback
 {
 public:
@@ -38,6 +38,8 @@ private:
     void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
     void MakeView();
     float AdvanceClock(float seconds);
+    float GetNewestTime() const;
+    void AddStillFrame();
     void UpdateCamera(float seconds);
     void FollowCurrentCamera();
 
@@ -48,5 +50,6 @@ private:
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
     std::int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over
+    std::uint32_t mStillFrames = 0;    // that were shown after the match's last one
     float mVisualTime = 0;             // seconds of simulated time, as far as they are shown
 };

@@ -401,7 +401,10 @@ int GameObj::Simulate(float seconds)
             match.computers[i]->Update(simSeconds);
         }
     }
-    match.vis->UpdateAnimators(World::FrameSeconds);
+    if (frames > 0)
+    {
+        match.vis->UpdateAnimators(float(frames) * World::FrameSeconds);
+    }
     if (IsMultiplayer() || match.info.gameType == GameInfo::NetworkPlayback)
     {
         KillAllDropped();

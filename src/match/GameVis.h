@@ -26,9 +26,11 @@ public:
     /// Once per frame of the application. isDrawn: false while the world isn't shown.
     virtual void Update(bool isDrawn, float seconds) = 0;
 
-    // Once per frame of the application while the match is played, whether a frame was simulated or not. The
-    // pictures of things first take over where these stand now; after that players may leave the match.
+    /// After frames were simulated: those who listen to the animators learn how much time that was.
     virtual void UpdateAnimators(float simSeconds) = 0;
+
+    /// Once per frame of the application while the match is played, whether a frame was simulated or not. The
+    /// pictures of things take over where these stand now.
     virtual void OnSimulated() = 0;
 
     // Cinematics of the match.

@@ -89,7 +89,7 @@ public:
         }
     }
 
-    /// Only the last frame is drawn.
+    /// One frame of the application for each of the simulation; only the last is drawn.
     void RunSeconds(float seconds)
     {
         constexpr float step = World::FrameSeconds;
@@ -98,6 +98,16 @@ public:
             Update(step);
         }
         RunFrame();
+    }
+
+    /// As players have it, with several frames of the application for one of the simulation. None is drawn.
+    void RunAt(int framesPerSecond, float seconds)
+    {
+        const int frames = int(std::lround(seconds * float(framesPerSecond)));
+        for (int i = 0; i < frames; ++i)
+        {
+            Update(1 / float(framesPerSecond));
+        }
     }
 
     std::vector<uint32_t> GetPicture()

@@ -149,11 +149,19 @@ TEST_F(Intro, ASavedGameHasItLoadedAgain)
 TEST_F(Intro, AScriptsFadeComesBackWithASavedGame)
 {
     run.Run("nis_stop()");
-    GetView().GetScreenFade()->SetColour(0xFF000000, ScreenFade::ScriptLayer, 0);
-    run.Run("saved = save('In the dark') loadsavegame_sp(saved)");
+    GetView().GetScreenFade()->SetColour(0xFF000000, ScreenFade::ScriptLayer, 4);
+    PlaySeconds(1);
+    EXPECT_EQ(run.Run("saved = save('In the dusk') loadsavegame_sp(saved)"),
+              "Savegame 'm1 - save0' saved.\n");
     run->RunFrame(World::FrameSeconds);
     ASSERT_TRUE(run.RunUntilPlaying());
-    EXPECT_EQ(GetView().GetScreenFade()->layers[ScreenFade::ScriptLayer].current[3], 1);
+    const auto getDarkness = [&] {
+        return GetView().GetScreenFade()->layers[ScreenFade::ScriptLayer].current[3];
+    };
+    PlaySeconds(1);
+    EXPECT_NEAR(getDarkness(), 0.5f, 0.1f);
+    PlaySeconds(2.2f);
+    EXPECT_EQ(getDarkness(), 1);
 }
 
 TEST_F(Intro, LeavingTheMatchEndsIt)

@@ -1,5 +1,7 @@
 #include "fx/render/FXDisplacementPass.h"
 
+#include <cmath>
+
 #include "fx/render/FXRender.h"
 #include "fx/render/FXShader.h"
 #include "kits/draw/Device.h"
@@ -34,6 +36,12 @@ FXDisplacementPass::~FXDisplacementPass()
     EmptyQueue();
 }
 
+void FXDisplacementPass::Advance(float seconds)
+{
+    constexpr float framesPerSecond = 60, frames = 301; // the shader's noise comes round in so many
+    mNoiseFrame = std::fmod(mNoiseFrame + seconds * framesPerSecond, frames);
+}
+
 void FXDisplacementPass::Queue(Item& item)
 {
     if (item.mPlace >= 0)
@@ -62,8 +70,6 @@ void FXDisplacementPass::Render(const MathPrim::Camera& camera)
 
 void FXDisplacementPass::DrawQueue(FXRender& renderer, const MathPrim::Camera& camera)
 {
-    constexpr int frames = 301; // the shader's noise comes round in so many
-    mFrameNumber = mFrameNumber % frames + 1;
     FXShader* shader = mQueue.front()->GetShader();
     if (!shader)
     {
@@ -73,7 +79,7 @@ void FXDisplacementPass::DrawQueue(FXRender& renderer, const MathPrim::Camera& c
     const ra::TextureSet* noise = mNoise.Data<ra::TextureSet>();
     CopyScreen();
     shader->SetVariable(KeyOf("noiseTex"), noise ? noise->GetTexture() : nullptr);
-    shader->SetVariable(KeyOf("frameNum"), mFrameNumber);
+    shader->SetVariable(KeyOf("frameNum"), int(mNoiseFrame) + 1);
     shader->SetVariable(KeyOf("srcTex"), mScreenCopy.get());
 
     renderer.SetShader(shader);

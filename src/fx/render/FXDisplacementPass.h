@@ -52,6 +52,9 @@ public:
     /// Below 2 nothing is drawn.
     void SetFidelity(int fidelity) { mFidelity = fidelity; }
 
+    /// The air flickers by the time of the world and stands still with it.
+    void Advance(float seconds);
+
     /// For the next Render. Twice is once.
     void Queue(Item& item);
 
@@ -73,5 +76,5 @@ private:
     std::unique_ptr<sp::Texture> mScreenCopy;
     bool mIsAllowed;
     int mFidelity = 3;
-    int mFrameNumber = 0;
+    float mNoiseFrame = 0; // of the shader, from 0 on
 };

@@ -16,6 +16,8 @@ struct Command
     const char* name;
     const char* purpose;
     void (*run)(Arguments);
+    const char* step =
+        nullptr; // of the build, for its texts; with '_' at the end there is one for each argument
 };
 
 std::span<const Command> GetCommands();

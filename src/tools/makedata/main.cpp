@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <filesystem>
 
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
@@ -54,6 +55,24 @@ int ShowUsage()
     return 2;
 }
 
+/// What is made by hand may come from a text that the build doesn't know: its step has to run again. When it
+/// is the build that runs the tool, it marks the step as done afterwards.
+void ForgetSteps(const Command& command, Arguments arguments)
+{
+    if (!command.step)
+    {
+        return;
+    }
+    const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const std::string step = command.step;
+    std::error_code ignored;
+    for (const std::string& argument : arguments)
+    {
+        const std::string name = argument.substr(argument.find_last_of("/\\") + 1);
+        std::filesystem::remove(folder / (step + (step.ends_with('_') ? name : "") + ".stamp"), ignored);
+    }
+}
+
 void StartLayers(const char* folder)
 {
     constexpr int priority = 100; // above the data of the game that the mod would find in the working folder
@@ -84,7 +103,9 @@ int main(int count, char** words)
     try
     {
         StartLayers(words[1]);
-        command->run(std::vector<std::string>(words + 3, words + count));
+        const std::vector<std::string> arguments(words + 3, words + count);
+        ForgetSteps(*command, arguments);
+        command->run(arguments);
     }
     catch (const std::exception& error)
     {

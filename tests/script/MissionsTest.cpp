@@ -120,6 +120,14 @@ TEST(Mission, SavedInTheMiddleItEndsWithItsMedal)
     EXPECT_TRUE(run->log.Contains("Medal awarded: medalbps\\village"));
 }
 
+TEST(Mission, APlaceThatTheMapLacksIsAnError)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartMission("m1"));
+    run.Run("Vesk_DoString([[Mission_Place('start_9')]])");
+    EXPECT_TRUE(run->log.Contains("the map has no marker \"start_9\""));
+}
+
 TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)
 {
     MatchRun run;

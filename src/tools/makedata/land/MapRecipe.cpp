@@ -24,15 +24,16 @@ struct Needs
     float spacing;
     float road, start, point, house;
     float aboveWater, slope; // at least, at most
+    float perHectare;
     uint32_t seed;
 };
 
 const Needs& GetNeeds(MapThing::Kind kind)
 {
     static const Needs all[] = {
-        {{"oak", "spruce", "oak", "birch", "spruce"}, 4.5f, 8, 34, 14, 12, 1, 0.8f, 211},
-        {{"rock", "rock_split", "rock_flat"}, 9, 7, 34, 14, 12, 1, 0.9f, 101},
-        {{"house", "farmhouse"}, 14, 8, 40, 15, 12, 1, 0.22f, 307},
+        {{"oak", "spruce", "oak", "birch", "spruce"}, 4.5f, 8, 34, 14, 12, 1, 0.8f, 21, 211},
+        {{"rock", "rock_split", "rock_flat"}, 9, 7, 34, 14, 12, 1, 0.9f, 5, 101},
+        {{"house", "farmhouse"}, 14, 8, 40, 15, 12, 1, 0.22f, 2, 307},
     };
     return all[kind];
 }
@@ -158,12 +159,13 @@ void MapRecipe::Apply(const MapWord& word)
                           : word.name == "rock" ? MapThing::Rock
                                                 : MapThing::House);
     }
-    else if (word.name == "wall")
+    else if (word.name == "wall" || word.name == "fence")
     {
         const Area line = Area::Read(fields, mSymmetry, mSeed, 0);
         for (const MapPath& path : line.GetPaths())
         {
-            mWalls.push_back({path, bool(fields["closed"]), word.place});
+            mWalls.push_back(
+                {path, word.name == "fence" ? "fence" : "stone_wall", bool(fields["closed"]), word.place});
         }
     }
     else if (word.name == "crates")
@@ -409,7 +411,9 @@ void MapRecipe::Scatter(const Value& word, MapThing::Kind kind)
     {
         word.Refuse("lies beyond the border of the map");
     }
-    const int count = word["count"].GetCount(4096),
+    // the whole map gets as many as leave room to fight, a part of it as many as fit
+    const float usual = area.IsEverything() ? needs.perHectare * mSize * mSize / 10000 : 4096;
+    const int count = word["count"].GetCount(std::min(int(usual), 4096)),
               attempts = std::min(int(6 * room.x * room.y / (spacing * spacing)) + 200, 40000);
     const uint32_t seed = needs.seed + mSeed + uint32_t(word["seed"].GetNumber(0)) * 131 + 17 * mScattered++;
     int placed = 0;

@@ -47,6 +47,7 @@ public:
     struct Wall
     {
         MapPath path;
+        std::string blueprint; // of a section
         bool mayCloseRoads;
         std::string source; // where in the text it stands
     };

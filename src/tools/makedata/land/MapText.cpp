@@ -82,6 +82,7 @@ constexpr Word Words[] = {
     {"rock", "at kind facing once", false},
     {"house", "at kind facing once", false},
     {"wall", "along closed straight once", false},
+    {"fence", "along closed straight once", false},
     {"crates", "at kind facing once", false},
 };
 

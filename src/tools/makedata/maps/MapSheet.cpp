@@ -47,6 +47,17 @@ public:
 
     bool Has(const Vector2f& place) const { return mReached[size_t(GetCell(place))]; }
 
+    /// Square metres where one could stand but never gets to.
+    int GetLostArea(const MapWays& ways) const
+    {
+        int lost = 0;
+        for (int cell = 0; cell < mSide * mSide; ++cell)
+        {
+            lost += !mReached[size_t(cell)] && ways.IsOpen(GetPlace(cell % mSide, cell / mSide));
+        }
+        return lost * int(Cell * Cell);
+    }
+
 private:
     static constexpr float Cell = 2;
 
@@ -70,7 +81,11 @@ private:
 class Sheet
 {
 public:
-    explicit Sheet(const MapRecipe& map) : mMap(map), mWays(map), mPicture(Side, Side, 1) {}
+    explicit Sheet(const MapRecipe& map) : mMap(map), mWays(map), mReach(map, mWays), mPicture(Side, Side, 1)
+    {}
+
+    std::vector<std::string> FindFaults() { return mWays.FindFaults(); }
+    int GetLostArea() const { return mReach.GetLostArea(mWays); }
 
     std::unique_ptr<ColourImage> Draw()
     {
@@ -90,7 +105,6 @@ private:
     void DrawGround()
     {
         const Land land(mMap, true);
-        const Reach reach(mMap, mWays);
         const float size = mMap.GetSize();
         mPicture.Fill([&](float u, float v) {
             const Vector2f place{(u - 0.5f) * size, (0.5f - v) * size};
@@ -104,7 +118,7 @@ private:
             colour = Mix(colour, Rgb(Ink), contour < slope * size / Side * 1.2f ? 0.35f : 0);
             const bool isStripe = int((u + v) * 130) % 2 == 0;
             return !mWays.IsOpen(place) ? Mix(colour, Rgb(Closed), 0.55f)
-                   : !reach.Has(place)  ? Mix(colour, Rgb(Lost), isStripe ? 0.8f : 0.35f)
+                   : !mReach.Has(place) ? Mix(colour, Rgb(Lost), isStripe ? 0.8f : 0.35f)
                                         : colour;
         });
     }
@@ -180,6 +194,7 @@ private:
 
     const MapRecipe& mMap;
     MapWays mWays;
+    Reach mReach;
     Paint::Picture mPicture;
 };
 }
@@ -192,12 +207,13 @@ void DrawMap(Arguments names)
     }
     const MapRecipe map(MapText::Find(names[0]));
     const std::string name = MapText::GetName(map.GetPath());
-    MapPictures::Save("Data:Sheets\\" + name + ".jpg", Sheet(map).Draw());
-    const std::vector<std::string> faults = MapWays(map).FindFaults();
-    for (const std::string& fault : faults)
+    Sheet sheet(map);
+    MapPictures::Save("Data:Sheets\\" + name + ".jpg", sheet.Draw());
+    for (const std::string& fault : sheet.FindFaults())
     {
         std::puts(fault.c_str());
     }
-    std::printf("%u players, %u supply points: Data/Sheets/%s.jpg\n", unsigned(map.GetStarts().size()),
-                unsigned(map.GetSupplyPoints().size()), name.c_str());
+    std::printf("%u players, %u supply points, %d m2 of open ground out of reach: Data/Sheets/%s.jpg\n",
+                unsigned(map.GetStarts().size()), unsigned(map.GetSupplyPoints().size()), sheet.GetLostArea(),
+                name.c_str());
 }

@@ -10,10 +10,12 @@ namespace
 {
 constexpr float WallSectionLength = 2.4f; // of the model
 
-void PlaceWall(World& world, const MapPath& path, WallSpline& spline)
+void PlaceWall(World& world, const MapRecipe::Wall& wall, WallSpline& spline)
 {
     constexpr float step = 0.05f;
-    PropertyBagGroup* blueprint = PropertyBagGroupManager::Instance()->GetGroup("ebps\\halvorn\\stone_wall");
+    const MapPath& path = wall.path;
+    PropertyBagGroup* blueprint =
+        PropertyBagGroupManager::Instance()->GetGroup(("ebps\\halvorn\\" + wall.blueprint).c_str());
     Math::Vector2f left = path.GetPoint(0);
     for (float along = 0; along < path.GetLength(); along += step)
     {
@@ -26,7 +28,7 @@ void PlaceWall(World& world, const MapPath& path, WallSpline& spline)
         Entity* section = world.SpawnEntity(blueprint, nullptr, middle);
         if (!section)
         {
-            throw std::runtime_error("there is no stone wall");
+            throw std::runtime_error("there is no " + wall.blueprint);
         }
         section->SetTransform(world.MakeTransform(middle, {-way.y, way.x}, false), false,
                               1); // not beside others
@@ -45,7 +47,7 @@ void PlaceWalls(const MapRecipe& map, GEWorld& scene)
     auto walls = std::make_unique<WallSplineManager>();
     for (const MapRecipe::Wall& wall : map.GetWalls())
     {
-        PlaceWall(*scene.GetWorld(), wall.path, walls->CreateSpline());
+        PlaceWall(*scene.GetWorld(), wall, walls->CreateSpline());
     }
     scene.SetWallSplines(std::move(walls));
 }

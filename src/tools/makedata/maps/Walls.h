@@ -3,5 +3,5 @@
 class GEWorld;
 class MapRecipe;
 
-/// The stone walls: an entity for each section, and the splines that join them.
+/// Walls and fences: an entity for each section, and the splines that join them.
 void PlaceWalls(const MapRecipe& map, GEWorld& scene);

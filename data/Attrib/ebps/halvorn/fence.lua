@@ -1,0 +1,2 @@
+base = "ebps\\halvorn\\stone_wall"
+Bags = { EntityExtInfo = { modelName = "halvorn/fence" } }

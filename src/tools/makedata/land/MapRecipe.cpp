@@ -38,6 +38,12 @@ const Needs& GetNeeds(MapThing::Kind kind)
     return all[kind];
 }
 
+/// The front of a house whose door shall look that way: models have it on their right side.
+Vector2f TurnDoor(const Vector2f& way)
+{
+    return {-way.y, way.x};
+}
+
 bool IsNear(std::span<const Vector2f> places, const Vector2f& place, float distance)
 {
     return std::ranges::any_of(places, [&](const Vector2f& other) {
@@ -265,7 +271,8 @@ void MapRecipe::AddCover(const Value& word, bool isGrass)
                 word["share"].GetNumber(1),
                 word["edge"].GetNumber(3),
                 word["above"].GetVector2({-100, 100}),
-                word["slope"].GetVector2({0, 100})};
+                word["slope"].GetVector2({0, 100}),
+                word["shore"].GetNumber(0)};
     if (!isGrass &&
         std::ranges::find(GroundKinds::All, cover.kind, &GroundKinds::Kind::name) == GroundKinds::All.end())
     {
@@ -290,7 +297,24 @@ float MapRecipe::GetShare(const Cover& cover, float x, float z) const
     const auto suits = [](const Vector2f& range, float value, float soft) {
         return Ease(range.x - soft, range.x, value) * Ease(range.y + soft, range.y, value);
     };
-    return share * suits(cover.above, height, 0.5f) * suits(cover.slope, slope, 0.1f);
+    return share * suits(cover.above, height, 0.5f) * suits(cover.slope, slope, 0.1f) *
+           (cover.shore > 0 ? GetWetness({x, z}, cover.shore) : 1);
+}
+
+float MapRecipe::GetWetness(const Vector2f& place, float shore) const
+{
+    constexpr Vector2f ways[] = {{1, 0},  {0.7f, 0.7f},   {0, 1},  {-0.7f, 0.7f},
+                                 {-1, 0}, {-0.7f, -0.7f}, {0, -1}, {0.7f, -0.7f}};
+    float wet = 0;
+    for (const Vector2f& way : ways)
+    {
+        for (const float distance : {shore * 0.35f, shore * 0.7f, shore})
+        {
+            const Vector2f at = place + way * distance;
+            wet += mRelief->GetHeight(at.x, at.y) < 0 ? 1.0f : 0;
+        }
+    }
+    return Ease(0, 3, wet);
 }
 
 float MapRecipe::GetRoadDistance(float x, float z, bool withTracks) const
@@ -346,7 +370,7 @@ std::optional<Vector2f> MapRecipe::FaceRoad(const Vector2f& place) const
         if (found.distance < nearest.distance)
         {
             nearest = found;
-            front = Math::Normalize(road.path.GetPoint(found.along) - place);
+            front = TurnDoor(Math::Normalize(road.path.GetPoint(found.along) - place));
         }
     }
     return front;
@@ -368,6 +392,7 @@ void MapRecipe::AddThings(const Value& word, MapThing::Kind kind)
             {
                 const float angle = word["facing"].GetNumber() * Math::Pi / 180;
                 front = mSymmetry.Apply(way, {Calc::Sinf(angle), Calc::Cosf(angle)});
+                front = kind == MapThing::House ? TurnDoor(*front) : front;
             }
             mThings.push_back({kind, blueprint, image, front});
         }

@@ -71,6 +71,7 @@ public:
         std::string kind;
         float share, edge;
         Math::Vector2f above, slope; // ranges
+        float shore;                 // metres from the water at most; 0: anywhere
     };
     float GetShare(const Cover& cover, float x, float z) const;
 
@@ -113,6 +114,7 @@ private:
     void AddCover(const Value& word, bool isGrass);
     void AddThings(const Value& word, MapThing::Kind kind);
     void Scatter(const Value& word, MapThing::Kind kind);
+    float GetWetness(const Math::Vector2f& place, float shore) const;
     bool IsFree(const Math::Vector2f& place, MapThing::Kind kind, float spacing) const;
     std::optional<Math::Vector2f> FaceRoad(const Math::Vector2f& place) const;
 

@@ -33,14 +33,14 @@ struct Field
 };
 
 constexpr Field Fields[] = {
-    {"above", Range},    {"along", Places},   {"at", Places},    {"axis", Number},   {"back", Number},
-    {"banks", Number},   {"cliff", Flag},     {"closed", Flag},  {"count", Number},  {"depth", Number},
-    {"edge", Number},    {"facing", Number},  {"ford", Number},  {"fords", Places},  {"ground", Text},
-    {"groves", Number},  {"height", Number},  {"kind", Texts},   {"length", Number}, {"level", Number},
-    {"light", Text},     {"name", Text},      {"once", Flag},    {"radius", Size},   {"rim", Number},
-    {"rough", Number},   {"seed", Number},    {"share", Number}, {"size", Size},     {"slope", Range},
-    {"smooth", Number},  {"spacing", Number}, {"step", Number},  {"straight", Flag}, {"symmetry", Text},
-    {"towards", Number}, {"turn", Number},    {"width", Number}, {"within", Places},
+    {"above", Range},   {"along", Places},   {"at", Places},      {"axis", Number},   {"back", Number},
+    {"banks", Number},  {"cliff", Flag},     {"closed", Flag},    {"count", Number},  {"depth", Number},
+    {"edge", Number},   {"facing", Number},  {"ford", Number},    {"fords", Places},  {"ground", Text},
+    {"groves", Number}, {"height", Number},  {"kind", Texts},     {"length", Number}, {"level", Number},
+    {"light", Text},    {"name", Text},      {"once", Flag},      {"radius", Size},   {"rim", Number},
+    {"rough", Number},  {"seed", Number},    {"shore", Number},   {"share", Number},  {"size", Size},
+    {"slope", Range},   {"smooth", Number},  {"spacing", Number}, {"step", Number},   {"straight", Flag},
+    {"symmetry", Text}, {"towards", Number}, {"turn", Number},    {"width", Number},  {"within", Places},
 };
 
 /// What a word may say, beside the fields of the area that it is about.
@@ -73,8 +73,8 @@ constexpr Word Words[] = {
     {"start", "at height level edge once", false},
     {"point", "at level once", false},
     {"marker", "name at radius", false},
-    {"paint", "ground share above slope edge seed"},
-    {"grass", "kind share above slope edge"},
+    {"paint", "ground share above slope shore edge"},
+    {"grass", "kind share above slope shore edge"},
     {"wood", "kind spacing count groves seed"},
     {"rocks", "kind spacing count groves seed"},
     {"houses", "kind spacing count groves seed"},

@@ -114,7 +114,7 @@ private:
             {
                 return Mix(Mix(colour, Rgb(0x54707A), 0.6f), Rgb(0x16384C), std::min(-height / 2.5f, 1.0f));
             }
-            const float slope = mMap.GetSlope(place.x, place.y), contour = std::fmod(height, 2.0f);
+            const float slope = mMap.GetSlope(place.x, place.y), contour = std::fmod(height + 0.5f, 2.0f);
             colour = Mix(colour, Rgb(Ink), contour < slope * size / Side * 1.2f ? 0.35f : 0);
             const bool isStripe = int((u + v) * 130) % 2 == 0;
             return !mWays.IsOpen(place) ? Mix(colour, Rgb(Closed), 0.55f)

@@ -297,7 +297,7 @@ Area Area::Read(const Value& word, const Symmetry& symmetry, uint32_t seed, floa
         addPolygon(points);
         area.mReach = std::min(area.mHigh.x - area.mLow.x, area.mHigh.y - area.mLow.y) / 3;
     }
-    else if (word["at"] && word["size"])
+    else if (word["at"] && word["size"].IsTable())
     {
         const Vector2f half = word["size"].GetVector2() / 2, x = axis * half.x, z = ahead * half.y;
         area.mReach = std::min(half.x, half.y);

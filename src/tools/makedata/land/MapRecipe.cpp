@@ -141,6 +141,10 @@ void MapRecipe::Apply(const MapWord& word)
     const Value& fields = word.fields;
     if (mRelief->Apply(word))
     {
+        if (word.name == "ramp" || word.name == "ford")
+        {
+            mPassages.push_back(Area::Read(fields, mSymmetry, mSeed, 0));
+        }
         return;
     }
     if (word.name == "start")
@@ -414,6 +418,10 @@ bool MapRecipe::IsFree(const Vector2f& place, MapThing::Kind kind, float spacing
                                                        : thing.kind == MapThing::House ? needs.house
                                                                                        : fromRocks;
                                     return Math::LengthSquared(thing.at - place) < room * room;
+                                }) &&
+           std::ranges::none_of(mPassages,
+                                [&](const Area& passage) {
+                                    return !passage.IsEverything() && passage.GetDistance(place, 2) < 2;
                                 }) &&
            std::ranges::none_of(mWalls, [&](const Wall& wall) {
                return wall.path.Find(place, fromWalls).distance < fromWalls;

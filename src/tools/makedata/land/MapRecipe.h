@@ -133,5 +133,6 @@ private:
     std::vector<Heap> mHeaps;
     std::vector<Marker> mMarkers;
     std::vector<Cover> mGrounds, mGrasses;
-    uint32_t mScattered = 0; // words so far
+    std::vector<Area> mPassages; // where nothing is scattered
+    uint32_t mScattered = 0;     // words so far
 };

@@ -1,5 +1,6 @@
 #include "tools/makedata/land/MapText.h"
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <lua.hpp>
@@ -165,6 +166,11 @@ void CheckFields(const Word& word, const Value& fields)
         if (const char* fault = FindFault(value, std::ranges::find(Fields, name, &Field::name)->type))
         {
             value.Refuse(fault);
+        }
+        // of an area, unless the word has a size of its own
+        if (name == "size" && value.IsNumber() && !std::strstr(word.fields, "size"))
+        {
+            value.Refuse("must be { width, depth }");
         }
     }
 }

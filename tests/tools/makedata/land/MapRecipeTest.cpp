@@ -44,6 +44,7 @@ TEST_F(MapTexts, MistakesAreNamedWithFileAndLine)
         {"map {}\nhill { at = { 1, 'b' } }", "mill.lua:2: hill.at must be a place"},
         {"map {}\nriver { along = { { 1, 2 } } }", "mill.lua:2: river.along must have at least two places"},
         {"map {}\nhill { radius = 3 }", "mill.lua:2: hill has a radius, but no place"},
+        {"map {}\nhill { at = { 1, 2 }, size = 5 }", "mill.lua:2: hill.size must be { width, depth }"},
         {"map { size = 300 }", "mill.lua:1: map.size must be a multiple of 32"},
         {"map { symmetry = 'odd' }", "mill.lua:1: map.symmetry must be"},
         {"map {}\npaint { ground = 'lava' }", "mill.lua:2: paint.ground is none of"},

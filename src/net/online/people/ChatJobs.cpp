@@ -205,7 +205,9 @@ private:
 
     bool End(Result result, std::vector<NamedUserID> members = {})
     {
-        const std::uint32_t joined = result == Result::Joined ? mTarget : NoChatChannel;
+        // The service counts the player as a member even when the list of members could not be had.
+        const bool isMember = result == Result::Joined || mStage == Stage::ListingMembers;
+        const std::uint32_t joined = isMember ? mTarget : NoChatChannel;
         GetChatFeature().OnJoinComplete(JoinChannelEvent(channel, joined, isRejoin, result),
                                         std::move(members));
         return false;

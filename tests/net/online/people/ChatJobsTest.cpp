@@ -99,6 +99,15 @@ TEST_F(ChatJobs, AChannelThatRefusesLeadsToAnotherUntilNoneIsLeft)
     EXPECT_TRUE(elsewhere.success && elsewhere.requested == 1 && elsewhere.joined == 3);
 }
 
+TEST_F(ChatJobs, AMemberWhoCannotHaveTheListOfMembersKnowsWhereHeIs)
+{
+    StartPeople(1);
+    service->GetCalls().Serve<Methods::GetChannelParticipants>(
+        [](auto&&...) { throw Ostra::Refusal(OnlineKit::Result::AccessDenied); });
+    const JoinChannelEvent join = Enter(0, 2);
+    EXPECT_TRUE(join.result == JoinChannelEvent::Result::NoChannel && join.joined == 2);
+}
+
 TEST_F(ChatJobs, ChannelListsOfDifferentLengthsChangeNoChannel)
 {
     StartPeople(1);

@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "kits/fault/Fault.h"
+#include "kits/fault/Rand.h"
 #include "kits/host/Time.h"
 #include "net/core/MemoryAccessor.h"
 
@@ -39,6 +40,7 @@ QuazalInitializer::QuazalInitializer()
     if (++initializers > 1)
         return;
     dbTimeStampedTracefAux("QuazalInitializer - static initializing Quazal library");
+    Crt::Srand(Plat::Time::GetTimeMilliseconds()); // or machines that started together draw alike
     Quazal::MemoryManager::SetHooks(QuazalAllocHook, QuazalFreeHook);
     OnlineKit::SetMultiThreaded(true);
     installedClock = std::make_unique<Quazal::CustomTimeProvider>();

@@ -123,7 +123,7 @@ public:
     /// The controller counts as logged out at once. Leaves the match, parties and chat channels.
     virtual void Logout(int controller) = 0;
 
-    /// Ends the connection for good, without an event.
+    /// Ends the connection for good. The next update tells of it as of a lost one.
     virtual void Disconnect() = 0;
 
     virtual bool IsConnecting() const = 0;

@@ -3,6 +3,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Rand.h"
 #include "kits/fault/Utf.h"
+#include "kits/host/Options.h"
 #include "net/core/Lock.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/Text.h"
@@ -20,8 +21,9 @@ constexpr std::uint32_t ReconnectSeconds = 420;
 
 std::unique_ptr<AsyncJob> QuazalLoginService::Connect(bool isAutomatic)
 {
-    dbTimeStampedTracefAux("QuazalLoginService - *** Connecting to server: %s:%hd", ServerHost,
-                           OnlineKit::ServicePort);
+    std::string address = Fault::Format("%s:%hd", ServerHost, OnlineKit::ServicePort);
+    Plat::Options::Get("service", address);
+    dbTimeStampedTracefAux("QuazalLoginService - *** Connecting to server: %s", address);
     return std::make_unique<QuazalConnectAsync>(*this, isAutomatic, ServerHost, OnlineKit::ServicePort);
 }
 

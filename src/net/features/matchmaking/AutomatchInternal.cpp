@@ -119,6 +119,7 @@ void AutomatchInternal::Reset()
     mSearch = {};
     mTeam = {};
     mOrder.reset();
+    mTeamData.clear();
 }
 
 void AutomatchInternal::BeginSearch(std::uint8_t matchType)

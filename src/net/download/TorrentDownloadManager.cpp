@@ -191,7 +191,7 @@ void Torrents::ReportCallDelay(const std::string& call, std::uint32_t millisecon
     }
     const bool isSoft = milliseconds <= verySlow;
     const std::uint32_t now = GetElapsedMilliseconds();
-    if (now - mLastThrottle <= betweenRequests && isSoft == mIsSoftThrottled)
+    if (now - mLastThrottle < betweenRequests && isSoft == mIsSoftThrottled)
     {
         return;
     }

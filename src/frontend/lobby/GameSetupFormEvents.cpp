@@ -265,6 +265,6 @@ void GameSetupForm::SendChat()
     }
     const bool isForTeam = mTalkToTeam.IsChecked();
     isForTeam ? Net::SendTeamChat(line) : Lobby::GetChat().SendMatchText(Net::MatchChatKind::Everybody, line);
-    mChatHistory.AddChatEntry(line, Lobby::GetLocalUser().name,
+    mChatHistory.AddChatEntry(line, Lobby::GetLocalPlayer().name,
                               isForTeam ? ChatHistoryPanel::ToTeam : ChatHistoryPanel::ToEveryone);
 }

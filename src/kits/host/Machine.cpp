@@ -14,6 +14,7 @@
 #include <thread>
 #include <utility>
 
+#include <pwd.h>
 #include <sys/resource.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -218,6 +219,17 @@ std::u16string GetComputerName()
     char16_t name[16];
     Fault::ToWide(host, name, std::size(name));
     return *name ? name : u"localhost";
+}
+
+std::u16string GetLoginName()
+{
+    passwd entry{}, *found = nullptr;
+    char texts[4096];
+    getpwuid_r(getuid(), &entry, texts, sizeof texts, &found);
+    char16_t name[16] = {};
+    if (found && entry.pw_name)
+        Fault::ToWide(entry.pw_name, name, std::size(name));
+    return *name ? name : GetComputerName(); // a user id without a name, as in some containers
 }
 
 bool InWindowsMediaCenter()

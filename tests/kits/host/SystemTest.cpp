@@ -87,6 +87,8 @@ TEST(Machine, KnowsItself)
     EXPECT_GE(GetPhysicalProcessorCount(), 1u);
     EXPECT_FALSE(System::GetComputerName().empty());
     EXPECT_LE(System::GetComputerName().size(), 15u);
+    EXPECT_FALSE(System::GetLoginName().empty());
+    EXPECT_LE(System::GetLoginName().size(), 15u);
 }
 
 TEST(CRuntime, ReadsNumbersWithoutALocale)

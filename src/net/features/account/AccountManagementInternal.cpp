@@ -17,8 +17,8 @@ namespace Net
 namespace
 {
 
-/// Above the 32-bit ids of the service. Computers share names and are set up in the same second, and two
-/// users with one id can't play together: so the upper half is truly random.
+/// Above the 32-bit ids of the service. Players share names and set their computers up in the same second,
+/// and two users with one id can't play together: so the upper half is truly random.
 UserId MakeOfflineUserID(std::u16string_view name)
 {
     const std::uint64_t high = std::max<std::uint32_t>(Crt::RandStrong() >> 1, 1);
@@ -34,7 +34,8 @@ public:
 
     bool Step() override
     {
-        if (IsStored() || Create())
+        AccountUsers stored = FindStored();
+        if (!stored.profiles.empty() ? NameAfterLogin(stored) : Create())
         {
             mInfo.result = AccountCreateInfo::Created;
         }
@@ -43,23 +44,43 @@ public:
     }
 
 private:
-    /// A new one would have a new id, and the player's rewards lie under the old one.
-    bool IsStored() const
+    /// A new one would have a new id, and the player's rewards lie under the old one. Without profiles: none.
+    AccountUsers FindStored() const
     {
         LoginResult stored;
         AccountStore(mDatastore).LoadAccount(stored, mInfo.name);
-        return stored.account.isOffline && !stored.account.profiles.empty() &&
-               stored.account.profiles.front().id != UserId::None;
+        const std::vector<UserInfo>& profiles = stored.account.profiles;
+        const bool isUsable =
+            stored.account.isOffline && !profiles.empty() && profiles.front().id != UserId::None;
+        return isUsable ? stored.account : AccountUsers();
+    }
+
+    /// Earlier versions gave it the name of the computer, which many computers share.
+    bool NameAfterLogin(AccountUsers& account)
+    {
+        UserInfo& profile = account.profiles.front();
+        const std::u16string login = Plat::System::GetLoginName();
+        if (profile.name != Plat::System::GetComputerName() || profile.name == login)
+        {
+            return true;
+        }
+        profile.name = profile.stats.name = login;
+        return Store(account);
     }
 
     bool Create()
     {
-        const std::u16string computer = Plat::System::GetComputerName();
-        const UserId id = MakeOfflineUserID(computer);
+        const std::u16string login = Plat::System::GetLoginName();
+        const UserId id = MakeOfflineUserID(login);
         AccountUsers account;
         account.name = mInfo.name;
         account.isOffline = true;
-        account.profiles = {{id, computer, true, true, NoController, {id, computer, StatsKind::Full, {}}}};
+        account.profiles = {{id, login, true, true, NoController, {id, login, StatsKind::Full, {}}}};
+        return Store(account);
+    }
+
+    bool Store(const AccountUsers& account)
+    {
         if (!AccountStore(mDatastore).SaveAccount(account))
         {
             return false;

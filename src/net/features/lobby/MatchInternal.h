@@ -178,6 +178,7 @@ private:
     /// Empty: the station may join.
     std::optional<SessionOperationInfo> FindRefusal(const JoinData& data);
     void StoreJoinData(const JoinData& data);
+    std::u16string MakeUniqueName(const std::u16string& name) const;
     void RemoveStation(StationId id, const SessionOperationInfo& reason);
     void RemovePlayers(const StationInfo& station, RemovedPlayerInfo how);
     void AnnounceRemoval(const RemovedPlayerInfo& removed);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kits/fault/Utf.h"
 #include "kits/host/System.h"
 #include "net/cache/PingCache.h"
 #include "net/cache/StatsCaches.h"
@@ -156,6 +157,22 @@ void MatchInternal::StoreJoinData(const JoinData& data)
     }
 }
 
+/// Without the service nobody keeps two players from having one name.
+std::u16string MatchInternal::MakeUniqueName(const std::u16string& name) const
+{
+    const auto isTaken = [this](const std::u16string& wanted) {
+        return std::ranges::any_of(mMatch->stations, [&](const StationInfo& station) {
+            return std::ranges::count(station.players, wanted, &PlayerInfo::name) > 0;
+        });
+    };
+    std::u16string unique = name;
+    for (int number = 2; isTaken(unique); ++number)
+    {
+        unique = name + u" " + Fault::ToWide(std::to_string(number));
+    }
+    return unique;
+}
+
 void MatchInternal::OnPeerAdded(const NewPeerAcceptedEventEx& event)
 {
     const auto id = StationId(event.peer.id);
@@ -177,6 +194,7 @@ void MatchInternal::OnPeerAdded(const NewPeerAcceptedEventEx& event)
     data.station.id = id;
     for (PlayerInfo& player : data.station.players)
     {
+        player.name = MakeUniqueName(player.name);
         player.station = id;
         mMatch->gone.erase(player.user);
     }

@@ -2,6 +2,8 @@
 
 #include <fstream>
 
+#include "kits/host/System.h"
+#include "net/cache/AccountStore.h"
 #include "net/features/LeaderboardInterface.h"
 #include "net/features/NewsInterface.h"
 #include "net/features/Queries.h"
@@ -42,6 +44,21 @@ TEST_F(Offline, AnAccountKeepsItsUserFromRunToRun)
     lan.LogIn(0);
     EXPECT_EQ(lan.User(0), user);
     EXPECT_TRUE(IsLocalUserID(user) && !CanPlayNow());
+}
+
+TEST_F(Offline, AnAccountOfAnEarlierVersionIsNamedAfterTheLoginAndKeepsItsUser)
+{
+    const std::u16string computer = Plat::System::GetComputerName();
+    AccountUsers account;
+    account.name = Lan::AccountName;
+    account.isOffline = true;
+    account.profiles = {{UserId(1ull << 40), computer, true, true, NoController, {}}};
+    ASSERT_TRUE(AccountStore(lan.Start(0).GetDatastore()).SaveAccount(account));
+    lan.LogIn(0);
+    UserInfo user;
+    ASSERT_TRUE(lan.Account(0).GetLocalUser(LocalController, user));
+    EXPECT_EQ(user.id, UserId(1ull << 40));
+    EXPECT_EQ(user.name, Plat::System::GetLoginName());
 }
 
 TEST_F(Offline, OnlyKnownAccountsAndProfilesAreAccepted)

@@ -1,5 +1,6 @@
 // Machines of a local network host, find, join and leave games.
 
+#include "kits/host/System.h"
 #include "net/features/MessageInterface.h"
 #include "net/features/Queries.h"
 #include "tests/net/Lan.h"
@@ -92,6 +93,35 @@ TEST_F(Lobby, AGameIsFoundJoinedAndForgotten)
     lan.Run(12);
     EXPECT_TRUE(lan.Listed(1).empty());
     EXPECT_TRUE(lan.At(0).GetRunningJobNames().empty());
+}
+
+TEST_F(Lobby, EqualNamesAreToldApart)
+{
+    lan.StartPlayers(3);
+    lan.Host(4);
+    const std::u16string name = Plat::System::GetLoginName();
+    const auto getNames = [&](int seenBy) {
+        std::vector<std::u16string> names;
+        for (const SlotInfo& slot : lan.Match(seenBy).slots)
+        {
+            names.push_back(slot.name);
+        }
+        return names;
+    };
+    for (const int guest : {1, 2})
+    {
+        ASSERT_EQ(lan.Join(guest), JoinEvent::R_Success);
+        lan.Run(1);
+    }
+    const std::vector names = {name, name + u" 2", name + u" 3", std::u16string()};
+    EXPECT_EQ(getNames(0), names);
+    EXPECT_EQ(getNames(2), names);
+
+    lan.Lobby(1).Disconnect();
+    lan.Run(1);
+    ASSERT_EQ(lan.Join(1), JoinEvent::R_Success);
+    lan.Run(1);
+    EXPECT_EQ(getNames(2), names);
 }
 
 TEST_F(Lobby, TheHostSaysWhyHeRefuses)

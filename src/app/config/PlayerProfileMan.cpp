@@ -15,6 +15,7 @@
 #include "kits/vault/FilePath.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
+#include "net/features/Seating.h"
 
 namespace
 {
@@ -216,9 +217,16 @@ std::vector<std::uint8_t> PlayerProfileMan::GetRewards()
             packs.push_back(ToUtf8(std::u16string_view(pack.path).substr(slash + 1)));
         }
     }
-    ByteBuffer payload;
-    payload.WriteStringList(rewards) && payload.WriteStringList(packs);
-    return payload.GetBytes();
+    for (;; packs.pop_back())
+    {
+        ByteBuffer payload;
+        payload.WriteStringList(rewards) && payload.WriteStringList(packs);
+        // A host refuses more, and the packs are only for information.
+        if (packs.empty() || payload.GetBytes().size() <= Net::MaxSeatData)
+        {
+            return payload.GetBytes();
+        }
+    }
 }
 
 std::u16string PlayerProfileMan::ReadNameFile()

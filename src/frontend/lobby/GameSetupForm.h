@@ -124,7 +124,7 @@ private:
     void ApplyScenarioSlots(const ScenarioDesc& scenario);
     void ApplyCategorySlots() const;
     static void ApplyClassicSlots();
-    void ApplySkirmishSlots() const;
+    static void ApplySkirmishSlots();
     static bool EnforceTeamSides(); // these two: true when all was right
     bool CheckLocalArmy();
     void AskForArmy(const Net::MatchInfo& match, const Net::SlotInfo& slot, std::uint8_t army);

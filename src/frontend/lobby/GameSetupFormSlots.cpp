@@ -151,15 +151,13 @@ void GameSetupForm::ApplyClassicSlots()
     }
 }
 
-/// The other team is the computer's. In a skirmish from the main menu no humans will join, so the computer
-/// also takes the free seats of the player's own team, until he opens them.
-void GameSetupForm::ApplySkirmishSlots() const
+/// The other team is the computer's. Free seats of the player's own team stay open.
+void GameSetupForm::ApplySkirmishSlots()
 {
     const Net::SlotInfo own = Lobby::GetLocalPlayer().slot;
-    const bool isAlone = GetFrontEnd()->GetRoute() == UIFrontEnd::ToSkirmish;
     for (const Net::SlotInfo& slot : Lobby::GetMatchInfo().slots)
     {
-        if (slot.type == SeatType::Human && (slot.team != own.team || (isAlone && Lobby::IsOpen(slot))))
+        if (slot.type == SeatType::Human && slot.team != own.team)
         {
             Lobby::SetSlotType(slot, SeatType::Computer, NormalComputer);
         }

@@ -89,13 +89,12 @@ TEST_F(GameSetup, SetsUpASkirmishAndStartsItWithoutASession)
     EXPECT_EQ(info.players.at(3).team, 1u);
 }
 
-TEST_F(GameSetup, FromTheMainMenuBothSidesAreFull)
+TEST_F(GameSetup, AFriendCanTakeTheFreeSeatOfASkirmish)
 {
     HostHere(MatchCategory::Skirmish);
     GetMenus().SetRoute(UIFrontEnd::ToSkirmish);
     ChooseMap("4p_demo");
-    EXPECT_EQ(DescribeSeats(lan->Match(0)), "H1--11--");
-    ChooseForSeat(1, 555003); // for a friend
+    EXPECT_EQ(DescribeSeats(lan->Match(0)), "Ho--11--");
     LetJoin(1);
     ChooseMap("4p_demo");
     EXPECT_EQ(DescribeSeats(lan->Match(0)), "HH--11--");

@@ -2,7 +2,6 @@
 
 #include "frontend/lobby/GameFilterPanel.h"
 #include "frontend/setup/Lobby.h"
-#include "frontend/setup/MatchSetupHelpers.h"
 #include "kits/fault/Utf.h"
 #include "ui/Ranks.h"
 
@@ -126,9 +125,16 @@ const Net::AdvertisementInfo* GameListPanel::GetSelectedGame() const
     return index < mRows.size() ? &mRows[index]->game : nullptr;
 }
 
-bool GameListPanel::IsSelectedJoinable() const
+MatchSetupHelpers::MatchCheck GameListPanel::CheckSelected()
 {
-    return GetSelectedGame() && MatchSetupHelpers::IsAdvertisedMatchPlayable(*GetSelectedGame());
+    const Net::AdvertisementInfo& game = *GetSelectedGame();
+    const KnownMap& map = FindMap(game.text);
+    return MatchSetupHelpers::CheckMatchScenario(map.scenario, game, map.fileSize);
+}
+
+bool GameListPanel::IsSelectedJoinable()
+{
+    return GetSelectedGame() && CheckSelected() == MatchSetupHelpers::MatchCheck::Playable;
 }
 
 void GameListPanel::OnItemActivated(int item)

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "frontend/core/FrontEndPanel.h"
+#include "frontend/setup/MatchSetupHelpers.h"
 #include "net/features/MatchInfo.h"
 #include "ui/players/PlayerPerformanceMetrePanel.h"
 #include "world/ScenarioDesc.h"
@@ -22,7 +23,9 @@ public:
 
     /// Null when there is none; valid until the games are set anew.
     const Net::AdvertisementInfo* GetSelectedGame() const;
-    bool IsSelectedJoinable() const;
+    /// Of the selected game, which there must be.
+    MatchSetupHelpers::MatchCheck CheckSelected();
+    bool IsSelectedJoinable();
 
     /// True once after a double click on a game that can be joined.
     bool TakeJoinRequest() { return std::exchange(mIsJoinRequested, false); }

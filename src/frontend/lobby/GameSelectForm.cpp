@@ -12,18 +12,18 @@
 
 namespace
 {
+using MatchSetupHelpers::MatchCheck;
 using Source = Net::AdvertisementInterface::Source;
 
 constexpr int JoiningTitle = 550001;
 
 /// Why this machine can't play the game; empty when it can.
-LocString GetRefusalText(const Net::AdvertisementInfo& game, const ScenarioDesc& scenario)
+LocString GetRefusalText(MatchCheck check, const Net::AdvertisementInfo& game, const ScenarioDesc& scenario)
 {
-    using MatchSetupHelpers::MatchCheck;
     Net::ModInfo ours;
     Lobby::GetAdvertisements().GetVersionInfo(ours);
     const Net::ModInfo& theirs = game.modInfo;
-    switch (MatchSetupHelpers::CheckMatchScenario(scenario, game, 0))
+    switch (check)
     {
     case MatchCheck::MapDiffers:
         return Localizer::FormatText(563160, scenario.IsNull() ? game.text : scenario.name.text);
@@ -213,21 +213,26 @@ void GameSelectForm::SelectGameType(int gameType)
 
 void GameSelectForm::RefreshGameList()
 {
-    constexpr int countText = 561790;
+    constexpr int countText = 561790, countWithOthersText = 6253;
     Games shown;
-    std::size_t total = 0;
+    std::size_t total = 0, incompatible = 0;
     for (const Source source : {Source::LocalNetwork, Source::Online})
     {
         Games games;
         Lobby::GetAdvertisements().GetAdvertisements(source, games);
         total += games.size();
+        incompatible += std::size_t(
+            std::ranges::count(games, false, [](const auto& game) { return game.IsCompatible(); }));
         FilterAndSortGames(games);
         std::ranges::move(games, std::back_inserter(shown));
     }
     ApplyGameTypeFilter(shown);
     mGameList.SetGames(shown);
-    mGameCount.SetText(Localizer::FormatText(countText, Localizer::Number(std::int64_t(shown.size())),
-                                             Localizer::Number(std::int64_t(total - shown.size()))));
+    // No filter that the player can see hides games that this program can't play.
+    mGameCount.SetText(Localizer::FormatText(
+        mFilter.isEnabled && incompatible > 0 ? countWithOthersText : countText,
+        Localizer::Number(std::int64_t(shown.size())), Localizer::Number(std::int64_t(total - shown.size())),
+        Localizer::Number(std::int64_t(incompatible))));
     mIsRefreshPending = false;
     if (std::exchange(mLoggedCount, shown.size()) != shown.size())
     {
@@ -308,7 +313,8 @@ void GameSelectForm::ShowSelectedGame()
     mPlayers.ShowGame(*game);
     mMapInfo.SetScenario(scenario, settings.GetOption(MatchSettings::StartingLocations) ==
                                        MatchSettings::FixedLocations);
-    if (const LocString refusal = GetRefusalText(*game, scenario); !refusal.empty())
+    if (const LocString refusal = GetRefusalText(mGameList.CheckSelected(), *game, scenario);
+        !refusal.empty())
     {
         mMapInfo.SetGameInfo(refusal);
     }
@@ -388,7 +394,8 @@ void GameSelectForm::OnAdvertisementEvent(const Net::AdvertisementEvent& event)
     {
         event.success ? GetFrontEnd()->ShowRootForm(GameSetupForm::Name) : FEOnline::BlockDownloads(false);
     }
-    else if (event.As<Net::GetAdvertisementsEvent>() || event.As<Net::GetPingEvent>())
+    else if (event.As<Net::GetAdvertisementsEvent>() || event.As<Net::GetPingEvent>() ||
+             event.As<Net::HostNotificationEvent>()) // whose game is in the list already
     {
         mIsRefreshPending = true;
     }

@@ -26,8 +26,9 @@ LocString GameSetupForm::GetSubtitle() const
 
 bool GameSetupForm::GetScreenTipId(int& title, int& text) const
 {
+    constexpr int withOthers = 551005, alone = 6254;
     title = 551004;
-    text = 551005;
+    text = GetFrontEnd()->GetRoute() == UIFrontEnd::ToSkirmish ? alone : withOthers;
     return true;
 }
 
@@ -249,7 +250,7 @@ bool GameSetupForm::CheckHostMatch(const Net::MatchInfo& match)
     if (Lobby::GetMatch().IsConnected())
     {
         const ScenarioDesc scenario = Lobby::FindScenario(match.text);
-        const LocString notice = Localizer::FormatText(hasToLeaveText, Lobby::GetLocalUser().name,
+        const LocString notice = Localizer::FormatText(hasToLeaveText, Lobby::GetLocalPlayer().name,
                                                        scenario.IsNull() ? match.text : scenario.name.text);
         dbTimeStampedTracefAux("GameSetupForm - the host's map, mod or rules can't be played here");
         Lobby::GetChat().SendMatchText(Net::MatchChatKind::Notice, notice);

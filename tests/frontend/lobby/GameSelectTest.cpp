@@ -65,7 +65,7 @@ TEST_F(GameSelect, HidesAnotherVersionOrSaysWhatDiffers)
     HostThere();
     UI::CustomListBox games(Browser, "LANGameList");
     EXPECT_EQ(games.GetItemCount(), 0);
-    EXPECT_EQ(GetText(Browser, "NumGamesTxt"), Localizer::FormatText(561790, u"0", u"1").str());
+    EXPECT_EQ(GetText(Browser, "NumGamesTxt"), Localizer::FormatText(6253, u"0", u"1", u"1").str());
 
     Click(Browser, "ToggleFilterButton");
     Click(games.GetItemRect(0));

@@ -105,16 +105,25 @@ void FEHelpers::UpdateEditCapture(int tab, UI::EditText& field)
     }
 }
 
+/// The caret stays where it is while there is nothing to remove.
+static void Replace(UI::EditText& field, const std::u16string& text)
+{
+    if (text != field.GetText())
+    {
+        field.SetText(text);
+    }
+}
+
 void FEHelpers::ValidateEditText(UI::EditText& field)
 {
     std::u16string text = field.GetText();
     Net::StripToAlphanumeric(text);
-    field.SetText(text);
+    Replace(field, text);
 }
 
 void FEHelpers::KeepHexDigits(UI::EditText& field)
 {
     std::u16string text = field.GetText();
     std::erase_if(text, [](char16_t character) { return character > 127 || !std::isxdigit(character); });
-    field.SetText(text);
+    Replace(field, text);
 }

@@ -12,11 +12,13 @@
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "net/core/Text.h"
+#include "ui/TypedText.h"
 
 namespace
 {
 constexpr const char* loginTable = AccountForm::SettingsTable;
 constexpr std::u16string_view passwordPlaceholder = u"password";
+constexpr int maxCharacters = 32; // of both fields
 
 bool IsAutoPatchOn()
 {
@@ -66,7 +68,6 @@ void OstraOnlineLogin::BindWidgets()
 
 void OstraOnlineLogin::BindFields()
 {
-    constexpr int maxCharacters = 32;
     BindProxy(mName, "UsernameField");
     BindProxy(mPassword, "PasswordField");
     mName.SetIMEEnabled(false);
@@ -97,13 +98,14 @@ void OstraOnlineLogin::BindFields()
     });
 }
 
-/// The first key in a remembered password begins a new one.
+/// What is typed or pasted into a remembered password begins a new one, wherever the caret was.
 void OstraOnlineLogin::OnPasswordChanged(const std::u16string& text, bool isByUser)
 {
     if (isByUser && !std::exchange(mRememberedDigest, {}).empty())
     {
-        const std::size_t typed = passwordPlaceholder.size();
-        mPassword.SetText(text.size() > typed ? text.substr(typed, 1) : u"");
+        const std::u16string password = GetTypedText(mPassword, text, passwordPlaceholder.size());
+        mPassword.SetMaxCharacters(maxCharacters);
+        mPassword.SetText(password);
     }
     UpdateButtons();
 }
@@ -150,13 +152,14 @@ bool OstraOnlineLogin::OnInput(UI::Screen*, const Plat::InputEvent& event)
 bool OstraOnlineLogin::UpdateButtons()
 {
     const bool isConnected = FEOnline::IsConnected();
-    const bool canLogIn = FEOnline::Account() && !FEOnline::Account()->IsConnecting() &&
-                          !mName.GetText().empty() && !mPassword.GetText().empty();
+    const bool isConnecting = FEOnline::Account() && FEOnline::Account()->IsConnecting();
+    const bool canLogIn =
+        FEOnline::Account() && !isConnecting && !mName.GetText().empty() && !mPassword.GetText().empty();
     mLogin.SetEnabled(canLogIn);
     mCreateAccount.SetEnabled(isConnected && mIsVersionValid);
     mResetPassword.SetEnabled(isConnected && mIsVersionValid);
     mOnlineHelp.SetVisible(isConnected);
-    mOfflineHelp.SetVisible(!isConnected);
+    mOfflineHelp.SetVisible(!isConnected && !isConnecting); // it says that no service answers
     return canLogIn && mIsVersionValid;
 }
 
@@ -175,8 +178,11 @@ void OstraOnlineLogin::LoadSettings()
     }
     mName.SetText(name);
     mRememberPassword.SetChecked(!mRememberedDigest.empty());
+    mPassword.SetMaxCharacters(maxCharacters);
     if (!mRememberedDigest.empty())
     {
+        mPassword.SetMaxCharacters(maxCharacters +
+                                   int(passwordPlaceholder.size())); // a new one may be pasted
         mPassword.SetText(passwordPlaceholder);
         mPassword.MoveCaretToEnd();
     }

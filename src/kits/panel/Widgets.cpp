@@ -557,6 +557,11 @@ void EditText::MoveCaretToEnd()
     }
 }
 
+int EditText::GetCaret() const
+{
+    return Target() ? Target()->edit->caret : 0;
+}
+
 void EditText::BindEditTextChanged(ChangedFn f)
 {
     State().SetHandler(

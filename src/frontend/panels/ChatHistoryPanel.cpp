@@ -33,8 +33,7 @@ void ChatHistoryPanel::AddLine(const char* templateName, const LocString& messag
                                const std::u16string& playerName, LineType type)
 {
     constexpr float near = 0.01f; // screen units
-    const float position = mList.GetScrollPos();
-    const bool followsEnd = position > mList.GetScrollRange().y - near || position <= near;
+    const bool followsEnd = mList.GetScrollPos() > mList.GetScrollRange().y - near;
 
     ChatHistoryPanelItem& row = *mRows.emplace_back(std::make_unique<ChatHistoryPanelItem>());
     row.RegisterProxy(row.name, "btnPlayerName");

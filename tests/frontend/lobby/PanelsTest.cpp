@@ -58,9 +58,12 @@ TEST_F(Panels, ChatLinesFollowTheirNameAndKeepToTheEnd)
     EXPECT_GT(history.GetScrollPos(), 0.1f);
     EXPECT_EQ(history.GetScrollPos(), history.GetScrollRange().y);
 
-    history.SetScrollPos(0.05f);
-    say(1);
-    EXPECT_EQ(history.GetScrollPos(), 0.05f);
+    for (const float readAt : {0.05f, 0.f})
+    {
+        history.SetScrollPos(readAt);
+        say(1);
+        EXPECT_EQ(history.GetScrollPos(), readAt);
+    }
 }
 
 TEST(ChatPlayerList, PutsTheLocalUserFirstInEveryOrder)

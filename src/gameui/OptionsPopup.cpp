@@ -50,8 +50,8 @@ constexpr std::array<OptionsPopup::OptionSlider, OptionsPopup::SliderCount> Opti
     {"MusicVolume", "slider_bar_music_volume", "slider_bttn_music_volume"},
     {"SpeechVolume", "slider_bar_speech_volume", "slider_bttn_speech_volume"},
     {"SfxVolume", "slider_bar_sfx_volume", "slider_bttn_sfx_volume"},
-    {"MouseScroll", "slider_bar_mouse", "slider_bttn_mouse"},
     {"ScreenGamma", "slider_bar_video_brightness", "slider_bttn_video_brightness", 13},
+    {"MouseScroll", "slider_bar_mouse", "slider_bttn_mouse"},
     {"ModelDetail", "slider_bar_model_detail", "slider_bttn_model_detail", 511},
 }};
 
@@ -71,7 +71,7 @@ OptionsPopup::OptionsPopup(GameUI& ui)
     {
         mSliders[i].Bind(mScreen, Sliders[i].bar, Sliders[i].thumb);
     }
-    for (std::size_t i = 0; i < VolumeCount; ++i)
+    for (std::size_t i = 0; i < LiveCount; ++i)
     {
         mSliders[i].SetValueHandler([i](const SliderWidget*, float position) {
             SystemConfig::SetSetting(KeyOf(Sliders[i].setting), std::uint32_t(position * Sliders[i].scale));
@@ -81,9 +81,9 @@ OptionsPopup::OptionsPopup(GameUI& ui)
 
 void OptionsPopup::OnOpened()
 {
-    for (std::size_t i = 0; i < VolumeCount; ++i)
+    for (std::size_t i = 0; i < LiveCount; ++i)
     {
-        mSavedVolumes[i] = SystemConfig::GetSetting(Sliders[i].setting);
+        mSavedSliders[i] = SystemConfig::GetSetting(Sliders[i].setting);
     }
     FillLists();
     ShowSettings();
@@ -152,9 +152,9 @@ bool OptionsPopup::Confirm()
 
 void OptionsPopup::Dismiss()
 {
-    for (std::size_t i = 0; i < VolumeCount; ++i)
+    for (std::size_t i = 0; i < LiveCount; ++i)
     {
-        SystemConfig::SetSetting(KeyOf(Sliders[i].setting), mSavedVolumes[i]);
+        SystemConfig::SetSetting(KeyOf(Sliders[i].setting), mSavedSliders[i]);
     }
     Close();
 }

@@ -9,8 +9,8 @@
 #include "ui/Editions.h"
 #include "ui/SliderWidget.h"
 
-/// The settings that can be changed during a match. Volumes are heard while their sliders move, and go back
-/// when the player cancels; everything else changes when he saves.
+/// The settings that can be changed during a match. Volumes and brightness follow their sliders at once, and
+/// go back when the player cancels; everything else changes when he saves.
 class OptionsPopup final : public MatchDialog
 {
 public:
@@ -20,9 +20,9 @@ public:
 private:
     struct OptionList;
     struct OptionSlider;
-    static constexpr std::size_t ListCount = 7, SliderCount = 7, VolumeCount = 4;
+    static constexpr std::size_t ListCount = 7, SliderCount = 7, LiveCount = 4;
     static const std::array<OptionList, ListCount> Lists;
-    static const std::array<OptionSlider, SliderCount> Sliders; // volumes first
+    static const std::array<OptionSlider, SliderCount> Sliders; // the live ones first
 
     void OnOpened() override;
     bool Confirm() override;
@@ -35,5 +35,5 @@ private:
     FEHelpers::EditionLogos mLogos;
     std::array<UI::TextComboBox, ListCount> mLists;
     std::array<SliderWidget, SliderCount> mSliders;
-    std::array<std::uint32_t, VolumeCount> mSavedVolumes{}; // from before the dialog opened
+    std::array<std::uint32_t, LiveCount> mSavedSliders{}; // from before the dialog opened
 };

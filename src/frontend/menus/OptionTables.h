@@ -54,6 +54,9 @@ enum Slider : std::size_t
     SliderCount
 };
 
+/// What is heard or seen while the slider moves, and taken back when the player doesn't accept it.
+inline constexpr std::array LiveSliders = {MasterVolume, MusicVolume, SpeechVolume, SfxVolume, Brightness};
+
 struct Item
 {
     std::string name;

@@ -100,25 +100,36 @@ TEST_F(OptionsMenuTest, AcceptingWhatIsSetRestartsNothing)
     EXPECT_TRUE(run.IsShown(Main));
 }
 
-TEST_F(OptionsMenuTest, AVolumeIsHeardAtOnceAndCancelTakesItBack)
+TEST_F(OptionsMenuTest, VolumeAndBrightnessActAtOnceAndCancelTakesThemBack)
 {
-    const std::uint32_t before = SystemConfig::GetSetting("MusicVolume");
-    Open("bttn_audio");
-    const UI::Rect2f bar = UI::GenericWidget(Screen, "slider_bar_music_volume").GetRect(),
-                     thumb = UI::GenericWidget(Screen, "slider_bttn_music_volume").GetRect();
-    const auto point = [&](Plat::InputEvent::Type type, const UI::Rect2f& at) {
-        Plat::Input::Inject({.type = type,
-                             .key = type == Plat::InputEvent::Move ? Plat::Key_None : Plat::Key_MouseLeft,
-                             .x = (at.xmin + at.xmax) / 2,
-                             .y = (at.ymin + at.ymax) / 2});
-        run->RunFrame();
-    };
-    point(Plat::InputEvent::Press, thumb);
-    point(Plat::InputEvent::Move, bar);
-    point(Plat::InputEvent::Release, bar);
-    EXPECT_NEAR(SystemConfig::GetSetting("MusicVolume"), before / 2, before / 20);
-    run.Click(Screen, "bttn_back");
-    EXPECT_EQ(SystemConfig::GetSetting("MusicVolume"), before);
+    const struct
+    {
+        const char *page, *slider, *setting;
+        std::uint32_t middle;
+    } cases[] = {{"bttn_audio", "music_volume", "MusicVolume", 127},
+                 {"bttn_video", "brightness", "ScreenGamma", 6}};
+    for (const auto& [page, slider, setting, middle] : cases)
+    {
+        const std::uint32_t before = SystemConfig::GetSetting(setting);
+        Open(page);
+        const UI::Rect2f
+            bar = UI::GenericWidget(Screen, Fault::Format("slider_bar_%s", slider).c_str()).GetRect(),
+            thumb = UI::GenericWidget(Screen, Fault::Format("slider_bttn_%s", slider).c_str()).GetRect();
+        const auto point = [&](Plat::InputEvent::Type type, const UI::Rect2f& at) {
+            Plat::Input::Inject({.type = type,
+                                 .key = type == Plat::InputEvent::Move ? Plat::Key_None : Plat::Key_MouseLeft,
+                                 .x = (at.xmin + at.xmax) / 2,
+                                 .y = (at.ymin + at.ymax) / 2});
+            run->RunFrame();
+        };
+        point(Plat::InputEvent::Press, thumb);
+        point(Plat::InputEvent::Move, bar);
+        point(Plat::InputEvent::Release, bar);
+        EXPECT_NEAR(SystemConfig::GetSetting(setting), middle, 1 + middle / 10) << setting;
+        EXPECT_NE(SystemConfig::GetSetting(setting), before);
+        run.Click(Screen, "bttn_back");
+        EXPECT_EQ(SystemConfig::GetSetting(setting), before);
+    }
 }
 
 TEST_F(OptionsMenuTest, QualitiesSetTheirDetailsAndFollowThem)

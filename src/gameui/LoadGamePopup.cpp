@@ -95,6 +95,7 @@ void LoadGamePopup::OnCampaignSelected()
 
 void LoadGamePopup::FillRows()
 {
+    WorldManager::SortByFileTime(mSaves); // the newest is selected
     mList.DeleteAllItems();
     mRows.clear();
     for (const ScenarioDesc& save : mSaves)

@@ -105,6 +105,7 @@ TEST_F(Dialogs, SavingOptionsKeepsWhatWasNotTouched)
 TEST_F(Dialogs, SavingNeverTakesAnotherSavedGameAway)
 {
     match.Click("pause_menu", "bttn_save_game");
+    UI::EditText("SaveGamePopup", "profile_entry_box").SetText({});
     match.Press(Plat::Key_Enter); // no name
     EXPECT_TRUE(match.IsShown("SaveGamePopup"));
     match.Press(Plat::Key_Escape);
@@ -114,6 +115,8 @@ TEST_F(Dialogs, SavingNeverTakesAnotherSavedGameAway)
     ASSERT_EQ(GetSaves().size(), 1u); // where saved games lie, whatever it is called
     EXPECT_EQ(GetSaves()[0].saveTitle, u"../x");
     EXPECT_FALSE(match.IsShown("SaveGamePopup"));
+    EXPECT_NE(UI::TextLabel("MessageBoxPopup", "txtMsg").GetText().str().find(u"../x"), std::u16string::npos);
+    match.Press(Plat::Key_Enter);
 
     SaveAs("../x");
     EXPECT_FALSE(match.IsShown("SaveGamePopup"));
@@ -139,7 +142,10 @@ TEST_F(Dialogs, ALoadedGameGoesOnWhereItWas)
     match.Press(Plat::Key_Escape);
     match.Play(3);
     match.GetUI().ShowPauseMenu();
-    SaveAs("evening");
+    SaveAs(""); // under the name of the map
+    match.Press(Plat::Key_Enter);
+    ASSERT_EQ(GetSaves().size(), 1u);
+    EXPECT_EQ(GetSaves()[0].saveTitle, match.GetMatch().GetInfo().scenario.GetDisplayShortName());
     const std::uint32_t saved = match.GetMatch().GetCurrentFrame();
 
     match.Click("pause_menu", "bttn_restart_game");

@@ -83,6 +83,8 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     match.Type("Before the ford");
     EXPECT_GT(match.Look("save"), 0.01f);
     match.Press(Plat::Key_Enter);
+    EXPECT_GT(match.Look("saved"), 0.01f);
+    match.Press(Plat::Key_Enter);
     const std::uint32_t saved = match.GetMatch().GetCurrentFrame();
 
     match.Click("pause_menu", "bttn_load_game");

@@ -170,24 +170,39 @@ std::uint32_t ScenarioDesc::GetPlayableSlotCount() const
                          std::count_if(axisSlots.begin(), axisSlots.end(), isForPeople));
 }
 
+// A scenario that refers to another one may have pictures of its own.
+
 std::string ScenarioDesc::GetScreenshotPath() const
 {
-    std::string screenshot = path + "_mm_screenshot.tga";
-    return FilePath::GetFileType(screenshot) == FilePlain ? screenshot : path + "_ss.tga";
+    std::string screenshot;
+    for (const std::string& base : {path, GetDataPath()})
+    {
+        for (const char* ending : {"_mm_screenshot.tga", "_ss.tga"})
+        {
+            screenshot = base + ending;
+            if (FilePath::GetFileType(screenshot) == FilePlain)
+            {
+                return screenshot;
+            }
+        }
+    }
+    return screenshot;
 }
 
 std::string ScenarioDesc::GetMapSlotsPath(bool withSlots) const
 {
     // textures are requested by the name of their .tga image, whatever format they are stored in
-    std::string map = path + (withSlots ? "_map_slots" : "_map_base");
-    FileSet found = FilePath::FindFiles(map + ".*", false, 2);
-    if (found.GetCount() == 0)
+    const char* ending = withSlots ? "_map_slots" : "_map_base";
+    for (const std::string& base : {path, GetDataPath()})
     {
-        return map + ".tga";
+        if (FileSet found = FilePath::FindFiles(base + ending + ".*", false, 2); found.GetCount() > 0)
+        {
+            std::string map = found.GetFullPathAt_Char(0);
+            fs::SetExtension(map, "tga");
+            return map;
+        }
     }
-    map = found.GetFullPathAt_Char(0);
-    fs::SetExtension(map, "tga");
-    return map;
+    return path + ending + ".tga";
 }
 
 void ScenarioDesc::SetChecksum(const Checksum& sum)

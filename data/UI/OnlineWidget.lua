@@ -25,6 +25,7 @@ screen {
     },
     button("MsgButton", { 0.25, 0.118, 0.5, 0.045 }, { style = "tooltip", align = "centre", visible = false }) {
         anim("pop_in", { time = 5, alpha = { 12, 0 } }), -- stays whole, and fades at its end
+        anim("pop_stay", { time = 0.5, alpha = { 1, 1 } }),
     },
     anim("EventAlert", { time = 0.8, loop = true, colour = { palette.amber, 0xFFFFFFFF } }),
     anim("Play Now Highlight", { time = 2, loop = true, colour = { 0xFFFFE0B0, 0xFFFFFFFF } }),

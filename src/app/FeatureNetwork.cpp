@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/GameAppData.h"
 #include "app/config/AppConfigFiles.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
@@ -68,6 +69,13 @@ void PrepareDefaultAccount(Net::NetworkManager& network)
     }
 }
 
+/// Logging in again would cost a player his seat in a lobby, and disturb a match.
+bool IsReconnectAllowed()
+{
+    const GameAppData* app = GameAppData::Get();
+    return (!app || app->state == GameAppData::InFrontEnd) && TheNetwork().GetMatchInterface()->IsIdle();
+}
+
 /// Creates and destroys the message channels once. Their users create them again when needed.
 void TryChannels(Net::MessageInterface& messages)
 {
@@ -116,10 +124,12 @@ void FeatureNetwork::Start()
     Net::MatchInterface& lobby = *network.GetMatchInterface();
     lobby.SetUpdateSlotRankBehavior(std::make_unique<HvnUpdateSlotRankBehavior>(lobby));
     TryChannels(*network.GetMessageInterface());
+    SetAutoReconnectAllowed(IsReconnectAllowed);
 }
 
 void FeatureNetwork::Stop()
 {
+    SetAutoReconnectAllowed(nullptr);
     featureNetwork.mLink.reset();
     Net::NetworkManager::Destroy();
 }

@@ -8,6 +8,7 @@
 
 #include "app/AppNetwork.h"
 #include "app/StatsReports.h"
+#include "kits/link/GameSettings.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/AdvertisementInterface.h"
@@ -64,7 +65,13 @@ TEST(NetworkStart, AFirstRunCanHostASkirmishWithoutTheService)
     LogIn();
     StatsReports::ReportVersionInfo(*GameAppData::Get());
     Net::MatchInterface& lobby = *network.GetMatchInterface();
+    const std::unique_ptr<Net::ReconnectPolicy> reconnecting(GetGameSettings()->CreateReconnectPolicy());
+    GameAppData::Get()->state = GameAppData::InMatch;
+    EXPECT_FALSE(reconnecting->AllowsAutoReconnect());
+    GameAppData::Get()->state = GameAppData::InFrontEnd;
+    EXPECT_TRUE(reconnecting->AllowsAutoReconnect());
     HostSkirmish();
+    EXPECT_FALSE(reconnecting->AllowsAutoReconnect()) << "it would cost the player his seat";
     lobby.SetSlot(0, Net::SlotInfo::Type::Human, 0, 0, 1, 0);
     Net::MatchInfo match;
     lobby.GetMatchInfo(match);

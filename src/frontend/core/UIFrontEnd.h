@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -55,7 +56,8 @@ public:
         ToMedals = 2,
         ToSkirmish = 3,
         ToOnlineGames = 4,
-        ToPerformanceTest = 5
+        ToPerformanceTest = 5,
+        ToRecordings = 6
     };
 
     /// What the first online tab holds.
@@ -161,8 +163,9 @@ public:
     /// The same on a cleared screen.
     void EnterOnlineTabs(EntryKind entryKind, int tab);
 
-    /// With the tab that is selected, after the connection has come or gone.
-    void RestartOnlineTabs();
+    /// After the connection has come or gone, with the tab that is selected. A lobby on the first one stays
+    /// as it is.
+    void UpdateOnlineTabs();
 
     /// False when the tab can't be selected now.
     bool SelectTab(int tab);
@@ -176,6 +179,13 @@ public:
 
     bool IsNewsUnread() const { return mIsNewsUnread; }
     void SetNewsUnread(bool isUnread) { mIsNewsUnread = isUnread; }
+
+    /// The service was lost and is not back, and the player has not read of it yet.
+    bool IsServiceLossUnread() const { return mIsServiceLossUnread; }
+    void SetServiceLossRead() { mIsServiceLossUnread = false; }
+
+    /// Tips that the player has read since the program started.
+    std::set<std::string>& GetReadTips() { return mReadTips; }
 
     void SetTabMode(bool isTabMode) { mIsTabMode = isTabMode; }
     bool IsTabMode() const { return mIsTabMode; }
@@ -268,6 +278,8 @@ private:
     Presence mPresence{SendPresence};
     bool mAutoSelectsProfile = true;
     bool mIsNewsUnread = false;
+    bool mIsServiceLossUnread = false;
+    std::set<std::string> mReadTips; // by the names of their screens
 };
 
 class UIFrontEndFactory final : public FrontEndFactory

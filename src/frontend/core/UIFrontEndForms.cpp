@@ -115,6 +115,7 @@ void UIFrontEnd::DestroyForms()
         stack.clear();
     }
     mIsTabMode = false;
+    mPlayerActions.statsHistory.clear();
     mOverlay.clear();
     mTabBar = nullptr;
     std::exchange(mForms, {}); // while they are destroyed, forms must not find each other
@@ -232,6 +233,7 @@ void UIFrontEnd::ResetForms()
 {
     UI::ScreenManager::i()->DeactivateAllScreens();
     mMessageBoxes.CloseAll();
+    mPlayerActions.statsHistory.clear();
     mOverlay.clear();
     mIsTabMode = false;
     mMainStack.clear();
@@ -255,6 +257,10 @@ std::string UIFrontEnd::GetTopFormName()
 
 void UIFrontEnd::ShowOverlayScreen(const char* name)
 {
+    if (std::string_view(name) != PlayerData::FormName && std::string_view(name) != TeamData::FormName)
+    {
+        mPlayerActions.statsHistory.clear(); // or the next popup would lead back to the one that ends here
+    }
     if (mOverlay != name)
     {
         UI::ScreenManager::i()->DeactivateScreen(mOverlay.c_str());
@@ -366,9 +372,18 @@ void UIFrontEnd::EnterOnlineTabs(EntryKind entryKind, int tab)
     SelectTab(tab);
 }
 
-void UIFrontEnd::RestartOnlineTabs()
+void UIFrontEnd::UpdateOnlineTabs()
 {
-    EnterOnlineTabs(mEntryKind, mTabBar ? mTabBar->GetSelectedTab() : TabBarForm::Games);
+    if (FEOnline::IsMatchIdle())
+    {
+        EnterOnlineTabs(mEntryKind, mTabBar ? mTabBar->GetSelectedTab() : TabBarForm::Games);
+        return;
+    }
+    EnableServiceTabs();
+    if (!CanSelectTab(mCurrentTab))
+    {
+        SelectTab(TabBarForm::Games);
+    }
 }
 
 void UIFrontEnd::SetTabEnabled(int tab, bool isEnabled)

@@ -2,6 +2,7 @@
 
 #include "frontend/core/FEOnline.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "frontend/core/startup/MovieForm.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/ScreenManager.h"
 #include "net/features/AccountInterface.h"
@@ -42,9 +43,16 @@ Presence::Status GetMatchPresence()
 
 void UIFrontEnd::OnAccountEvent(const Net::AccountEvent& event)
 {
-    if (event.As<Net::LoginEvent>() || event.As<Net::LogoutEvent>())
+    if (event.As<Net::ConnectEvent>())
+    {
+        Net::AccountUsers account;
+        FEOnline::Account()->GetAccount(Net::LocalController, account);
+        mIsServiceLossUnread = !event.success && FEOnline::IsLoggedIn() && !account.isOffline;
+    }
+    else if (event.As<Net::LoginEvent>() || event.As<Net::LogoutEvent>())
     {
         mAutoSelectsProfile = true;
+        mIsServiceLossUnread = false;
     }
     else if (event.As<Net::SelectProfileEvent>())
     {
@@ -55,6 +63,10 @@ void UIFrontEnd::OnAccountEvent(const Net::AccountEvent& event)
 void UIFrontEnd::LeaveToLogin(bool wasUsedElsewhere)
 {
     constexpr int signedOut = 559022, usedElsewhere = 559023;
+    if (auto* movies = FindForm<MovieForm>("MovieScreen"))
+    {
+        movies->Stop(); // or its end would lead away from the login
+    }
     ResetForms();
     FEHelpers::HideWaitForm();
     ShowFormOverMovie("OstraOnlineLogin");

@@ -85,15 +85,17 @@ void OnlineWidget::OnActivate(UI::Screen*, bool isActive)
 
 void OnlineWidget::OnUpdate(UI::Screen*, float, bool, bool)
 {
-    constexpr int notSignedIn = 561851, findsAMatch = 559121, signInFirst = 559122;
+    constexpr int notSignedIn = 561851, offline = 6444, findsAMatch = 559121, signInFirst = 559122;
     const Net::AccountInterface* account = FEOnline::Account();
     const bool hasProfile = FEOnline::HasSelectedProfile(), isConnected = FEOnline::IsConnected();
     mStats.SetEnabled(hasProfile);
     mFriends.SetEnabled(hasProfile);
     mSettings.SetEnabled(CanOpenSettings());
     mSettings.SetVisible(isConnected);
-    mProfileName.SetText(hasProfile ? LocString(FEHelpers::GetLocalUserName())
-                                    : Localizer::GetString(notSignedIn));
+    const LocString name = FEHelpers::GetLocalUserName();
+    mProfileName.SetText(!hasProfile   ? Localizer::GetString(notSignedIn)
+                         : isConnected ? name
+                                       : Localizer::FormatText(offline, name));
     mPlayNowGroup.SetVisible(IsPlayNowOffered());
     mPlayNow.SetEnabled(Net::CanPlayNow());
     mPlayNow.SetTextProperty("TooltipLabel", Localizer::GetString(isConnected ? findsAMatch : signInFirst));
@@ -123,14 +125,28 @@ bool OnlineWidget::IsPlayNowOffered() const
 
 // Notifications ---------------------------------------------------------------------------------------------
 
-void OnlineWidget::AddActionNotification(const LocString& text, std::function<void()> action)
+void OnlineWidget::AddActionNotification(const LocString& text, std::function<void()> action, UserId cause)
 {
-    mNotifications.push_back({text, std::move(action)});
+    constexpr std::ptrdiff_t mostWaiting = 3; // five seconds each
+    if (cause != UserId::None)
+    {
+        std::erase_if(mNotifications,
+                      [=](const Notification& other) { return !other.isShown && other.cause == cause; });
+        const auto isWaiting = [](const Notification& other) {
+            return !other.isShown && other.cause != UserId::None;
+        };
+        if (std::ranges::count_if(mNotifications, isWaiting) >= mostWaiting)
+        {
+            mNotifications.erase(std::ranges::find_if(mNotifications, isWaiting));
+        }
+    }
+    mNotifications.push_back({text, std::move(action), cause});
 }
 
-/// Each stays for one run of the animation.
+/// Each stays for one run of the animation. That the service is lost stands there until it is read, or over.
 void OnlineWidget::UpdateNotifications()
 {
+    constexpr int connectionLost = 562051;
     UI::ScreenManager& screens = *UI::ScreenManager::i();
     if (screens.IsPlaying(mPopAnimation))
     {
@@ -140,8 +156,14 @@ void OnlineWidget::UpdateNotifications()
     {
         mNotifications.pop_front();
     }
-    mMessage.SetVisible(!mNotifications.empty());
-    if (!mNotifications.empty())
+    const bool isLossShown = mNotifications.empty() && GetFrontEnd()->IsServiceLossUnread();
+    mMessage.SetVisible(!mNotifications.empty() || isLossShown);
+    if (isLossShown)
+    {
+        mMessage.SetText(Localizer::GetString(connectionLost));
+        mPopAnimation = screens.PlayAnimation("pop_stay"); // the last notification has faded away
+    }
+    else if (!mNotifications.empty())
     {
         mMessage.SetText(mNotifications.front().text);
         mPopAnimation = screens.PlayAnimation("pop_in");
@@ -151,7 +173,12 @@ void OnlineWidget::UpdateNotifications()
 
 void OnlineWidget::OnNotificationClicked()
 {
-    if (const auto action = mNotifications.empty() ? nullptr : mNotifications.front().action)
+    if (mNotifications.empty())
+    {
+        GetFrontEnd()->SetServiceLossRead();
+        mMessage.Hide();
+    }
+    else if (const auto action = mNotifications.front().action)
     {
         action();
     }
@@ -248,9 +275,9 @@ void OnlineWidget::OnSignIn()
             FEOnline::Account()->Connect();
         }
     };
-    GetFrontEnd()->GetMessageBoxes().ShowMessageBox(Localizer::GetString(title),
-                                                    Localizer::GetString(question),
-                                                    MessageBoxYes | MessageBoxNo, nullptr, onAnswer);
+    GetFrontEnd()->GetMessageBoxes().ShowMessageBox(
+        Localizer::GetString(title), Localizer::GetString(question),
+        MessageBoxYes | MessageBoxNo | MessageBoxAnswersEnter, nullptr, onAnswer);
 }
 
 void OnlineWidget::WaitForSignIn()

@@ -46,8 +46,10 @@ public:
 
     void AddNotification(const LocString& text) override { AddActionNotification(text, nullptr); }
 
-    /// The action runs when the player clicks the notification while it is shown.
-    void AddActionNotification(const LocString& text, std::function<void()> action);
+    /// The action runs when the player clicks the notification while it is shown. Of what others cause, only
+    /// the newest of each waits, and only a few in all.
+    void AddActionNotification(const LocString& text, std::function<void()> action,
+                               UserId cause = UserId::None);
 
     void ToggleFriendsList();
     void OpenFriendsList() override;
@@ -57,6 +59,7 @@ private:
     {
         LocString text;
         std::function<void()> action;
+        UserId cause = UserId::None;
         bool isShown = false;
     };
 

@@ -118,10 +118,10 @@ void OstraOnlineTabs::OnTeamMatch()
     GetFrontEnd()->ShowForm("AutoMatch");
 }
 
-/// Which tabs there are depends on the connection.
+/// Which tabs there are depends on the connection. That it is lost, the online widget tells.
 void OstraOnlineTabs::OnAccountEvent(const Net::AccountEvent& event)
 {
-    constexpr int connectionLost = 562051, connectionBack = 562053;
+    constexpr int connectionBack = 562053;
     const auto* connect = event.As<Net::ConnectEvent>();
     // During a sign-in the player is logged out, and the form that waits for its outcome decides what is
     // shown.
@@ -130,10 +130,9 @@ void OstraOnlineTabs::OnAccountEvent(const Net::AccountEvent& event)
     {
         return;
     }
-    GetFrontEnd()->RestartOnlineTabs();
-    if (auto* widget = GetFrontEnd()->FindForm<NotificationRole>("OnlineWidget"))
+    GetFrontEnd()->UpdateOnlineTabs();
+    if (auto* widget = GetFrontEnd()->FindForm<NotificationRole>("OnlineWidget"); widget && connect->success)
     {
-        widget->AddNotification(
-            Localizer::GetString(connect->info.isAutomatic ? connectionBack : connectionLost));
+        widget->AddNotification(Localizer::GetString(connectionBack));
     }
 }

@@ -58,7 +58,7 @@ TEST_F(OnlineForms, WithoutAServiceThePlayerIsSignedInOnThisMachine)
     const UserId user = FEOnline::GetLocalUserId();
     EXPECT_NE(user, UserId::None);
     EXPECT_FALSE(FEOnline::IsConnected());
-    EXPECT_EQ(run.GetText(Widget, "lblProfileName"), FEHelpers::GetLocalUserName());
+    EXPECT_EQ(run.GetText(Widget, "lblProfileName"), FEHelpers::GetLocalUserName() + u" (offline)");
     EXPECT_TRUE(UI::ArtLabel(Widget, "artRed").IsVisible());
     EXPECT_FALSE(UI::Button(Widget, "btnPlayNow").IsEnabled());
 
@@ -115,14 +115,28 @@ TEST_F(OnlineForms, NotificationsComeOneAfterTheOther)
     EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(OnlineForms, ALostConnectionKeepsTheTabAndSaysSo)
+TEST_F(OnlineForms, NobodyFillsTheQueueOfNotifications)
 {
-    run.Click(Main, "bttn_campaign");
-    run.Click(Tabs, "GameSavedTab");
-    Net::DispatchEvent(Net::ConnectEvent(false, {}));
-    run.Settle();
-    EXPECT_EQ(run.GetMenus().GetCurrentTab(), TabBarForm::SavedGames);
-    EXPECT_EQ(UI::Button(Widget, "MsgButton").GetText(), Localizer::GetString(562051));
+    auto& widget = *run.GetMenus().FindForm<OnlineWidget>(Widget);
+    const UI::Button message(Widget, "MsgButton");
+    widget.AddNotification(LocString(u"result"));
+    for (int stranger = 1; stranger <= 9; ++stranger)
+    {
+        for (const char16_t* text : {u" asks", u" withdraws"})
+        {
+            widget.AddActionNotification(Localizer::Number(stranger) + text, nullptr, UserId(stranger));
+        }
+    }
+    std::vector<std::u16string> seen;
+    for (int i = 0; i < 150; ++i)
+    {
+        run->RunFrame(0.2);
+        if (message.IsVisible() && (seen.empty() || seen.back() != message.GetText().str()))
+        {
+            seen.push_back(message.GetText().str());
+        }
+    }
+    EXPECT_EQ(seen, (std::vector<std::u16string>{u"result", u"7 withdraws", u"8 withdraws", u"9 withdraws"}));
 }
 
 TEST_F(OnlineForms, TheWaitForAPromisedInvitationEnds)

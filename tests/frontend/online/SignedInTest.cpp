@@ -2,6 +2,7 @@
 
 #include "ServedMenus.h"
 
+#include "frontend/core/ProfileTable.h"
 #include "frontend/menus/Rewards.h"
 #include "net/features/Queries.h"
 
@@ -24,6 +25,15 @@ protected:
         FEOnline::Account()->Logout(Net::LocalController);
         Run(2);
         SignIn(sample);
+    }
+
+    /// With few frames, and without the service.
+    void Pass(int seconds)
+    {
+        while (seconds-- > 0)
+        {
+            run->RunFrame(1);
+        }
     }
 
     DynamicPopupMenu GetMenu(const std::u16string& name, std::uint32_t groups = FEHelpers::AllPlayerItems)
@@ -100,6 +110,74 @@ TEST_F(SignedIn, RewardsAreSwitchedForEachUserByHimself)
     EXPECT_EQ(run.GetText("Achievements", "txtGamerTag"), ben);
     SignInInstead(0);
     EXPECT_EQ(Rewards::ReadRewards(), escort);
+}
+
+TEST_F(SignedIn, ARememberedPasswordGivesWayToWhatIsTypedAnywhereInIt)
+{
+    constexpr const char* login = "OstraOnlineLogin";
+    if (const ProfileTable table("ostra_online_info"); table)
+    {
+        LCSetWString(*table, "player_name", u"Ann");
+        table->SetString("password", "digest");
+    }
+    run.GetMenus().ShowForm("FE_mm_01");
+    run.GetMenus().ShowForm(login);
+    Run(0.2);
+    const UI::EditText name(login, "UsernameField"), password(login, "PasswordField");
+    ASSERT_EQ(password.GetText(), u"password");
+    const UI::Rect2f field = password.GetRect();
+    run.Click(std::lerp(field.xmin, field.xmax, 0.15f), (field.ymin + field.ymax) / 2); // among the stars
+    run->Type("s");
+    run.Settle();
+    EXPECT_EQ(password.GetText(), u"s");
+
+    run->Press(Plat::Key_Tab);
+    run->Press(Plat::Key_Home);
+    run->Type("Jo");
+    run.Settle();
+    EXPECT_EQ(name.GetText(), u"JoAnn") << "the caret stays where it is";
+}
+
+TEST_F(SignedIn, ALobbyOutlivesTheServiceAndThePlayerIsToldUntilHeHasReadIt)
+{
+    constexpr const char *setup = "OnlineGameSetup", *widget = "OnlineWidget";
+    const UI::Button message(widget, "MsgButton");
+    SignIn(0);
+    run.Click("FE_mm_01", "bttn_skirmish");
+    ASSERT_TRUE(RunUntil([] { return MenusRun::IsShown(setup); }));
+    run.Click(Tabs, "StatsTab");
+    EXPECT_EQ(run.GetText(widget, "lblProfileName"), anna);
+
+    service.reset();
+    ASSERT_TRUE(RunUntil([] { return !FEOnline::IsConnected(); }));
+    Run(30);
+    EXPECT_TRUE(run.IsShown(setup) && FEOnline::IsInMatch());
+    EXPECT_EQ(run.GetMenus().GetCurrentTab(), TabBarForm::Games) << "the other tab is no use now";
+    EXPECT_EQ(message.GetText(), Localizer::GetString(562051));
+    EXPECT_EQ(run.GetText(widget, "lblProfileName"), anna + u" (offline)");
+    EXPECT_TRUE(message.IsVisible());
+    run.Click(widget, "MsgButton");
+    Run(2);
+    EXPECT_FALSE(message.IsVisible());
+
+    StartService();
+    Pass(900);
+    EXPECT_FALSE(FEOnline::IsConnected()) << "the lobby would lose its host";
+    run.Click(setup, "BackButton");
+    EXPECT_TRUE(RunUntil([] { return FEOnline::IsConnected() && MenusRun::IsShown("FE_mm_01"); }));
+}
+
+TEST_F(SignedIn, ALoginElsewhereEndsAFilmAndWhatWasToFollowIt)
+{
+    SignIn(0);
+    run.Click("FE_mm_01", "bttn_extras");
+    ASSERT_TRUE(run.IsShown("MovieScreen"));
+    run.GetMenus().LeaveToLogin(true);
+    Run(1);
+    EXPECT_FALSE(UI::MovieWidget("MovieScreen", "ctmMovie").IsPlaying());
+    Pass(300);
+    EXPECT_TRUE(run.IsShown("OstraOnlineLogin"));
+    EXPECT_EQ(run.GetMessage(), Localizer::GetString(559023).str());
 }
 
 TEST_F(SignedIn, ALoginElsewhereClosesEverythingAndSaysWhy)

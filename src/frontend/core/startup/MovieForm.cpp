@@ -48,6 +48,16 @@ void MovieForm::OnMovieStopped()
     }
 }
 
+void MovieForm::Stop()
+{
+    if (std::exchange(mOnFinished, nullptr))
+    {
+        ClearPlaylist();
+        mMovie.Stop(false);
+        Plat::Input::ShowCursor();
+    }
+}
+
 void MovieForm::BindWidgets()
 {
     BindProxy(mMovie, "ctmMovie");
@@ -84,7 +94,7 @@ void MovieForm::Layout()
     float movieWidth = std::trunc(height * ratio), movieHeight = height;
     if (movieWidth > width)
     {
-        movieHeight = std::min(std::trunc(width / ratio), height);
+        movieHeight = std::min(float(std::trunc(double(width) / ratio)), height);
         movieWidth = width;
     }
     const float x = (1 - movieWidth / width) / 2, y = (1 - movieHeight / height) / 2;

@@ -31,6 +31,9 @@ public:
     /// called once, after the last film, or when one of them can't be played.
     bool Play(std::function<void()> onFinished);
 
+    /// Without calling the handler. Nothing happens when no film is played.
+    void Stop();
+
     void BindWidgets() override;
     bool OnInput(UI::Screen* screen, const Plat::InputEvent& event) override;
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;

@@ -433,12 +433,13 @@ void OstraOnlineChatScreen::PostSystemMessage(const LocString& text)
     }
 }
 
-void OstraOnlineChatScreen::PostNotification(const LocString& text, std::function<void()> onClicked)
+void OstraOnlineChatScreen::PostNotification(const LocString& text, std::function<void()> onClicked,
+                                             UserId cause)
 {
     PostSystemMessage(text);
     if (auto* widget = GetFrontEnd()->FindForm<OnlineWidget>("OnlineWidget"); widget && !text.empty())
     {
-        widget->AddActionNotification(text, std::move(onClicked));
+        widget->AddActionNotification(text, std::move(onClicked), cause);
     }
 }
 
@@ -451,19 +452,24 @@ void OstraOnlineChatScreen::OnRelationshipEvent(const Net::RelationshipEvent& ev
     }
     else if (const auto* request = event.As<Net::AddFriendReceivedEvent>())
     {
-        PostNotification(text, [this, from = request->other] {
+        const auto answer = [this, from = request->other] {
             GetFrontEnd()->FindForm<FriendRequestPopup>(FriendRequestPopup::Name)->Show(from);
-        });
+        };
+        PostNotification(text, answer, request->other);
     }
     else
     {
-        PostNotification(text);
+        const auto* received = dynamic_cast<const Net::RelationshipNotificationReceivedEvent*>(&event);
+        PostNotification(text, nullptr, received ? received->other : UserId::None);
     }
 }
 
 void OstraOnlineChatScreen::OnInvitationEvent(const Net::InvitationEvent& event)
 {
-    PostNotification(GetInvitationNotice(static_cast<const Net::InvitationInfoEvent&>(event)));
+    const auto& told = static_cast<const Net::InvitationInfoEvent&>(event);
+    const bool isOwn = told.invitation.sender.id == FEOnline::GetLocalUserId();
+    PostNotification(GetInvitationNotice(told), nullptr,
+                     isOwn ? told.invitation.recipient.id : told.invitation.sender.id);
 }
 
 void OstraOnlineChatScreen::OnAdvertisementEvent(const Net::AdvertisementEvent& event)
@@ -471,8 +477,8 @@ void OstraOnlineChatScreen::OnAdvertisementEvent(const Net::AdvertisementEvent& 
     constexpr int hasCreatedGame = 559140;
     if (const auto* hosted = event.As<Net::HostNotificationEvent>())
     {
-        PostNotification(Localizer::FormatText(hasCreatedGame, hosted->host.name),
-                         [this, game = hosted->advertisement] { JoinHostedGame(game); });
+        const auto join = [this, game = hosted->advertisement] { JoinHostedGame(game); };
+        PostNotification(Localizer::FormatText(hasCreatedGame, hosted->host.name), join, hosted->host.id);
     }
 }
 

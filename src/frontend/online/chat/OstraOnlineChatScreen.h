@@ -49,10 +49,11 @@ public:
 
     /// Into every chat of the menus.
     void PostSystemMessage(const LocString& text);
-    void PostNotification(const LocString& text) override { PostNotification(text, nullptr); }
+    void PostNotification(const LocString& text) override { PostNotification(text, nullptr, UserId::None); }
 
 private:
-    void PostNotification(const LocString& text, std::function<void()> onClicked);
+    /// cause: who sent what it tells of.
+    void PostNotification(const LocString& text, std::function<void()> onClicked, UserId cause);
     bool IsChatOffered() const;
 
     void BindEntry();

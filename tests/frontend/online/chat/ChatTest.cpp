@@ -203,7 +203,7 @@ TEST_F(OnlineChat, ThePlayerChangesChannelsAndComesBackToTheLastOne)
         ChatOf(Ann).LeaveChannel(second);
         Run(1);
         ASSERT_EQ(GetChannel(), Net::NoChatChannel);
-        GetMenus().RestartOnlineTabs();
+        GetMenus().UpdateOnlineTabs();
         Run(1);
         ASSERT_EQ(GetChannel(), second);
     }

@@ -112,6 +112,17 @@ void LeaderBoardListPanel::OnActivate(bool isActive)
     {
         FillBoxes();
         RestoreSettings();
+    }
+    mIsShown = false;
+}
+
+/// Each visit of the tab may have news.
+void LeaderBoardListPanel::Update(float, bool, bool)
+{
+    const bool isShown = !GetForm()->GetScreen()->IsHidden();
+    if (!std::exchange(mIsShown, isShown) && isShown && mMatchTypes->GetCount() > 0)
+    {
+        mOnBoardChosen(GetRace(), GetMatchType());
         RequestLeaderboard(false);
     }
 }
@@ -173,7 +184,6 @@ void LeaderBoardListPanel::RestoreSettings()
     RebuildRaceBox();
     SelectByData(*mRaces.GetCustomListBox(), race);
     SelectByData(*mFilter.GetTextListBox(), filter);
-    mOnBoardChosen(GetRace(), GetMatchType());
 }
 
 void LeaderBoardListPanel::SaveSettings()

@@ -19,6 +19,7 @@ public:
     {}
 
     void OnActivate(bool isActive) override;
+    void Update(float seconds, bool isFirst, bool isTopMost) override;
 
     /// Turns to the page that has this player in its middle.
     void SearchPlayer(const std::u16string& name);
@@ -79,6 +80,7 @@ private:
     std::u16string mSearchName;
     LeaderboardRequest mRequest;
     std::vector<Net::LeaderboardRow> mRows;
+    bool mIsShown = false;      // its screen stays active on the other tabs, too
     bool mHoldsFriends = false; // they come all at once, however many they are
     BoardHandler mOnBoardChosen;
 };

@@ -41,6 +41,7 @@ protected:
     void Open()
     {
         run.GetMenus().EnterOnlineTabs(UIFrontEnd::GameList, TabBarForm::Statistics);
+        run->RunFrame(); // which asks
         ASSERT_TRUE(RunUntil([] { return !IsBusy() && !Column(Board, List, "Name").empty(); }));
     }
 
@@ -312,6 +313,31 @@ TEST_F(Statistics, PopupsShowAPlayerAndHisTeamsAndLeadBackToEachOther)
     EXPECT_TRUE(UI::RadioButton(OfPlayer, "tabTeamStats").IsChecked()) << "where it was left";
     run.Click(OfPlayer, "btnDismiss");
     EXPECT_FALSE(run.IsShown(OfPlayer) || run.IsShown(OfTeam));
+}
+
+TEST_F(Statistics, APopupThatGaveWayToAQuestionDoesNotComeBack)
+{
+    FEHelpers::ShowPlayerStats(Name(0), 0, true);
+    run.Settle();
+    FEHelpers::ShowMessage(559022, 559023);
+    run.Settle();
+    run.Click(Box, "btnAccept");
+    EXPECT_FALSE(run.IsShown(OfPlayer));
+    FEHelpers::ShowPlayerStats(Name(1), 0, true);
+    run.Settle();
+    run.Click(OfPlayer, "btnDismiss");
+    EXPECT_FALSE(run.IsShown(OfPlayer));
+}
+
+TEST_F(Statistics, EachVisitAsksForNews)
+{
+    run.Click(Tabs, "GameSetupTab");
+    Run(10);
+    EXPECT_FALSE(IsBusy());
+    run.Click(Tabs, "StatsTab");
+    EXPECT_TRUE(IsBusy());
+    AwaitAnswer();
+    EXPECT_FALSE(Column(Board, List, "Name").empty());
 }
 
 TEST_F(Statistics, TheButtonShowsTheLastPlayerOrOneselfInAPopupThatCloses)

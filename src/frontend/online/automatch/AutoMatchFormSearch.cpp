@@ -188,7 +188,7 @@ void AutoMatchForm::UpdateSearchProgress()
     const int count = int(players.size());
     if (!isPolling)
     {
-        SetSearchProgress(count, count, count, count, searching);
+        SetSearchProgress(count, count, count, count, allHere);
     }
     else if (count < total)
     {

@@ -93,16 +93,19 @@ void CampaignMenu::FillCampaignList(const std::string& lastCampaign)
     mCampaigns->SelectItem(preselected != UI::ListBox::LBI_Null ? preselected : chosen);
 }
 
-/// The tutorial is offered once, and only to players who haven't finished all its lessons.
-void CampaignMenu::UpdateTutorialPrompt()
+bool CampaignMenu::IsTutorialCompleted()
 {
     static constexpr const char* lessons[] = {"BasicTutorial_Completed", "InfantryTutorial_Completed",
                                               "BuildingTutorial_Completed", "ArmourTutorial_Completed"};
+    return std::ranges::all_of(
+        lessons, [](const char* lesson) { return ProfileTable("VESK").GetString(lesson) == "true"; });
+}
+
+/// The tutorial is offered once, and only to players who haven't finished it.
+void CampaignMenu::UpdateTutorialPrompt()
+{
     const bool wasOffered = ProfileTable(singlePlayerTable).GetString("sp_tutorial_popup_shown") == "true";
-    const auto isCompleted = [](const char* lesson) {
-        return ProfileTable("VESK").GetString(lesson) == "true";
-    };
-    mIsTutorialPromptPending = !wasOffered && !std::ranges::all_of(lessons, isCompleted);
+    mIsTutorialPromptPending = !wasOffered && !IsTutorialCompleted();
 }
 
 void CampaignMenu::SaveSelections()

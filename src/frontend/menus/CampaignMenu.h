@@ -21,6 +21,7 @@ public:
     void Preselect(std::uint32_t campaignKeyHash) { mPreselected = campaignKeyHash; }
 
     static int GetStoredDifficulty();
+    static bool IsTutorialCompleted(); // all its lessons
 
     /// Makes it the application's match. False, and the player is told, when it can't be played.
     static bool SetUpTutorial();

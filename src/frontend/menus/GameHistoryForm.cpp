@@ -35,9 +35,12 @@ void GameHistoryForm::OnActivate(UI::Screen*, bool isActive)
 {
     if (isActive)
     {
+        // What belongs to the first tab: the list of games, a skirmish, or the campaigns.
+        const UIFrontEnd::EntryKind entry = GetFrontEnd()->GetEntryKind();
         mCampaignFilter.UpdateCampaignRows();
-        const bool isFromGameList = GetFrontEnd()->GetEntryKind() == UIFrontEnd::GameList;
-        mModes->SelectItem(int(isFromGameList ? GameHistoryMode::Replays : GameHistoryMode::Campaigns));
+        mModes->SelectItem(int(entry == UIFrontEnd::GameList    ? GameHistoryMode::Replays
+                               : entry == UIFrontEnd::GameSetup ? GameHistoryMode::Skirmishes
+                                                                : GameHistoryMode::Campaigns));
     }
 }
 

@@ -205,6 +205,7 @@ void GameHistoryPanel::OnStartClicked()
     else if (GameApp::Get()->StartPlayback(record->replay->path))
     {
         LeaveLobby();
+        GetForm()->GetFrontEnd()->SetRoute(UIFrontEnd::ToRecordings);
     }
     else
     {

@@ -80,17 +80,21 @@ void MainMenu::OnActivate(UI::Screen*, bool isActive)
     GetFrontEnd()->SetRoute(UIFrontEnd::ToMainMenu);
     RefreshCampaignGroups();
     RefreshButtons();
-    mHighlight = screens.PlayAnimation("Highlight", GetScreenName().c_str(), mTutorial.GetWidgetName());
+    if (!CampaignMenu::IsTutorialCompleted())
+    {
+        mHighlight = screens.PlayAnimation("Highlight", GetScreenName().c_str(), mTutorial.GetWidgetName());
+    }
     RefreshEditionArt();
     ShowHotfixReminder();
 }
 
 // What is shown ---------------------------------------------------------------------------------------------
 
-/// The cards of the installed campaigns move up into the first places.
+/// The cards of the installed campaigns move into the first places, in the order in which one reads.
 void MainMenu::RefreshCampaignGroups()
 {
-    std::size_t place = 0;
+    std::vector<CampaignGroup*> shown;
+    std::vector<UI::Point> places;
     for (std::size_t i = 0; i < mGroups.size(); ++i)
     {
         CampaignGroup& group = mGroups[i];
@@ -99,8 +103,14 @@ void MainMenu::RefreshCampaignGroups()
         if (campaign)
         {
             UpdateCampaignGroup(group, *campaign);
-            group.card.SetPosition(mGroups[place++].place);
+            places.push_back(mGroups[shown.size()].place);
+            shown.push_back(&group);
         }
+    }
+    std::ranges::sort(places, {}, [](const UI::Point& place) { return std::pair(place.y, place.x); });
+    for (std::size_t i = 0; i < shown.size(); ++i)
+    {
+        shown[i]->card.SetPosition(places[i]);
     }
 }
 

@@ -76,6 +76,8 @@ TEST_F(SinglePlay, TheMainMenuOffersTheInstalledCampaignsAndEachLeadsToItsMissio
         const std::string name = "grp_campaign_" + std::to_string(card);
         EXPECT_EQ(UI::GenericWidget(Main, name.c_str()).IsVisible(), card != 3) << card;
     }
+    EXPECT_LT(UI::GenericWidget(Main, "grp_campaign_1").GetRect().xmin,
+              UI::GenericWidget(Main, "grp_campaign_2").GetRect().xmin);
     EXPECT_FALSE(UI::Button(Main, "btn_continue_1").IsEnabled());
     run.Click(Main, "btn_selectMission_2");
     EXPECT_EQ(run.GetText(Campaign, "Mission"), u"Night Crossing");
@@ -217,6 +219,9 @@ TEST_F(SinglePlay, ARecordingShowsItsPlayersAndPlays)
     run.Click(History, "StartButton");
     RunIntoMatch();
     EXPECT_TRUE(GetMatch().IsPlayback());
+    LeaveMatch(History);
+    EXPECT_EQ(run.GetMenus().GetCurrentTab(), TabBarForm::SavedGames);
+    EXPECT_EQ(UI::TextComboBox(History, "GameSortComboBox")->GetSelectedIndex(), 2);
 }
 
 TEST_F(SinglePlay, MedalsAreListedAndFiltered)

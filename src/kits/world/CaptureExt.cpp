@@ -44,12 +44,13 @@ void CaptureExt::Update(World& world, Entity& self)
 
     const Flat::Vec place = Flat::Of(self.GetPosition());
     const Player* first = nullptr; // of those who stand here, the one with the lowest id
-    bool disputed = false;
+    bool disputed = false, capturerIsHere = false;
     world.GetUnitGrid().ForEachNear(place, mBag->radius, [&](const UnitGrid::Unit& unit) {
         if (!unit.moves || !unit.owner ||
             Flat::LengthSq(Flat::Sub(unit.place, place)) > mBag->radius * mBag->radius)
             return;
         disputed |= first && first->GetTeam() != unit.team;
+        capturerIsHere |= unit.owner->GetID() == mCapturer;
         if (!first || unit.owner->GetID() < first->GetID())
             first = unit.owner;
     });
@@ -61,10 +62,13 @@ void CaptureExt::Update(World& world, Entity& self)
         mFrames = 0;
         return;
     }
-    if (mCapturer != first->GetID())
+    if (!capturerIsHere)
     {
+        // An ally goes on with what he began.
+        const Player* before = world.GetPlayerManager().GetPlayerFromID(mCapturer);
+        if (!before || before->GetTeam() != first->GetTeam())
+            mFrames = 0;
         mCapturer = first->GetID();
-        mFrames = 0;
     }
     mFrames += LookPeriod;
     if (mFrames < ToFrames(mBag->seconds))

@@ -14,6 +14,7 @@
 #include "mods/halvorn/PlayerOrders.h"
 #include "mods/halvorn/Services.h"
 #include "mods/halvorn/Simulation.h"
+#include "mods/halvorn/VictoryRules.h"
 
 namespace Halvorn
 {
@@ -28,6 +29,7 @@ enum Text : int
     ComputerTookOverText = 5305,
     OwnMachineSlowText = 5306,
     MachineSlowText = 5307,
+    DrawText = 5308,
     TooDearText = 5314,
     QueueFullText = 5315,
     AlliesFightOnText = 5319,
@@ -513,7 +515,12 @@ std::u16string Hud::GetResultText() const
 {
     if (!mSecondsToLeave)
         return {};
-    return Localizer::GetString(!GetLocalPlayer() ? MatchOverText : HasWon() ? VictoryText : DefeatText);
+    World* world = World::Current();
+    const bool isDraw = world && !mSimulation.IsCampaign() && IsEverybodyBeaten(*world);
+    return Localizer::GetString(!GetLocalPlayer() ? MatchOverText
+                                : isDraw          ? DrawText
+                                : HasWon()        ? VictoryText
+                                                  : DefeatText);
 }
 
 bool Hud::HasWon() const

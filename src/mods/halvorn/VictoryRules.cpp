@@ -51,6 +51,11 @@ void TakeVictoryPoints(World& world)
 }
 }
 
+bool IsEverybodyBeaten(World& world)
+{
+    return GetTeams(world, true).empty();
+}
+
 bool HasHeadquarters(const Player& player)
 {
     return std::ranges::any_of(player.GetEntities(), [](const Entity* entity) {

@@ -10,6 +10,9 @@ namespace Halvorn
 /// Campaign missions end as their scripts say.
 void ApplyVictoryRules(World&, const ModSetup&);
 
+/// Nobody has won when the last of all sides fall in the same frame.
+bool IsEverybodyBeaten(World&);
+
 bool HasHeadquarters(const Player&);
 
 /// What a player's headquarters brings every five seconds, so that a side without supply points can come

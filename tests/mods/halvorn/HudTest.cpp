@@ -166,6 +166,15 @@ TEST_F(TeamHudTest, WhoLosesAllHearsThatHisAlliesFightOn)
         << "and hold the point";
 }
 
+TEST_F(HudTest, NobodyWinsWhenAllFallInOneFrame)
+{
+    for (int i = 0; i < 2; ++i)
+        match.GetPlayer(i)->Kill(uint32_t(PlayerResult::Killed));
+    match.Run(1);
+    hud->OnLocalGameOver();
+    EXPECT_EQ(hud->GetResultText(), u"Draw");
+}
+
 TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)
 {
     match.mod.SimInterface()->KillPlayer(1001, int(DropReason::Surrendered));

@@ -18,6 +18,7 @@ namespace
 constexpr uint8_t ChasePeriod = 16;     // frames between two looks where the target went
 constexpr float ComfortRange = 0.9f;    // goes this near before it stops, so that a step back changes nothing
 constexpr float TurretTolerance = 0.1f; // radians beside the target at which it still fires
+constexpr float CoverDistance = 4;      // from the edge of what hides somebody
 constexpr float FarthestLanding = 1e5f; // from the middle: beyond any map
 constexpr uint8_t AimingBit = 1, LandingBit = 2; // in saved games
 
@@ -32,11 +33,27 @@ uint16_t ToReloadFrames(float seconds)
     return uint16_t(std::clamp(seconds * float(World::FramesPerSecond), 1.0f, 60000.0f));
 }
 
+/// Whatever can't move hides those who are small enough.
+float GetCover(const World& world, const Entity& target)
+{
+    const HealthBag* health = target.GetBlueprint()->FindBag<HealthBag>();
+    if (!health || health->cover <= 0)
+        return 0;
+    const UnitGrid& grid = world.GetUnitGrid();
+    const Flat::Vec place = Flat::Of(target.GetPosition());
+    bool isHidden = false;
+    grid.ForEachNear(place, CoverDistance + grid.GetLargestRadius(), [&](const UnitGrid::Unit& unit) {
+        isHidden |= !unit.moves && unit.id != target.GetID() &&
+                    Flat::Distance(place, unit.place) <= CoverDistance + unit.radius;
+    });
+    return isHidden ? health->cover : 0;
+}
+
 /// A hit lands on the side of the victim that faces the shooter, a miss beside or behind the victim.
 Shot Scatter(World& world, const WeaponBag& weapon, const Entity& shooter, const Entity& target)
 {
     SimRandom& random = world.GetSimManager().GetRandom();
-    const bool hasHit = random.Unit() < weapon.accuracy;
+    const bool hasHit = random.Unit() < weapon.accuracy * (1 - GetCover(world, target));
     const float aside = random.Unit() * 2 - 1;
     const float beyond = random.Unit();
 

@@ -154,6 +154,7 @@ void ReadBag(LuaConfig& c, HealthBag& b)
 {
     Read(c, "health", b.health);
     Read(c, "armour", b.armour);
+    Read(c, "cover", b.cover);
     Read(c, "corpseSeconds", b.corpseSeconds);
     Read(c, "solidCorpse", b.solidCorpse);
     if (b.health <= 0)

@@ -75,7 +75,7 @@ void ProducerExt::Update(World& world, Entity& self)
     Squad* squad = world.SpawnSquad(group, self.GetOwner(),
                                     Flat::Add(place, Flat::Scale(door, self.GetRadius() + 3)), door);
     if (squad && mHasRallyPoint && squad->GetController())
-        squad->GetController()->GetOrders().Give({Order::Move, mRallyPoint, 0}, false);
+        squad->GetController()->GetOrders().Give({Order::AttackMove, mRallyPoint, 0}, false);
 }
 
 void ProducerExt::SaveState(ByteStreamAdapter& out) const

@@ -10,6 +10,7 @@
 #include "kits/world/Crater.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
+#include "kits/world/PathMap.h"
 #include "kits/world/UnitGrid.h"
 #include "kits/world/World.h"
 
@@ -244,7 +245,14 @@ void CombatExt::Chase(World& world, Entity& self, const Entity& target)
         return;
     }
     mFramesToChase = ChasePeriod;
-    move->GoTo(world, self, Flat::Of(target.GetPosition()));
+
+    // Straight to where it can shoot, over a river, say; else all the way.
+    const Flat::Vec place = Flat::Of(self.GetPosition()), goal = Flat::Of(target.GetPosition());
+    const float reach = mWeapon->range * ComfortRange + target.GetRadius();
+    const Flat::Vec post =
+        Flat::Add(goal, Flat::Scale(Flat::Normalised(Flat::Sub(place, goal), {0, 1}), reach));
+    const bool isStraight = world.GetPathMap().IsLineOpen(place, post, move->CanSwim());
+    move->GoTo(world, self, isStraight ? post : goal);
 }
 
 void CombatExt::Fire(World& world, Entity& self, Entity& target)

@@ -123,10 +123,13 @@ void Entity::TakeDamage(float amount, Entity* by)
     SetHealth(mHealth - (by ? std::max(1.0f, amount - mArmour) : amount));
     if (!by)
         return;
+    bool hasAnswered = false;
     if (squad && squad->GetController())
-        squad->GetController()->GetOrders().OnAttacked(*this, *by);
+        hasAnswered = squad->GetController()->GetOrders().OnAttacked(*this, *by);
     else if (!squad && !mDead && mController)
-        mController->GetOrders().OnAttacked(*this, *by);
+        hasAnswered = mController->GetOrders().OnAttacked(*this, *by);
+    if (mWorld && (hasAnswered || !CanFight()))
+        mWorld->CallForHelp(*this, *by);
 }
 
 void Entity::Kill()
@@ -248,7 +251,7 @@ void EntityController::Update(World& world)
 
 void EntityController::SaveState(Chunky& chunky)
 {
-    chunky.WriteDataChunk(OrdersChunk, 1);
+    chunky.WriteDataChunk(OrdersChunk, OrderQueue::StateVersion);
     mOrders.SaveState(chunky);
     chunky.PopChunk();
     for (const auto& extension : mExtensions)
@@ -261,8 +264,8 @@ void EntityController::SaveState(Chunky& chunky)
 
 void EntityController::LoadState(Chunky& chunky)
 {
-    chunky.ReadDataChunk(OrdersChunk, 1);
-    mOrders.LoadState(chunky);
+    const uint32_t version = chunky.ReadDataChunk(OrdersChunk, OrderQueue::StateVersion).GetVersion();
+    mOrders.LoadState(chunky, version);
     chunky.PopChunk();
     for (const auto& extension : mExtensions)
     {

@@ -1,9 +1,13 @@
 #pragma once
 #include <cstdint>
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "kits/fault/Fault.h"
 #include "kits/world/Entity.h"
+
+class PathMap;
 
 // The abilities that this kit brings. Each reads its numbers from the bag of its name.
 
@@ -16,9 +20,11 @@ public:
     explicit MoveExt(const MoveBag&);
     uint32_t GetKindID() const override { return KindID; }
 
-    /// Sets out for `place`. `slot` is added to it when one can stand there: the members of a squad share the
-    /// search for the way and differ in where they stop.
-    void GoTo(World&, Entity&, Math::Vector2f place, Math::Vector2f slot = {0, 0});
+    /// Sets out for `place`. `slot` is added to it when one can go there: the members of a squad, and squads
+    /// that march together, share the search for the way and differ in where they leave it.
+    /// `way`: that of somebody beside it to the same place.
+    void GoTo(World&, Entity&, Math::Vector2f place, Math::Vector2f slot = {0, 0},
+              std::span<const Math::Vector2f> way = {});
     void Stop();
     void Face(Math::Vector2f direction); ///< while standing; a unit vector
     bool IsMoving() const { return !mPath.empty(); }
@@ -26,6 +32,7 @@ public:
 
     /// What is left of the way, the next corner first.
     const std::vector<Math::Vector2f>& GetPath() const { return mPath; }
+    float GetDistance(const Entity& self) const; ///< along that way
 
     void Update(World&, Entity&) override;
     void SaveState(ByteStreamAdapter&) const override;
@@ -35,9 +42,10 @@ private:
     struct Crowd; // what the neighbours do to a unit
 
     Crowd LookAround(const World&, const Entity&) const;
+    void TurnOff(PathMap&, Math::Vector2f from, Math::Vector2f place);
     void KeepGoalClear(World&, const Entity&);
-    void CheckProgress(World&, Entity&, Math::Vector2f position);
-    Math::Vector2f Walk(Math::Vector2f position, Math::Vector2f& heading, const Crowd&);
+    void CheckProgress(World&, Entity&);
+    Math::Vector2f Walk(const Entity&, Math::Vector2f& heading, const Crowd&);
     bool Turn(Math::Vector2f& heading, Math::Vector2f wanted) const;
 
     const MoveBag* mBag;

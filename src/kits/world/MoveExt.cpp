@@ -21,6 +21,25 @@ constexpr uint8_t CheckPeriod = 8;    // frames between two checks for progress
 constexpr uint8_t SearchAgain = 2;    // failed checks until it looks for another way ...
 constexpr uint8_t GiveUp = 6;         // ... and until it stays where it is
 constexpr float NearEnough = 2;       // of a goal that others occupy
+
+/// Somebody else stands there.
+bool IsTaken(const World& world, const Entity& self, Flat::Vec place)
+{
+    const UnitGrid& grid = world.GetUnitGrid();
+    bool isTaken = false;
+    grid.ForEachNear(place, self.GetRadius() + grid.GetLargestRadius(), [&](const UnitGrid::Unit& other) {
+        isTaken |= other.id != self.GetID() &&
+                   Flat::Distance(place, other.place) < self.GetRadius() + other.radius - RestOverlap;
+    });
+    return isTaken;
+}
+
+/// Of the group that it belongs to.
+float GetPace(const Entity& self)
+{
+    const OrderQueue* orders = FindOrders(self);
+    return orders ? orders->GetPace() : 0;
+}
 }
 
 /// What the neighbours do to a unit.
@@ -40,27 +59,44 @@ MoveExt::MoveExt(const MoveBag& bag) : mBag(&bag), mTurnCos(-1), mTurnSin(0)
     }
 }
 
-void MoveExt::GoTo(World& world, Entity& self, Math::Vector2f place, Math::Vector2f slot)
+void MoveExt::GoTo(World& world, Entity& self, Math::Vector2f place, Math::Vector2f slot,
+                   std::span<const Math::Vector2f> way)
 {
     PathMap& map = world.GetPathMap();
     const Flat::Vec from = Flat::Of(self.GetPosition());
     const bool moving = IsMoving();
-    map.FindPath(from, place, mBag->canSwim, mPath);
+    if (!way.empty() && map.IsLineOpen(from, way.front(), mBag->canSwim))
+        mPath.assign(way.begin(), way.end());
+    else
+        map.FindPath(from, place, mBag->canSwim, mPath);
     if (!mPath.empty() && (slot.x != 0 || slot.y != 0))
-    {
-        const Flat::Vec goal = mPath.back(), own = Flat::Add(goal, slot);
-        const Flat::Vec before = mPath.size() > 1 ? mPath[mPath.size() - 2] : from;
-        if (map.IsLineOpen(before, own, mBag->canSwim))
-            mPath.back() = own;
-        else if (map.IsLineOpen(goal, own, mBag->canSwim))
-            mPath.push_back(own);
-    }
+        TurnOff(map, from, Flat::Add(mPath.back(), slot));
     KeepGoalClear(world, self);
     mFailures = 0;
     mFacing = false;
     if (!moving)
         mFramesToCheck = CheckPeriod;
     mLastDistance = 1e9f;
+}
+
+/// Leaves the way as soon as it can for a place near its end.
+void MoveExt::TurnOff(PathMap& map, Math::Vector2f from, Math::Vector2f place)
+{
+    const bool swims = mBag->canSwim;
+    if (!map.AreJoined(mPath.back(), place, swims))
+        return;
+    const auto isInSight = [&](size_t corner) {
+        return map.IsLineOpen(corner ? mPath[corner - 1] : from, place, swims);
+    };
+    size_t corner = 0;
+    while (corner <= mPath.size() && !isInSight(corner))
+        ++corner;
+    std::vector<Flat::Vec> last = {place};
+    if (corner > mPath.size())
+        map.FindPath(mPath.back(), place, swims, last);
+    else
+        mPath.resize(corner);
+    mPath.insert(mPath.end(), last.begin(), last.end());
 }
 
 /// The way is searched for a point. A unit has a size, and stops that much before what stands at its goal.
@@ -83,10 +119,19 @@ void MoveExt::KeepGoalClear(World& world, const Entity& self)
         mPath.back() = goal;
 }
 
+/// Its speed ends with the next frame: with a new order before that, it drives on.
 void MoveExt::Stop()
 {
     mPath.clear();
-    mSpeed = 0;
+}
+
+float MoveExt::GetDistance(const Entity& self) const
+{
+    Flat::Vec last = Flat::Of(self.GetPosition());
+    float distance = 0;
+    for (const Flat::Vec& corner : mPath)
+        distance += Flat::Distance(std::exchange(last, corner), corner);
+    return distance;
 }
 
 void MoveExt::Face(Math::Vector2f direction)
@@ -109,13 +154,15 @@ bool MoveExt::Turn(Math::Vector2f& heading, Math::Vector2f wanted) const
     return false;
 }
 
-Math::Vector2f MoveExt::Walk(Math::Vector2f place, Math::Vector2f& heading, const Crowd& crowd)
+Math::Vector2f MoveExt::Walk(const Entity& self, Math::Vector2f& heading, const Crowd& crowd)
 {
+    const Flat::Vec place = Flat::Of(self.GetPosition());
     while (mPath.size() > 1 && Flat::Distance(place, mPath.front()) < CornerRadius)
         mPath.erase(mPath.begin());
     const Flat::Vec way = Flat::Sub(mPath.front(), place);
     const float distance = Flat::Length(way);
-    if (mPath.size() == 1 && distance < GoalRadius)
+    const bool isPast = Flat::Dot(way, heading) <= 0; // nobody turns round for a step
+    if (mPath.size() == 1 && distance < (isPast ? std::max(GoalRadius, self.GetRadius() / 2) : GoalRadius))
     {
         Stop();
         return {0, 0};
@@ -123,7 +170,8 @@ Math::Vector2f MoveExt::Walk(Math::Vector2f place, Math::Vector2f& heading, cons
 
     const Flat::Vec straight = Flat::Normalised(way, heading);
     const Flat::Vec wanted = Flat::Normalised(Flat::Add(straight, crowd.side), straight);
-    float speed = mBag->speed;
+    const float pace = GetPace(self);
+    float speed = pace > 0 ? std::min(pace, mBag->speed) : mBag->speed;
     if (!Turn(heading, wanted))
     {
         // Turns on the spot when the goal lies behind.
@@ -137,7 +185,7 @@ Math::Vector2f MoveExt::Walk(Math::Vector2f place, Math::Vector2f& heading, cons
 }
 
 /// A unit that gets no further looks for another way, and in the end is content with where it is.
-void MoveExt::CheckProgress(World& world, Entity& self, Math::Vector2f place)
+void MoveExt::CheckProgress(World& world, Entity& self)
 {
     if (mFramesToCheck > 0)
     {
@@ -145,9 +193,7 @@ void MoveExt::CheckProgress(World& world, Entity& self, Math::Vector2f place)
         return;
     }
     mFramesToCheck = CheckPeriod;
-    float distance = Flat::Distance(place, mPath.front());
-    for (size_t i = 1; i < mPath.size(); ++i)
-        distance += Flat::Distance(mPath[i - 1], mPath[i]);
+    const float distance = GetDistance(self);
     const bool progress = mLastDistance - distance > mBag->speed * World::FrameSeconds * CheckPeriod * 0.2f;
     mLastDistance = distance;
     if (progress)
@@ -156,7 +202,8 @@ void MoveExt::CheckProgress(World& world, Entity& self, Math::Vector2f place)
         return;
     }
     ++mFailures;
-    if (mFailures >= GiveUp || distance < NearEnough * float(mFailures))
+    const bool isNear = distance < NearEnough * float(mFailures) && IsTaken(world, self, mPath.back());
+    if (mFailures >= GiveUp || isNear)
     {
         Stop();
     }
@@ -164,6 +211,7 @@ void MoveExt::CheckProgress(World& world, Entity& self, Math::Vector2f place)
     {
         GoTo(world, self, mPath.back());
         mFailures = SearchAgain;
+        mLastDistance = GetDistance(self);
     }
 }
 
@@ -183,7 +231,7 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
             return;
         const float distance = std::sqrt(distanceSq);
         if (moving && other.moves && -Flat::Dot(away, heading) > distance * 0.6f)
-            crowd.side = Flat::Add(crowd.side, Flat::Scale(right, 0.6f)); // all keep right
+            crowd.side = Flat::Scale(right, 0.6f); // all keep right, however many are in front
         if (touch - distance <= RestOverlap)
             return;
         // On the very same spot the ids say who goes where.
@@ -212,16 +260,18 @@ void MoveExt::Update(World& world, Entity& self)
     const Flat::Vec place = Flat::Of(transform.row[3]);
     const Flat::Vec oldHeading = Flat::Of(transform.row[2]);
     if (IsMoving())
-        CheckProgress(world, self, place);
+        CheckProgress(world, self);
 
     const bool moving = IsMoving();
     const Crowd crowd = LookAround(world, self);
     Flat::Vec heading = oldHeading;
     Flat::Vec step{0, 0};
     if (moving)
-        step = Walk(place, heading, crowd);
+        step = Walk(self, heading, crowd);
     else if (mFacing)
         mFacing = !Turn(heading, mFace);
+    if (!IsMoving())
+        mSpeed = 0;
     step = Flat::Add(step, crowd.push);
     if (step.x == 0 && step.y == 0 && heading.x == oldHeading.x && heading.y == oldHeading.y)
         return;

@@ -56,7 +56,15 @@ Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math:
 void OrderQueue::Give(const Order& order, bool append)
 {
     if (!append)
+    {
+        // Told again to march on, it still knows whom it can't reach.
+        const Order* now = GetCurrent();
+        const bool isRepeated = now && now->kind == Order::AttackMove && order.kind == Order::AttackMove;
+        std::vector<uint32_t> outOfReach = std::move(mOutOfReach);
         Stop();
+        if (isRepeated)
+            mOutOfReach = std::move(outOfReach);
+    }
     if (mOrders.size() < MaxOrders)
         mOrders.push_back(order);
 }
@@ -70,10 +78,20 @@ void OrderQueue::Stop()
     mRegroup = true;
 }
 
-void OrderQueue::OnAttacked(const Entity& member, const Entity& by)
+bool OrderQueue::OnAttacked(const Entity& member, const Entity& by)
 {
-    if (IsIdle() && member.CanFight() && by.IsAlive())
-        Fight(by.GetID(), Flat::Of(member.GetPosition()), AnswerLeash);
+    const bool isInReach = std::ranges::find(mOutOfReach, by.GetID()) == mOutOfReach.end();
+    if (!IsIdle() || !isInReach || !member.CanFight() || !by.IsAlive())
+        return false;
+    Fight(by.GetID(), Flat::Of(member.GetPosition()), AnswerLeash);
+    return true;
+}
+
+OrderQueue* FindOrders(const Entity& entity)
+{
+    if (const Squad* squad = entity.GetSquad())
+        return squad->GetController() ? &squad->GetController()->GetOrders() : nullptr;
+    return entity.GetController() ? &entity.GetController()->GetOrders() : nullptr;
 }
 
 void OrderQueue::Fight(uint32_t enemy, Math::Vector2f post, float leash)
@@ -89,9 +107,10 @@ void OrderQueue::Update(World& world, Members members)
 {
     if (members.empty() || (mOrders.empty() && !mEnemy && !mRegroup && !members[0]->CanFight()))
         return;
+    // With a new order it looks at once: those who are told again and again fight on.
+    bool look = mRegroup || (world.GetCurrentFrame() + members[0]->GetID()) % LookPeriod == 0;
     if (mRegroup)
         EndFight(members);
-    bool look = (world.GetCurrentFrame() + members[0]->GetID()) % LookPeriod == 0;
     if (mEnemy && !FightGoesOn(world, members))
     {
         EndFight(members);
@@ -129,7 +148,7 @@ void OrderQueue::Update(World& world, Members members)
     if (!mWalking)
         return StartWalking(world, members);
     if (!AnyoneMoves(members))
-        Finish();
+        Arrive(members);
 }
 
 bool OrderQueue::FightGoesOn(World& world, Members members)
@@ -161,12 +180,16 @@ bool OrderQueue::FightGoesOn(World& world, Members members)
     return true;
 }
 
-/// Across a river, say: everybody stands where he gets no nearer, and that is too far.
+/// Across a river, say: everybody stands where he gets no nearer, and that is too far. Or the way there is
+/// longer than the group may follow.
 bool OrderQueue::IsOutOfReach(const Entity& enemy, Members members)
 {
     const Flat::Vec place = Flat::Of(members[0]->GetPosition());
-    const bool inRange =
-        Flat::Distance(place, Flat::Of(enemy.GetPosition())) <= GetRange(members) + enemy.GetRadius();
+    const float range = GetRange(members) + enemy.GetRadius();
+    const bool inRange = Flat::Distance(place, Flat::Of(enemy.GetPosition())) <= range;
+    const MoveExt* move = GetExtension<MoveExt>(*members[0]);
+    if (!inRange && mLeash > 0 && move && move->GetDistance(*members[0]) > mLeash + range)
+        return true;
     if (inRange || AnyoneMoves(members))
     {
         mStandstill -= mStandstill > 0; // now and then they try again
@@ -196,27 +219,53 @@ void OrderQueue::LookForEnemy(World& world, Members members)
     const Entity& leader = *members[0];
     const bool marching = !mOrders.empty();
     const Flat::Vec place = Flat::Of(leader.GetPosition());
+    std::erase_if(mOutOfReach, [&](uint32_t id) {
+        const Entity* entity = world.FindEntity(id);
+        return !entity ||
+               Flat::Distance(place, Flat::Of(entity->GetPosition())) <= range + entity->GetRadius();
+    });
     const uint32_t enemy = world.GetUnitGrid().FindEnemy(leader.GetOwner(), place,
                                                          marching ? range + Eyesight : range, mOutOfReach);
-    if (enemy && enemy != mEnemy)
-        Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
+    if (!enemy || enemy == mEnemy)
+        return;
+    Fight(enemy, place, marching ? range + MarchLeash : PostLeash);
+    if (!marching)
+        world.CallForHelp(leader, *world.FindEntity(enemy));
 }
 
 void OrderQueue::StartWalking(World& world, Members members)
 {
-    const Flat::Vec goal = mOrders.front().place;
-    const Flat::Vec heading =
-        Flat::Normalised(Flat::Sub(goal, Flat::Of(members[0]->GetPosition())), Flat::Vec{0, 1});
+    const Order& order = mOrders.front();
+    const Flat::Vec goal = order.place, shared = Flat::Sub(goal, order.berth);
+    const Flat::Vec way = Flat::Sub(goal, Flat::Of(members[0]->GetPosition()));
+    const bool isAlone = order.front.x == 0 && order.front.y == 0;
+    const Flat::Vec heading = isAlone ? Flat::Normalised(way, Flat::Vec{0, 1}) : order.front;
     const Squad* squad = members[0]->GetSquad();
     const SquadBag* bag =
         squad && squad->GetBlueprint() ? squad->GetBlueprint()->FindBag<SquadBag>() : nullptr;
     const float spacing = bag ? bag->spacing : 2;
+    std::vector<Flat::Vec> path;
+    if (const MoveExt* move = GetExtension<MoveExt>(*members[0]); move && members.size() > 1)
+        world.GetPathMap().FindPath(Flat::Of(members[0]->GetPosition()), shared, move->CanSwim(), path);
     for (size_t i = 0; i < members.size(); ++i)
     {
         if (MoveExt* move = GetExtension<MoveExt>(*members[i]))
-            move->GoTo(world, *members[i], goal, GetFormationSlot(i, members.size(), spacing, heading));
+            move->GoTo(world, *members[i], shared,
+                       Flat::Add(GetFormationSlot(i, members.size(), spacing, heading), order.berth), path);
     }
     mWalking = true;
+}
+
+void OrderQueue::Arrive(Members members)
+{
+    const Flat::Vec front = mOrders.front().front;
+    for (Entity* member : members)
+    {
+        MoveExt* move = GetExtension<MoveExt>(*member);
+        if (move && (front.x != 0 || front.y != 0))
+            move->Face(front);
+    }
+    Finish();
 }
 
 void OrderQueue::Finish()
@@ -246,9 +295,18 @@ void OrderQueue::SaveState(ByteStreamAdapter& out) const
     out.WriteU8(mStandstill);
     out.WriteU32(uint32_t(mOutOfReach.size()));
     out.WriteArray(mOutOfReach.data(), mOutOfReach.size());
+    for (const Order& order : mOrders)
+    {
+        out.WriteF32(order.pace);
+        for (const Flat::Vec& vector : {order.berth, order.front})
+        {
+            out.WriteF32(vector.x);
+            out.WriteF32(vector.y);
+        }
+    }
 }
 
-void OrderQueue::LoadState(ByteStreamAdapter& in)
+void OrderQueue::LoadState(ByteStreamAdapter& in, uint32_t version)
 {
     mOrders.resize(in.ReadCount(13));
     for (Order& order : mOrders)
@@ -271,6 +329,18 @@ void OrderQueue::LoadState(ByteStreamAdapter& in)
     mStandstill = in.ReadU8();
     mOutOfReach.resize(in.ReadCount(4));
     in.ReadArray(mOutOfReach.data(), mOutOfReach.size());
+    for (size_t i = 0; version > 1 && i < mOrders.size(); ++i)
+    {
+        Order& order = mOrders[i];
+        order.pace = in.ReadF32();
+        for (Flat::Vec* vector : {&order.berth, &order.front})
+        {
+            vector->x = in.ReadF32();
+            vector->y = in.ReadF32();
+        }
+        if (!(order.pace >= 0) || !Flat::IsFinite(order.berth) || !Flat::IsFinite(order.front))
+            throw Chunky::Exception("an order that can't be followed", 7);
+    }
 }
 
 void OrderQueue::AddToChecksum(std::vector<uint8_t>& bytes) const

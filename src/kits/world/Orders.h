@@ -20,13 +20,19 @@ struct Order
     Kind kind = None;
     Math::Vector2f place{0, 0}; ///< x and z
     uint32_t target = 0;        ///< entity
+    float pace = 0;             ///< units a second at most, to arrive with others; 0 = at one's own speed
+
+    /// The place as it lies from the goal of all groups that march together: they share the search for the
+    /// way.
+    Math::Vector2f berth{0, 0};
+    Math::Vector2f front{0, 0}; ///< where they look when they are there; 0 = anywhere
 };
 
 /// Where a member of a group stands, from the group's place: rows of four across the heading.
 Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math::Vector2f heading);
 
 /// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
-/// holds its place, shoots at what comes into range and turns on what hits it.
+/// holds its place, shoots at what comes into range and turns on what hits it or others beside it.
 class OrderQueue
 {
 public:
@@ -38,17 +44,22 @@ public:
     const std::vector<Order>& GetAll() const { return mOrders; } // in their order
     bool IsIdle() const { return mOrders.empty() && !mEnemy; }
 
+    /// Units a second that a march with others allows; 0 = any.
+    float GetPace() const { return mOrders.empty() || mEnemy ? 0 : mOrders.front().pace; }
+
     /// The entity that the group is fighting, 0 for none.
     uint32_t GetEnemy() const { return mEnemy; }
 
-    /// A member was hit. A group without anything to do answers.
-    void OnAttacked(const Entity& member, const Entity& by);
+    /// A member, or somebody beside it, was hit. A group without anything to do answers: true.
+    bool OnAttacked(const Entity& member, const Entity& by);
 
     /// The first member leads: distances are measured from it.
     void Update(World&, std::span<Entity* const> members);
 
+    static constexpr uint32_t StateVersion = 2; ///< 1 knew nothing of marching together
+
     void SaveState(ByteStreamAdapter&) const;
-    void LoadState(ByteStreamAdapter&);
+    void LoadState(ByteStreamAdapter&, uint32_t version);
     void AddToChecksum(std::vector<uint8_t>&) const;
 
 private:
@@ -60,6 +71,7 @@ private:
     void LookForEnemy(World&, Members);
     void Fight(uint32_t enemy, Math::Vector2f post, float leash);
     void StartWalking(World&, Members);
+    void Arrive(Members);
     void Finish();
 
     std::vector<Order> mOrders;
@@ -72,3 +84,6 @@ private:
     uint8_t mStandstill = 0;           // grows while the group gets no nearer to an enemy out of range
     std::vector<uint32_t> mOutOfReach; // enemies that it gave up
 };
+
+/// The orders that an entity follows: its squad's or its own. Null for none.
+OrderQueue* FindOrders(const Entity&);

@@ -33,8 +33,33 @@ struct PathMap::Field
     std::vector<uint32_t> cost;
     std::vector<uint8_t> next; // step towards the goal, and Settled
     std::array<std::vector<int>, 64> ring;
-    uint32_t now = 0;   // cost that the search has come to
-    size_t waiting = 0; // cells in the ring
+    uint32_t now = 0;      // cost that the search has come to
+    size_t waiting = 0;    // cells in the ring
+    int firstRow, lastRow; // that the search has touched
+
+    void Begin(int from, bool canSwim, int width, size_t cells)
+    {
+        if (cost.size() != cells)
+        {
+            cost.assign(cells, Unreached);
+            next.assign(cells, 0);
+        }
+        else
+        {
+            const size_t first = size_t(firstRow * width), count = size_t((lastRow + 1) * width) - first;
+            std::fill_n(cost.begin() + long(first), count, Unreached);
+            std::fill_n(next.begin() + long(first), count, uint8_t(0));
+        }
+        for (auto& bucket : ring)
+            bucket.clear();
+        goal = from;
+        swims = canSwim;
+        now = 0;
+        waiting = 1;
+        firstRow = lastRow = from / width;
+        cost[size_t(from)] = 0;
+        ring[0].push_back(from);
+    }
 };
 
 PathMap::PathMap() = default;
@@ -238,6 +263,23 @@ Math::Vector2f PathMap::FindOpen(Math::Vector2f place, bool swims)
     return cell < 0 ? place : Centre(cell);
 }
 
+bool PathMap::AreJoined(Math::Vector2f a, Math::Vector2f b, bool swims)
+{
+    return IsOpen(a, swims) && IsOpen(b, swims) &&
+           GetRegions(swims)[size_t(CellAt(a))] == GetRegions(swims)[size_t(CellAt(b))];
+}
+
+Math::Vector2f PathMap::FindReachable(Math::Vector2f place, Math::Vector2f from, bool swims)
+{
+    const int start = mGround.empty() ? -1 : NearestCell(from, from, swims, 0);
+    if (start < 0)
+        return place;
+    const int32_t region = GetRegions(swims)[size_t(start)];
+    if (IsOpen(place, swims) && GetRegions(swims)[size_t(CellAt(place))] == region)
+        return place;
+    return Centre(NearestCell(place, from, swims, region));
+}
+
 PathMap::Field& PathMap::GetField(int goal, bool swims)
 {
     const auto same = [&](const std::unique_ptr<Field>& f) { return f->goal == goal && f->swims == swims; };
@@ -247,17 +289,7 @@ PathMap::Field& PathMap::GetField(int goal, bool swims)
         if (mFields.size() < MaxFields)
             mFields.push_back(std::make_unique<Field>());
         found = mFields.end() - 1;
-        Field& field = **found;
-        field.goal = goal;
-        field.swims = swims;
-        field.cost.assign(mGround.size(), Unreached);
-        field.next.assign(mGround.size(), 0);
-        for (auto& bucket : field.ring)
-            bucket.clear();
-        field.now = 0;
-        field.waiting = 1;
-        field.cost[size_t(goal)] = 0;
-        field.ring[0].push_back(goal);
+        (*found)->Begin(goal, swims, mWidth, mGround.size());
     }
     std::rotate(mFields.begin(), found, found + 1);
     return *mFields.front();
@@ -277,6 +309,8 @@ void PathMap::Expand(Field& field, int until) const
                 continue; // a cheaper way was found since
             field.next[size_t(cell)] |= Settled;
             const int x = cell % mWidth, z = cell / mWidth;
+            field.firstRow = std::min(field.firstRow, std::max(z - 1, 0));
+            field.lastRow = std::max(field.lastRow, std::min(z + 1, mHeight - 1));
             const uint8_t ground = mGround[size_t(cell)];
             const uint32_t extra = ground == DeepWater ? 0 : ground;
             for (int i = 0; i < 8; ++i)
@@ -316,14 +350,8 @@ void PathMap::FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::
     const int start = NearestCell(from, from, swims, 0);
     if (start < 0)
         return;
-    const int32_t region = GetRegions(swims)[size_t(start)];
-    int goal = CellAt(to);
-    Flat::Vec end = to;
-    if (!IsOpen(to, swims) || GetRegions(swims)[size_t(goal)] != region)
-    {
-        goal = NearestCell(to, from, swims, region);
-        end = Centre(goal);
-    }
+    const Flat::Vec end = FindReachable(to, from, swims);
+    const int goal = CellAt(end);
 
     Field& field = GetField(goal, swims);
     Expand(field, start);
@@ -337,20 +365,36 @@ void PathMap::FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::
     Straighten(from, cells, end, swims, path);
 }
 
-/// Leaves out the cells between which one can go straight.
+/// Leaves out the cells between which one can go straight. How far that is, is found in steps that double and
+/// then halve: armies ask for many long ways at once.
 void PathMap::Straighten(Math::Vector2f from, const std::vector<int>& cells, Math::Vector2f goal, bool swims,
                          std::vector<Math::Vector2f>& path) const
 {
+    const int last = int(cells.size()) - 1;
     Flat::Vec corner = from;
-    for (size_t i = 0; i + 1 < cells.size(); ++i)
+    int at = -1; // the cell of the corner
+    const auto isStraight = [&](int index) {
+        return IsLineOpen(corner, index == last ? goal : Centre(cells[size_t(index)]), swims);
+    };
+    while (at < last && !isStraight(last))
     {
-        const bool last = i + 2 == cells.size();
-        const Flat::Vec next = last ? goal : Centre(cells[i + 1]);
-        if (!IsLineOpen(corner, next, swims))
+        int open = at + 1, closed = last, step = 1; // the next cell is always open
+        while (open + step < closed && isStraight(open + step))
         {
-            corner = Centre(cells[i]);
-            path.push_back(corner);
+            open += step;
+            step *= 2;
         }
+        closed = std::min(closed, open + step);
+        while (closed - open > 1)
+        {
+            const int middle = (open + closed) / 2;
+            (isStraight(middle) ? open : closed) = middle;
+        }
+        if (open == last)
+            break;
+        at = open;
+        corner = Centre(cells[size_t(at)]);
+        path.push_back(corner);
     }
     path.push_back(goal);
 }

@@ -35,6 +35,12 @@ public:
     /// The nearest place where one can stand.
     Math::Vector2f FindOpen(Math::Vector2f, bool swims);
 
+    /// Does a way lead from one to the other? False when one can't stand on either.
+    bool AreJoined(Math::Vector2f, Math::Vector2f, bool swims);
+
+    /// The place itself, or the nearest one to it that can be reached from there.
+    Math::Vector2f FindReachable(Math::Vector2f place, Math::Vector2f from, bool swims);
+
     /// The corners of the way, last the goal or the nearest place to it that can be reached.
     /// Empty only on a map without any open ground.
     void FindPath(Math::Vector2f from, Math::Vector2f to, bool swims, std::vector<Math::Vector2f>& path);

@@ -76,14 +76,14 @@ void SquadController::Update(World& world)
 
 void SquadController::SaveState(Chunky& chunky)
 {
-    chunky.WriteDataChunk(DataChunkId, 1);
+    chunky.WriteDataChunk(DataChunkId, OrderQueue::StateVersion);
     mOrders.SaveState(chunky);
     chunky.PopChunk();
 }
 
 void SquadController::LoadState(Chunky& chunky)
 {
-    chunky.ReadDataChunk(DataChunkId, 1);
-    mOrders.LoadState(chunky);
+    const uint32_t version = chunky.ReadDataChunk(DataChunkId, OrderQueue::StateVersion).GetVersion();
+    mOrders.LoadState(chunky, version);
     chunky.PopChunk();
 }

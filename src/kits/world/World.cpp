@@ -372,6 +372,20 @@ void World::ApplyHits()
     mHits.clear();
 }
 
+// The grid may be a frame old, so helpers are looked up by id.
+void World::CallForHelp(const Entity& member, const Entity& enemy)
+{
+    constexpr float earshot = 40;
+    const Flat::Vec place = Flat::Of(member.GetPosition());
+    mGrid->ForEachNear(place, earshot, [&](const UnitGrid::Unit& unit) {
+        const bool isHelper = unit.owner && unit.owner == member.GetOwner() && unit.fights && unit.moves;
+        const Entity* helper =
+            isHelper && Flat::Distance(place, unit.place) <= earshot ? FindEntity(unit.id) : nullptr;
+        if (OrderQueue* orders = helper && helper->IsAlive() ? FindOrders(*helper) : nullptr)
+            orders->OnAttacked(*helper, enemy);
+    });
+}
+
 void World::RemoveDead(bool all)
 {
     EntityFactory* factory = mEngine ? mEngine->GetEntityFactory() : nullptr;

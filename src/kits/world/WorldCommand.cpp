@@ -6,7 +6,7 @@
 
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
-#include "kits/world/PathMap.h"
+#include "kits/world/GroupOrders.h"
 #include "kits/world/World.h"
 
 static constexpr uint32_t MaxDataLength = 32767;
@@ -133,48 +133,31 @@ bool IsAllowed(const WorldCommand& command)
     return true;
 }
 
-/// The orders that a receiver follows: a squad's own, a member's squad's, or those of an entity without one.
-OrderQueue* GetOrders(WorldCommandReceiver* receiver)
+/// Who follows the orders of a receiver: a squad, a member's squad, or an entity without one.
+std::optional<OrderedGroup> GetGroup(WorldCommandReceiver* receiver)
 {
-    Squad* squad = nullptr;
-    if (receiver->GetReceiverKind() == WorldCommandReceiver::SquadKind)
+    switch (receiver->GetReceiverKind())
     {
-        squad = static_cast<Squad*>(receiver);
+    case WorldCommandReceiver::SquadKind:
+        return OrderedGroup::Of(*static_cast<Squad*>(receiver));
+    case WorldCommandReceiver::EntityKind:
+        return OrderedGroup::Of(*static_cast<Entity*>(receiver));
+    default:
+        return {};
     }
-    else if (receiver->GetReceiverKind() == WorldCommandReceiver::EntityKind)
-    {
-        Entity* entity = static_cast<Entity*>(receiver);
-        squad = entity->GetSquad();
-        if (!squad)
-            return entity->IsAlive() && entity->GetController() ? &entity->GetController()->GetOrders()
-                                                                : nullptr;
-    }
-    return squad && squad->GetController() ? &squad->GetController()->GetOrders() : nullptr;
 }
 
-std::vector<OrderQueue*> GetOrders(const WorldCommand& command)
+/// Each group once, whichever of its members are named.
+std::vector<OrderedGroup> GetGroups(const WorldCommand& command)
 {
-    std::vector<OrderQueue*> queues;
+    std::vector<OrderedGroup> groups;
     for (uint32_t i = 0; i < command.GetReceiverCount(); ++i)
     {
-        OrderQueue* orders = GetOrders(command.GetReceiver(i));
-        if (orders && std::find(queues.begin(), queues.end(), orders) == queues.end())
-            queues.push_back(orders);
+        const std::optional<OrderedGroup> group = GetGroup(command.GetReceiver(i));
+        if (group && std::ranges::find(groups, group->orders, &OrderedGroup::orders) == groups.end())
+            groups.push_back(*group);
     }
-    return queues;
-}
-
-/// Groups that are sent to one place stand side by side there, in rings of six round the first.
-Flat::Vec SpreadOut(World& world, Flat::Vec place, size_t index)
-{
-    static constexpr float Room = 6;
-    static constexpr Flat::Vec Hexagon[6] = {{1, 0},  {0.5f, 0.866f},   {-0.5f, 0.866f},
-                                             {-1, 0}, {-0.5f, -0.866f}, {0.5f, -0.866f}};
-    if (index == 0)
-        return place;
-    const float ring = float((index + 5) / 6) * Room;
-    const Flat::Vec own = Flat::Add(place, Flat::Scale(Hexagon[(index - 1) % 6], ring));
-    return world.GetPathMap().IsOpen(own, false) ? own : place;
+    return groups;
 }
 
 void GoThere(World& world, const WorldCommand& command, Order::Kind kind)
@@ -183,17 +166,15 @@ void GoThere(World& world, const WorldCommand& command, Order::Kind kind)
     const Flat::Vec place = data.Place();
     if (!data.IsGood() || !IsAllowed(command))
         return;
-    size_t index = 0;
-    for (OrderQueue* orders : GetOrders(command))
-        orders->Give({kind, SpreadOut(world, place, index++), 0}, command.GetFlag());
+    SendTogether(world, GetGroups(command), kind, place, command.GetFlag());
 }
 
 void Stop(World&, const WorldCommand& command)
 {
     if (!IsAllowed(command) || !command.GetCustomData().empty())
         return;
-    for (OrderQueue* orders : GetOrders(command))
-        orders->Stop();
+    for (const OrderedGroup& group : GetGroups(command))
+        group.orders->Stop();
 }
 
 void Attack(World& world, const WorldCommand& command)
@@ -204,8 +185,9 @@ void Attack(World& world, const WorldCommand& command)
         return;
     if (command.GetSender() && !world.MayAttack(command.GetSender(), *target))
         return;
-    for (OrderQueue* orders : GetOrders(command))
-        orders->Give({Order::Attack, Flat::Of(target->GetPosition()), target->GetID()}, command.GetFlag());
+    for (const OrderedGroup& group : GetGroups(command))
+        group.orders->Give({Order::Attack, Flat::Of(target->GetPosition()), target->GetID()},
+                           command.GetFlag());
 }
 
 template<class F> void ForEachProducer(const WorldCommand& command, F&& f)

@@ -119,12 +119,11 @@ struct Engine : SimEngineInterface
     AnimatorFactoryInterface* GetAnimatorFactory() override { return animators; }
 };
 
-/// The blueprints of tests/data/world.
-inline void LoadBlueprints()
+/// Of the first folder that is asked for.
+inline void LoadBlueprints(const std::string& folder = TestDataFolder() + "/world")
 {
-    static const bool loaded = [] {
-        FilePath::AddAlias("data", "test world", 10,
-                           FilePathHD::Create((TestDataFolder() + "/world").c_str(), 1, false, false));
+    static const bool loaded = [&] {
+        FilePath::AddAlias("data", "test world", 10, FilePathHD::Create(folder.c_str(), 1, false, false));
         return PropertyBagGroupManager::Instance()->LoadAll();
     }();
     (void)loaded;

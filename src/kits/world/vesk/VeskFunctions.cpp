@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "kits/world/Flat.h"
+#include "kits/world/GroupOrders.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/vesk/Vesk.h"
@@ -8,13 +9,24 @@
 
 namespace
 {
-void GiveOrder(const VeskSquads& list, const Order& order, bool append = false)
+void GiveOrder(const VeskSquads& list, const Order& order, bool append)
 {
     for (Squad* squad : list.squads)
     {
         if (squad->GetController())
             squad->GetController()->GetOrders().Give(order, append);
     }
+}
+
+void Send(World& world, const VeskSquads& list, Order::Kind kind, Math::Vector3f place)
+{
+    std::vector<OrderedGroup> groups;
+    for (const Squad* squad : list.squads)
+    {
+        if (const std::optional<OrderedGroup> group = OrderedGroup::Of(*squad))
+            groups.push_back(*group);
+    }
+    SendTogether(world, groups, kind, Flat::Of(place), false);
 }
 
 void AttackAll(const VeskSquads& list, const EGroup* targets)
@@ -134,11 +146,10 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
             entity->Kill();
     });
 
-    bind("Cmd_Move", [](VeskSquads squads, Math::Vector3f place) {
-        GiveOrder(squads, {Order::Move, Flat::Of(place), 0});
-    });
-    bind("Cmd_AttackMove", [](VeskSquads squads, Math::Vector3f place) {
-        GiveOrder(squads, {Order::AttackMove, Flat::Of(place), 0});
+    bind("Cmd_Move",
+         [&world](VeskSquads squads, Math::Vector3f place) { Send(world, squads, Order::Move, place); });
+    bind("Cmd_AttackMove", [&world](VeskSquads squads, Math::Vector3f place) {
+        Send(world, squads, Order::AttackMove, place);
     });
     bind("Cmd_Attack", [](VeskSquads squads, EGroup* targets) { AttackAll(squads, targets); });
     bind("Cmd_Stop", [](VeskSquads squads) {

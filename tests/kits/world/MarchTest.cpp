@@ -1,0 +1,266 @@
+#include <gtest/gtest.h>
+
+#include "TestGround.h"
+#include "TestMatch.h"
+#include "kits/world/GroupOrders.h"
+
+using namespace TestMatch;
+
+// Troops do what they are told, together and however often.
+
+namespace
+{
+Flat::Vec PlaceOf(const Squad* squad)
+{
+    return Flat::Of(squad->GetEntities().front()->GetPosition());
+}
+
+bool IsIdle(const Squad* squad)
+{
+    return squad->Empty() || squad->GetController()->GetOrders().IsIdle();
+}
+
+struct March : Match
+{
+    using Match::Match;
+
+    void Send(StandardCommand kind, const std::vector<Squad*>& squads, Flat::Vec goal)
+    {
+        Command(kind, GetPlayer(0), {squads.begin(), squads.end()}, Bytes(goal.x, goal.y));
+    }
+
+    /// Seconds until each squad had come to a stand; `most` for those who are still on their way.
+    std::vector<float> Wait(const std::vector<Squad*>& squads, float most)
+    {
+        std::vector<float> seconds(squads.size(), most);
+        for (int frame = 0; frame < int(most * World::FramesPerSecond); ++frame)
+        {
+            Run(1);
+            for (size_t i = 0; i < squads.size(); ++i)
+            {
+                if (IsIdle(squads[i]))
+                    seconds[i] = std::min(seconds[i], float(frame) * World::FrameSeconds);
+            }
+        }
+        return seconds;
+    }
+};
+
+/// Two tanks and four squads of riflemen in no particular order.
+std::vector<Squad*> AddMixedGroup(March& march)
+{
+    std::vector<Squad*> squads;
+    for (int i = 0; i < 6; ++i)
+        squads.push_back(march.AddSquad(i % 3 ? "sbps\\rifles" : "sbps\\tank", 0, float(i * 37 % 50) - 25,
+                                        -100 - float(i * 53 % 30)));
+    return squads;
+}
+}
+
+TEST(March, ATankPassesItsOwnIdleMen)
+{
+    for (int i = 0; i < 60; ++i)
+    {
+        March march;
+        Squad* tank = march.AddSquad("sbps\\tank", 0, 0, -25);
+        for (int k = 0; k < 1 + i % 6; ++k)
+            march.AddSquad("sbps\\rifles", 0, float((i * 31 + k * 17) % 13) - 6,
+                           float((i * 7 + k * 23) % 30) - 15);
+        march.Send(StandardCommand::Move, {tank}, {float(i % 5) - 2, 25});
+        EXPECT_LT(march.Wait({tank}, 25)[0], 18) << "placement " << i;
+        EXPECT_GT(PlaceOf(tank).y, 20) << "placement " << i;
+    }
+}
+
+// Frames between two clicks: who is told again and again neither walks past the enemy nor crawls.
+TEST(March, RepeatedOrdersChangeNothing)
+{
+    const auto getDamage = [](const char* group, int period) {
+        March march;
+        Squad* squad = march.AddSquad(group, 0, 0, -20);
+        Entity* house = march.AddEntity("ebps\\headquarters", 1, 0, 5);
+        for (int frame = 0; frame < 160; ++frame)
+        {
+            if (frame % period == 0)
+                march.Send(StandardCommand::AttackMove, {squad}, {0, 60});
+            march.Run(1);
+        }
+        return house->GetMaxHealth() - house->GetHealth();
+    };
+    const auto getWay = [](int period) {
+        March march;
+        Squad* tank = march.AddSquad("sbps\\tank", 0, 0, -50);
+        for (int frame = 0; frame < 80; ++frame)
+        {
+            if (frame % period == 0)
+                march.Send(StandardCommand::Move, {tank}, {0, 90});
+            march.Run(1);
+        }
+        return PlaceOf(tank).y + 50;
+    };
+    EXPECT_GT(getWay(1000), 50);
+    for (const int period : {8, 4, 1})
+    {
+        EXPECT_EQ(getDamage("sbps\\rifles", period), getDamage("sbps\\rifles", 1000)) << period;
+        EXPECT_EQ(getDamage("sbps\\tank", period), getDamage("sbps\\tank", 1000)) << period;
+        EXPECT_EQ(getWay(period), getWay(1000)) << period;
+    }
+}
+
+TEST(March, TanksStopSideBySideAndLookAhead)
+{
+    March march;
+    std::vector<Squad*> tanks;
+    for (int i = 0; i < 6; ++i)
+        tanks.push_back(march.AddSquad("sbps\\tank", 0, float(i % 3) * 7, float(i / 3) * -9,
+                                       i % 2 ? Flat::Vec{0, -1} : Flat::Vec{1, 0}));
+    march.Send(StandardCommand::Move, tanks, {40, 30});
+    for (const float seconds : march.Wait(tanks, 30))
+        EXPECT_LT(seconds, 20);
+    const Flat::Vec ahead = Flat::Normalised({33, 34.5f}, {0, 1});
+    for (const Squad* tank : tanks)
+    {
+        EXPECT_GT(Flat::Dot(Flat::Of(tank->GetEntities()[0]->GetTransform().row[2]), ahead), 0.98f);
+        for (const Squad* other : tanks)
+            EXPECT_TRUE(other == tank || Flat::Distance(PlaceOf(tank), PlaceOf(other)) > 7);
+    }
+}
+
+TEST(March, AMixedGroupArrivesTogether)
+{
+    March march;
+    const std::vector<Squad*> squads = AddMixedGroup(march);
+    march.Send(StandardCommand::AttackMove, squads, {30, 100});
+    const std::vector<float> seconds = march.Wait(squads, 90);
+    const auto [first, last] = std::ranges::minmax(seconds);
+    EXPECT_LT(last, 65);
+    EXPECT_LT(last - first, 8);
+}
+
+TEST(March, AGroupFindsRoomBetweenHousesAndWater)
+{
+    // A bank from north to south, and houses along it.
+    Ground ground(
+        256, [](float x, float) { return x > 20 ? -5.0f : 1.0f; }, 0);
+    March march(&ground);
+    for (int i = -2; i <= 2; ++i)
+        march.AddEntity("ebps\\rock", -1, 5, float(i) * 14);
+    const std::vector<Squad*> squads = AddMixedGroup(march);
+    march.Send(StandardCommand::Move, squads, {16, 0});
+    for (const float seconds : march.Wait(squads, 90))
+        EXPECT_LT(seconds, 80);
+    for (const Squad* squad : squads)
+    {
+        EXPECT_LT(PlaceOf(squad).x, 20.5f);
+        EXPECT_LT(Flat::Distance(PlaceOf(squad), {16, 0}), 40);
+    }
+}
+
+// Saved in the middle of a march; and from a time when nobody marched together.
+TEST(March, ASavedMarchGoesOn)
+{
+    March march;
+    const std::vector<Squad*> squads = AddMixedGroup(march);
+    march.Send(StandardCommand::Move, squads, {30, 100});
+    march.RunSeconds(10);
+    Match loaded;
+    Load(loaded, Save(march));
+    march.RunSeconds(50);
+    loaded.RunSeconds(50);
+    EXPECT_EQ(loaded.GetChecksum(), march.GetChecksum());
+
+    OrderQueue orders;
+    orders.Give({Order::Move, {3, 4}, 0, 2, {1, 1}, {0, 1}}, false);
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    ByteStreamAdapter writer(out);
+    orders.SaveState(writer);
+    bytes.resize(bytes.size() - 5 * sizeof(float));
+    RamStream in(bytes);
+    ByteStreamAdapter reader(in);
+    OrderQueue old;
+    old.LoadState(reader, 1);
+    ASSERT_TRUE(old.GetCurrent());
+    EXPECT_EQ(old.GetCurrent()->place.y, 4);
+    EXPECT_EQ(old.GetPace(), 0);
+}
+
+TEST(March, ReinforcementsFightOnTheirWay)
+{
+    Match match;
+    Player* me = match.GetPlayer(0);
+    Entity* house = match.AddEntity("ebps\\headquarters", 0, 0, -80);
+    Squad* enemy = match.AddSquad("sbps\\rifles", 1, 0, 0);
+    enemy->GetEntities().front()->SetHealth(1);
+    me->AddResource(0, 400);
+    match.Command(StandardCommand::RallyPoint, me, {house}, Bytes(0.0f, 60.0f));
+    match.Command(StandardCommand::Produce, me, {house}, Bytes(uint8_t(0)));
+    match.Command(StandardCommand::Produce, me, {house}, Bytes(uint8_t(0)));
+    match.RunSeconds(60);
+    EXPECT_TRUE(enemy->Empty() || enemy->GetEntities().size() < 3);
+}
+
+TEST(Post, MenShootOverARiverAndStayAwayFromTheFord)
+{
+    const auto bed = [](float x, float z) {
+        return std::fabs(z) < 8 ? std::fabs(x) < 12 ? -0.5f : -2.0f : 1.0f;
+    };
+    for (const float distance : {14.0f, 50.0f}) // of the enemy from the river
+    {
+        Ground ground(512, bed, 0);
+        Match match(&ground);
+        Squad* men = match.AddSquad("sbps\\rifles", 0, 100, -20);
+        Entity* enemy = match.AddEntity("ebps\\headquarters", 1, 100, distance);
+        match.Run(1);
+        men->GetController()->GetOrders().OnAttacked(*men->GetEntities()[0], *enemy);
+        match.RunSeconds(20);
+        EXPECT_LT(Flat::Distance(PlaceOf(men), {100, -20}), 15) << "ran to the ford";
+        EXPECT_EQ(enemy->GetHealth() < enemy->GetMaxHealth(), distance < 20);
+    }
+}
+
+TEST(Post, NeighboursHelp)
+{
+    Match match;
+    std::vector<Squad*> line;
+    for (int i = -2; i <= 2; ++i)
+        line.push_back(match.AddSquad("sbps\\rifles", 0, float(i) * 9, 0));
+    Squad* tank = match.AddSquad("sbps\\tank", 1, -50, 0);
+    match.RunSeconds(4);
+    for (const Squad* squad : line)
+        EXPECT_EQ(squad->GetController()->GetOrders().GetEnemy(), tank->GetEntities()[0]->GetID());
+}
+
+TEST(Post, AlliesTakeAPointTogether)
+{
+    Match match;
+    match.GetPlayer(1)->SetTeam(0);
+    Entity* point = match.AddEntity("ebps\\point", -1, 0, 0);
+    const auto stay = [&](int player, float seconds) {
+        Entity* boat = match.AddEntity("ebps\\boat", player, 3, player ? 3.0f : -3.0f);
+        match.RunSeconds(seconds);
+        return boat;
+    };
+    Entity* first = stay(1, 2.5f);
+    stay(0, 2); // the ally arrives,
+    first->Kill();
+    match.RunSeconds(2); // and the first one leaves
+    EXPECT_EQ(point->GetOwner(), match.GetPlayer(0));
+}
+
+TEST(Post, CoverHidesTheSmall)
+{
+    const auto countHits = [](bool hasRock) {
+        Match match;
+        Entity* target = match.AddEntity("ebps\\sheltered", 0, 0, 0);
+        if (hasRock)
+            match.AddEntity("ebps\\rock", -1, 0, 5);
+        match.AddSquad("sbps\\rifles", 1, 0, -20);
+        match.RunSeconds(60);
+        return target->GetMaxHealth() - target->GetHealth();
+    };
+    const float open = countHits(false), hidden = countHits(true);
+    EXPECT_GT(open, 500);
+    EXPECT_GT(hidden, open * 0.3f);
+    EXPECT_LT(hidden, open * 0.7f);
+}

@@ -7,7 +7,7 @@ Bags = {
         height = 2.1,
     },
     SimTemplateBag = { radius = 0.65, category = 1 },
-    HealthBag = { health = 80, corpseSeconds = 20 },
+    HealthBag = { health = 80, cover = 0.25, corpseSeconds = 20 },
     MoveBag = { speed = 4 },
     CombatBag = { weapon = "weapon\\rifle" },
 }

@@ -3,7 +3,7 @@ Bags = {
         members = { { "ebps\\halvorn\\tank", 1 } },
         screenName = "$5112",
         icon = "textures/icons/tank",
-        cost = 450,
+        cost = 400,
         buildSeconds = 25,
     },
 }

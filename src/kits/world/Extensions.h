@@ -45,6 +45,7 @@ private:
     void TurnOff(PathMap&, Math::Vector2f from, Math::Vector2f place);
     void KeepGoalClear(World&, const Entity&);
     void CheckProgress(World&, Entity&);
+    void PassCorners(const PathMap&, const Entity&);
     Math::Vector2f Walk(const Entity&, Math::Vector2f& heading, const Crowd&);
     bool Turn(Math::Vector2f& heading, Math::Vector2f wanted) const;
 

@@ -18,9 +18,11 @@ constexpr float MaxPush = 0.5f;       // a frame
 constexpr float RestOverlap = 0.02f;  // units may touch by so much without moving
 constexpr float ObstacleShare = 0.5f; // of its overlap with what stands still that a unit gives up in a frame
 constexpr uint8_t CheckPeriod = 8;    // frames between two checks for progress
-constexpr uint8_t SearchAgain = 2;    // failed checks until it looks for another way ...
-constexpr uint8_t GiveUp = 6;         // ... and until it stays where it is
-constexpr float NearEnough = 2;       // of a goal that others occupy
+constexpr uint8_t SearchAgain = 2;    // failed checks until it looks for another way, each time,
+constexpr uint8_t GiveUp = 6;         // until it stays where it is near its goal,
+constexpr uint8_t GiveUpAfar = 60;    // and on the way there: jams dissolve
+constexpr float NearGoal = 15;
+constexpr float NearEnough = 2; // of a goal that others occupy, for each failed check
 
 /// Somebody else stands there.
 bool IsTaken(const World& world, const Entity& self, Flat::Vec place)
@@ -85,17 +87,20 @@ void MoveExt::TurnOff(PathMap& map, Math::Vector2f from, Math::Vector2f place)
     const bool swims = mBag->canSwim;
     if (!map.AreJoined(mPath.back(), place, swims))
         return;
-    const auto isInSight = [&](size_t corner) {
-        return map.IsLineOpen(corner ? mPath[corner - 1] : from, place, swims);
+    const auto findCorner = [&](Flat::Vec goal) {
+        size_t corner = 0;
+        while (corner <= mPath.size() && !map.IsLineOpen(corner ? mPath[corner - 1] : from, goal, swims))
+            ++corner;
+        return corner;
     };
-    size_t corner = 0;
-    while (corner <= mPath.size() && !isInSight(corner))
-        ++corner;
     std::vector<Flat::Vec> last = {place};
+    size_t corner = findCorner(place);
     if (corner > mPath.size())
+    {
         map.FindPath(mPath.back(), place, swims, last);
-    else
-        mPath.resize(corner);
+        corner = std::min(findCorner(last.front()), mPath.size());
+    }
+    mPath.resize(corner);
     mPath.insert(mPath.end(), last.begin(), last.end());
 }
 
@@ -154,11 +159,24 @@ bool MoveExt::Turn(Math::Vector2f& heading, Math::Vector2f wanted) const
     return false;
 }
 
+/// A corner is passed when it is reached, or when one near it sees the next: two tanks that want to stand on
+/// the same corner would never get round it.
+void MoveExt::PassCorners(const PathMap& map, const Entity& self)
+{
+    const Flat::Vec place = Flat::Of(self.GetPosition());
+    const float near = CornerRadius + 2 * self.GetRadius();
+    while (mPath.size() > 1)
+    {
+        const float distance = Flat::Distance(place, mPath[0]);
+        if (distance >= CornerRadius && (distance >= near || !map.IsLineOpen(place, mPath[1], mBag->canSwim)))
+            return;
+        mPath.erase(mPath.begin());
+    }
+}
+
 Math::Vector2f MoveExt::Walk(const Entity& self, Math::Vector2f& heading, const Crowd& crowd)
 {
     const Flat::Vec place = Flat::Of(self.GetPosition());
-    while (mPath.size() > 1 && Flat::Distance(place, mPath.front()) < CornerRadius)
-        mPath.erase(mPath.begin());
     const Flat::Vec way = Flat::Sub(mPath.front(), place);
     const float distance = Flat::Length(way);
     const bool isPast = Flat::Dot(way, heading) <= 0; // nobody turns round for a step
@@ -202,15 +220,17 @@ void MoveExt::CheckProgress(World& world, Entity& self)
         return;
     }
     ++mFailures;
-    const bool isNear = distance < NearEnough * float(mFailures) && IsTaken(world, self, mPath.back());
-    if (mFailures >= GiveUp || isNear)
+    const bool isThere =
+        distance < std::min(NearGoal, NearEnough * float(mFailures)) && IsTaken(world, self, mPath.back());
+    if (mFailures >= (distance < NearGoal ? GiveUp : GiveUpAfar) || isThere)
     {
         Stop();
     }
-    else if (mFailures == SearchAgain)
+    else if (mFailures % SearchAgain == 0)
     {
+        const uint8_t failures = mFailures;
         GoTo(world, self, mPath.back());
-        mFailures = SearchAgain;
+        mFailures = failures;
         mLastDistance = GetDistance(self);
     }
 }
@@ -222,6 +242,8 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
     const bool moving = IsMoving();
     const float radius = self.GetRadius(), lookAhead = moving ? LookAhead : 0;
     const uint32_t id = self.GetID();
+    // All keep right, however many are in front. Where that leads into water, say, they try the left.
+    const float aside = mFailures / SearchAgain % 2 == 0 ? 0.6f : -0.6f;
     Crowd crowd;
     const auto meet = [&](const UnitGrid::Unit& other) {
         const Flat::Vec away = Flat::Sub(place, other.place);
@@ -231,7 +253,7 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
             return;
         const float distance = std::sqrt(distanceSq);
         if (moving && other.moves && -Flat::Dot(away, heading) > distance * 0.6f)
-            crowd.side = Flat::Scale(right, 0.6f); // all keep right, however many are in front
+            crowd.side = Flat::Scale(right, aside);
         if (touch - distance <= RestOverlap)
             return;
         // On the very same spot the ids say who goes where.
@@ -267,7 +289,10 @@ void MoveExt::Update(World& world, Entity& self)
     Flat::Vec heading = oldHeading;
     Flat::Vec step{0, 0};
     if (moving)
+    {
+        PassCorners(world.GetPathMap(), self);
         step = Walk(self, heading, crowd);
+    }
     else if (mFacing)
         mFacing = !Turn(heading, mFace);
     if (!IsMoving())

@@ -249,9 +249,13 @@ void OrderQueue::StartWalking(World& world, Members members)
         world.GetPathMap().FindPath(Flat::Of(members[0]->GetPosition()), shared, move->CanSwim(), path);
     for (size_t i = 0; i < members.size(); ++i)
     {
-        if (MoveExt* move = GetExtension<MoveExt>(*members[i]))
-            move->GoTo(world, *members[i], shared,
-                       Flat::Add(GetFormationSlot(i, members.size(), spacing, heading), order.berth), path);
+        MoveExt* move = GetExtension<MoveExt>(*members[i]);
+        if (!move)
+            continue;
+        Flat::Vec slot = GetFormationSlot(i, members.size(), spacing, heading);
+        if (!isAlone && !world.GetPathMap().AreJoined(goal, Flat::Add(goal, slot), move->CanSwim()))
+            slot = {0, 0};
+        move->GoTo(world, *members[i], shared, Flat::Add(slot, order.berth), path);
     }
     mWalking = true;
 }

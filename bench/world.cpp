@@ -47,6 +47,28 @@ void Skirmish(benchmark::State& state)
     }
     Report(state);
 }
+
+/// The frame after one click that sends so many squads over the map, round rocks.
+void OneClick(benchmark::State& state)
+{
+    Match match;
+    for (int i = 0; i < 150; ++i)
+        match.AddEntity("ebps\\rock", -1, float((i * 97) % 400 - 200), float((i * 53) % 170 + 10));
+    std::vector<WorldCommandReceiver*> squads;
+    for (int i = 0; i < int(state.range(0)); ++i)
+        squads.push_back(match.AddSquad(i % 5 ? "sbps\\rifles" : "sbps\\tank", 0, float(i % 10) * 9 - 40,
+                                        float(i / 10) * -9 - 40));
+    match.Run(1);
+    int click = 0;
+    for (auto _ : state)
+    {
+        ++click; // never twice the same goal, which would be remembered
+        match.Command(StandardCommand::AttackMove, match.GetPlayer(0), squads,
+                      Bytes(float(click * 37 % 200) - 100, 190.0f));
+        match.world->SimulateFrame();
+    }
+}
 }
 
+BENCHMARK(OneClick)->Arg(30)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(Skirmish)->Arg(60)->Arg(250)->Arg(1000)->Arg(4000)->Unit(benchmark::kMicrosecond);

@@ -1,9 +1,5 @@
 #include "terrain/paint/SplatCommands.h"
 
-#include <cmath>
-#include <deque>
-#include <map>
-
 #include "dca/Action.h"
 #include "dca/CommandDatabase.h"
 #include "dca/Context.h"
@@ -106,29 +102,6 @@ private:
     bool mIsVisible = true;
 };
 
-/// Splats that no action ends. Where they lie thick, the oldest goes, which the others cover: else a long
-/// match would keep and paint ever more of them.
-class LastingSplats
-{
-public:
-    void Add(RenderCompositeSplats& compositor, SplatHandle splat, const Math::Vector2f& position)
-    {
-        constexpr float squareSize = 16;
-        constexpr size_t mostInSquare = 64;
-        std::deque<SplatHandle>& square =
-            mSquares[{std::floor(position.x / squareSize), std::floor(position.y / squareSize)}];
-        square.push_back(splat);
-        if (square.size() > mostInSquare)
-        {
-            compositor.DestroySplat(square.front());
-            square.pop_front();
-        }
-    }
-
-private:
-    std::map<std::pair<float, float>, std::deque<SplatHandle>> mSquares; // the oldest first
-};
-
 class SplatCommand : public dca::CommandFunction
 {
 public:
@@ -165,8 +138,7 @@ public:
                                       {size, size}, angle, 0xFFFFFFFF, flips.x, flips.y, true, true);
         if (!mAttaches && seconds == 0 && !context->GetCurrentAllowsLooping())
         {
-            mLasting.Add(*compositor, splat, position); // no action that could end
-            return;
+            return; // no action that could end: it stays for good
         }
         std::unique_ptr<SplatHolderUpdate> binding =
             mAttaches ? std::make_unique<SplatMarkerUpdate>(mCompositor, splat, seconds, placement)
@@ -192,7 +164,6 @@ public:
 private:
     SplatLink mCompositor;
     bool mAttaches;
-    LastingSplats mLasting;
 };
 }
 

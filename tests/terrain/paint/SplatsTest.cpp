@@ -242,23 +242,6 @@ TEST_F(SplatCommandsTest, SplatsLastByTheirDurationAndTheirAction)
     }
 }
 
-TEST_F(SplatCommandsTest, TheOldestLastingSplatsGoWhereManyLie)
-{
-    Start("splat_orphan", "0", false);
-    object.place.row[3] = {40, 0, 7};
-    for (int i = 0; i < 200; ++i)
-    {
-        Start("splat_orphan", "0", false);
-        object.place.row[3].z = 7 + float(i) / 100;
-    }
-    const std::vector<SplatInfo> splats = GetSplats();
-    EXPECT_EQ(splats.size(), 65u);
-    const auto isOld = [](const SplatInfo& splat) {
-        return splat.position.x == 40 && splat.position.y < 8.3f;
-    };
-    EXPECT_EQ(std::ranges::count_if(splats, isOld), 0);
-}
-
 TEST_F(SplatCommandsTest, AnAttachedSplatFollowsHidesAndSurvivesItsGround)
 {
     Start("splat_attach", "0", true);

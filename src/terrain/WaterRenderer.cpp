@@ -33,17 +33,25 @@ void WaterRenderer::Render(const std::vector<VisibleArea>& areas, const MathPrim
             mShader.DrawWater(record);
         }
     };
+    const TChunkManager& chunks = *mParts.chunkManager;
+    std::vector<bool> isDone(size_t(chunks.GetWidth()) * chunks.GetHeight());
+    const auto getMark = [&](const ChunkRenderRecord& chunk) {
+        return isDone[size_t(chunk.row) * chunks.GetWidth() + size_t(chunk.column)];
+    };
     for (const VisibleArea& area : areas)
     {
-        ChunkRenderRecord* record = mParts.chunkManager->GetRecord(*area.node);
-        if (record && record->water)
+        if (ChunkRenderRecord* record = chunks.GetRecord(*area.node); record && record->water)
         {
             draw(*record);
-        }
-        else if (!area.node->IsLeaf()) // dry, or too much water for one piece
-        {
-            mParts.chunkManager->ForEachIn(area.node->chunks, draw);
+            chunks.ForEachIn(area.node->chunks, [&](ChunkRenderRecord& chunk) { getMark(chunk) = true; });
         }
     }
+    // Too much for one piece; or the ground lies so deep that it is out of sight, unlike the surface.
+    chunks.ForEachIn(chunks.GetGridRect(), [&](ChunkRenderRecord& chunk) {
+        if (!getMark(chunk))
+        {
+            draw(chunk);
+        }
+    });
 }
 }

@@ -184,6 +184,25 @@ TEST_F(Picture, GroundAndWaterFromSeveralPlaces)
     EXPECT_GT(CountHoles(), Width * Height / 4);
 }
 
+TEST_F(Picture, ALakeIsFullAlsoWhereItsBedIsOutOfSight)
+{
+    const auto terrain = Dirt::Terrain::Create(257, 257, 1, 8, 8);
+    Dirt::TerrainParts& parts = terrain->GetParts();
+    parts.heightManager->grid = Dirt::HeightGrid(257, 257, 1.0f, -40.0f);
+    const uint32_t verts = uint32_t(parts.layout.chunkVerts);
+    for (int chunk = 0; chunk < 64; ++chunk)
+    {
+        parts.heightManager->water.Set(chunk % 8, chunk / 8,
+                                       std::make_unique<Dirt::HeightGrid>(verts, verts, 1.0f, 5.0f));
+    }
+    terrain->Rebuild();
+    Draw(*terrain, {-100, 20, 0}, {-40, 0, 0});
+    const auto below = pixels.begin() + Width * Height / 2;
+    EXPECT_EQ(
+        std::count_if(below, pixels.end(), [](uint32_t pixel) { return (pixel | 0xFF000000) == Nothing; }),
+        0);
+}
+
 TEST_F(Picture, DecalsAndTheOverlayLieOnCratersUnderShellsToo)
 {
     ColourImage flag(8, 8); // red at low u, green at high u

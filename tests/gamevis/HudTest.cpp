@@ -176,10 +176,18 @@ TEST_F(HudTest, CinematicsHaveTheScreenForThemselves)
         bool isPlaying = true;
     } cinematic;
     const Entity* far = enemy->GetSquads().front()->GetEntities().front();
+    match.Drag(Plat::Key_MouseLeft, {0.1f, 0.1f}, {0.9f, 0.84f});
+    const std::vector<Entity*> selected = match.GetHud().GetSelectedEntities();
+    ASSERT_FALSE(selected.empty());
     ModInterface::i()->NISEngineInterface()->SetEngine(&cinematic);
     match.RunFrame();
     EXPECT_FALSE(IsShown("grpHud"));
     EXPECT_TRUE(far->GetAnimator()->IsVisible());
+    match.Click(Plat::Key_MouseRight, {0.5f, 0.3f}); // on what another camera shows
+    match.Click(Plat::Key_MouseLeft, {0.5f, 0.3f});
+    match.RunSeconds(0.5f);
+    EXPECT_FALSE(me->GetSquads().front()->GetController()->GetOrders().GetCurrent());
+    EXPECT_EQ(match.GetHud().GetSelectedEntities(), selected);
 
     match.game.SetPaused(true, true); // as when the window is left
     match.RunFrame();

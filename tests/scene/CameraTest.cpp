@@ -88,6 +88,10 @@ TEST_F(CameraTest, ScrollsOverHillsAndStopsAtTheBorder)
     const Vector3f start = camera.target;
     Send(Plat::InputEvent::Press, Plat::Key_Up);
     EXPECT_EQ(keys.mode, CameraKeyHandler::Scrolling);
+    camera.controllerFlag = false; // a cinematic has it
+    Run(0.25f);
+    EXPECT_EQ(Math::Length(camera.target - start), 0);
+    camera.controllerFlag = true;
     Run(0.25f);
     const Vector3f way = camera.target - start;
     EXPECT_GT(Math::Dot(way, GetForward()), 3) << "up is forward";

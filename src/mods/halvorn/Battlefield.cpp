@@ -227,6 +227,12 @@ bool Battlefield::OnMouse(const Plat::InputEvent& event)
     mIsPointedAt = true;
     const bool isPressed = event.type == Plat::InputEvent::Press,
                isReleased = event.type == Plat::InputEvent::Release;
+    if (!mHud.IsVisible()) // a cinematic may show another place than the player's camera
+    {
+        if (isReleased && std::exchange(mIsDrawing, false))
+            mWidget->ReleaseMouseLock();
+        return false;
+    }
     if (event.key == Plat::Key_MouseLeft && isPressed)
     {
         PressLeft(event);

@@ -225,6 +225,10 @@ void CameraMan::StopKeyScroll()
 /// Held keys count first, then the cursor at a border of the screen.
 void CameraMan::Scroll(float seconds)
 {
+    if (!controllerFlag)
+    {
+        StopKeyScroll();
+    }
     if (!mMayScroll || seconds <= 0)
     {
         return;

@@ -24,7 +24,7 @@ void UpdateLightning(TerrainAnimatorInterface& animator, FXHitEffectList& record
     {
         record.hasStartedWeatherAction = false;
     }
-    else if (weather.index <= Weather::HeavyRain && !std::exchange(record.hasStartedWeatherAction, true))
+    else if (!std::exchange(record.hasStartedWeatherAction, true) && weather.index <= Weather::HeavyRain)
     {
         const char* kind = weather.index == Weather::Sunny ? "neutral" : WeatherNames[weather.index];
         StartOnGround(animator, dca::GetKey(Fault::Format("weather\\lightning_%s", kind)),

@@ -14,7 +14,7 @@ struct FXHitEffectList
 {
     std::map<dca::Key, dca::Key> actions; // by material, for one kind of weather
     std::uint32_t weather = 0;
-    bool hasStartedWeatherAction = false;
+    bool hasStartedWeatherAction = true; // for the last flash; there was none yet
 };
 
 /// Starts actions of the ground for the weather:

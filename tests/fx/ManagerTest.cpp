@@ -311,8 +311,8 @@ TEST(WeatherEffects, DropsChooseTheirActionByWeatherAndGround)
     EXPECT_EQ(ground.started, (std::set<std::string>{"terrain\\weather\\hit_mediumrain_mud at 2",
                                                      "terrain\\weather\\hit_mediumrain_sand at 2",
                                                      "terrain\\weather\\hit_mediumrain_water at 3",
-                                                     "terrain\\weather\\hit_rain_grass at 2",
-                                                     "weather\\lightning_mediumrain at 0"}));
+                                                     "terrain\\weather\\hit_rain_grass at 2"}))
+        << "and no thunder without a flash";
     weather.index = 3;
     update();
     EXPECT_TRUE(ground.started.contains("terrain\\weather\\hit_heavyrain_mud at 2"));

@@ -12,8 +12,8 @@ for _, rain in ipairs { "lightrain", "mediumrain", "heavyrain" } do
     end
 end
 
--- The atmosphere makes flash and thunder itself; these are started with the thunder, for whoever wants more.
+-- The atmosphere makes the flash; these are started some seconds later, where it was.
 for _, weather in ipairs { "neutral", "lightrain", "mediumrain", "heavyrain" } do
-    actions["weather\\lightning_" .. weather] = {}
+    actions["weather\\lightning_" .. weather] = { { "sound_attach", patch = "weather/thunder" } }
 end
 return actions

@@ -84,6 +84,23 @@ void MakeWeapons()
     Save("blast", blast, 0.95f, 1.8f);
 }
 
+/// One flash is heard several times: from its near end, from its far one, and from the clouds.
+void MakeThunder()
+{
+    Tape thunder(7, false);
+    const std::pair<float, float> claps[] = {
+        {0, 1}, {0.35f, 0.55f}, {0.9f, 0.8f}, {1.9f, 0.45f}, {2.8f, 0.3f}};
+    std::uint32_t seed = 60;
+    for (const auto& [at, gain] : claps)
+    {
+        const float brightest = 300 + 2200 * gain * gain;
+        thunder.Add(Explode({4, 0.1f, brightest, 80, 0.25f, 0.3f, 0.9f, 60, 24, 3}, ++seed), at, gain);
+    }
+    thunder.AddHall(3, 0.5f);
+    thunder.Finish(0.9f, 1.5f);
+    thunder.Save(WaveFolder + std::string("thunder.wav"), 1);
+}
+
 /// A thing that is struck: a few tones that die away, the higher ones sooner, and a burst of noise.
 struct Knock
 {
@@ -480,6 +497,7 @@ void ReadBack()
 void MakeSounds(Arguments)
 {
     MakeWeapons();
+    MakeThunder();
     MakeImpacts();
     Save("step1", Step(1), 0.5f);
     Save("step2", Step(2), 0.5f);

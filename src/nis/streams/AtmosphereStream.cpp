@@ -59,29 +59,24 @@ struct PlainSetting
 {
     std::uint32_t channel;
     void (Atmosphere::*set)(float);
-    float Atmosphere::Settings::*value;
 };
 
 constexpr PlainSetting PlainSettings[] = {
-    {Air::ShadowIntensity, &Atmosphere::SetShadowIntensity, &Atmosphere::Settings::shadowIntensity},
-    {Air::SkyScale, &Atmosphere::SetSkyScale, &Atmosphere::Settings::skyScale},
-    {Air::Desaturation, &Atmosphere::SetDesaturation, &Atmosphere::Settings::desaturation},
-    {Air::ExposureLow, &Atmosphere::SetExposureLow, &Atmosphere::Settings::exposureLow},
-    {Air::ExposureHigh, &Atmosphere::SetExposureHigh, &Atmosphere::Settings::exposureHigh},
-    {Air::ExposureBlurThreshold, &Atmosphere::SetExposureBlurThreshold,
-     &Atmosphere::Settings::exposureBlurThreshold},
-    {Air::FogTowardsStart, &Atmosphere::SetFogTowardsStart, &Atmosphere::Settings::fogTowardsStart},
-    {Air::FogTowardsEnd, &Atmosphere::SetFogTowardsEnd, &Atmosphere::Settings::fogTowardsEnd},
-    {Air::FogAwayStart, &Atmosphere::SetFogAwayStart, &Atmosphere::Settings::fogAwayStart},
-    {Air::FogAwayEnd, &Atmosphere::SetFogAwayEnd, &Atmosphere::Settings::fogAwayEnd},
-    {Air::SoldierLightIntensity, &Atmosphere::SetSoldierLightIntensity,
-     &Atmosphere::Settings::soldierIntensity},
-    {Air::SoldierLightDesaturation, &Atmosphere::SetSoldierLightDesaturation,
-     &Atmosphere::Settings::soldierDesaturation},
-    {Air::RainDensity, &Atmosphere::SetRainDensity, &Atmosphere::Settings::rainDensity},
-    {Air::RainSplashesDensity, &Atmosphere::SetRainSplashDensity, &Atmosphere::Settings::rainSplashDensity},
-    {Air::RainSplashesDistance, &Atmosphere::SetRainSplashDistance,
-     &Atmosphere::Settings::rainSplashDistance}};
+    {Air::ShadowIntensity, &Atmosphere::SetShadowIntensity},
+    {Air::SkyScale, &Atmosphere::SetSkyScale},
+    {Air::Desaturation, &Atmosphere::SetDesaturation},
+    {Air::ExposureLow, &Atmosphere::SetExposureLow},
+    {Air::ExposureHigh, &Atmosphere::SetExposureHigh},
+    {Air::ExposureBlurThreshold, &Atmosphere::SetExposureBlurThreshold},
+    {Air::FogTowardsStart, &Atmosphere::SetFogTowardsStart},
+    {Air::FogTowardsEnd, &Atmosphere::SetFogTowardsEnd},
+    {Air::FogAwayStart, &Atmosphere::SetFogAwayStart},
+    {Air::FogAwayEnd, &Atmosphere::SetFogAwayEnd},
+    {Air::SoldierLightIntensity, &Atmosphere::SetSoldierLightIntensity},
+    {Air::SoldierLightDesaturation, &Atmosphere::SetSoldierLightDesaturation},
+    {Air::RainDensity, &Atmosphere::SetRainDensity},
+    {Air::RainSplashesDensity, &Atmosphere::SetRainSplashDensity},
+    {Air::RainSplashesDistance, &Atmosphere::SetRainSplashDistance}};
 
 /// How many flags of presence the info has; the data chunk is open.
 std::uint32_t ReadChannelCount(Chunky& in, std::uint32_t version)
@@ -345,45 +340,21 @@ void AtmosphereExecutor::Update(const Step& step, StreamInstance& instance)
     ApplySwitches(*mAtmosphere, info, step, instance.GetPlayer());
 }
 
-// A sun that follows the time of day is worked out from the settings, so it is the settings that are kept.
 void AtmosphereExecutor::Capture()
 {
     if (mAtmosphere)
     {
-        mAtmosphere->original = {mAtmosphere->current, std::exchange(mAtmosphere->timeOfDayRuns, false)};
+        mAtmosphere->Lend();
         mHadWaterReflection = RenderConfig::Get().waterReflection;
     }
 }
 
 void AtmosphereExecutor::Restore()
 {
-    if (!mAtmosphere || !mAtmosphere->original)
+    if (mAtmosphere)
     {
-        return;
+        mAtmosphere->TakeBack();
+        SetWaterReflection(mHadWaterReflection);
     }
-    Atmosphere& atmosphere = *mAtmosphere;
-    const Atmosphere::Settings& before = atmosphere.original->settings;
-    atmosphere.SetSunlightColour(before.sunlightColour);
-    atmosphere.SetSunlightIntensity(before.sunlightIntensity);
-    atmosphere.SetSunDirection(before.sunInclination, before.sunDeclination);
-    atmosphere.SetSkyRotation(before.skyRotation * (180 / Math::Pi));
-    for (const PlainSetting& setting : PlainSettings)
-    {
-        (atmosphere.*setting.set)(before.*setting.value);
-    }
-    atmosphere.SetAmbientCoefficients(before.ambient);
-    atmosphere.SetAmbientFactor(before.ambientFactor);
-    ClearAmbientEntries(atmosphere);
-    for (const Atmosphere::Settings::Ambient& entry : before.ambientEntries)
-    {
-        AddAmbientEntry(atmosphere, entry.name, entry.value, entry.a, entry.b);
-    }
-    atmosphere.SetFirstFogGradient(before.fog1);
-    atmosphere.SetSecondFogGradient(before.fog2);
-    atmosphere.SetSoldierLightDirection(before.soldierDirection, before.soldierTimeOfDay);
-    atmosphere.SetSoldierLightColour(before.soldierColour);
-    SetWaterReflection(mHadWaterReflection);
-    atmosphere.timeOfDayRuns = atmosphere.original->timeOfDayRuns;
-    atmosphere.original.reset();
 }
 }

@@ -162,6 +162,39 @@ Atmosphere::~Atmosphere()
     }
 }
 
+Atmosphere::Settings Atmosphere::GetBetween(const Settings& from, const Settings& to) const
+{
+    return mBlendLeft > 0 ? Blend(from, to, 1 - mBlendLeft / mBlendSeconds) : to;
+}
+
+void Atmosphere::Lend()
+{
+    if (!mReal)
+    {
+        const bool isChanging = mBlendLeft > 0;
+        mReal = {isChanging ? mFrom : current, isChanging ? mTo : current,
+                 std::exchange(timeOfDayRuns, false)};
+    }
+}
+
+void Atmosphere::TakeBack()
+{
+    if (!mReal)
+    {
+        return;
+    }
+    mFrom = mReal->from;
+    mTo = mReal->to;
+    timeOfDayRuns = mReal->timeOfDayRuns;
+    mReal.reset();
+    current = GetBetween(mFrom, mTo);
+    if (!presets.empty())
+    {
+        presets.front() = mTo;
+    }
+    ApplyCurrentSettings();
+}
+
 void Atmosphere::SetQueries(std::function<float(float)> rain, std::function<float(float)> wind)
 {
     mRainQuery = std::move(rain);
@@ -255,7 +288,7 @@ void Atmosphere::Update(float seconds)
     if (mBlendLeft > 0)
     {
         mBlendLeft = std::max(mBlendLeft - seconds, 0.0f);
-        current = Blend(mFrom, mTo, 1 - mBlendLeft / mBlendSeconds);
+        current = GetBetween(mFrom, mTo);
     }
     UpdateTimeOfDay(seconds);
     UpdateWeather(seconds);
@@ -296,13 +329,16 @@ void Atmosphere::UpdateWeather(float seconds)
     if (mThunderIn > 0)
     {
         mThunderIn -= seconds;
-        weather.lightningCounter[1] += mThunderIn <= 0;
+        if (mThunderIn <= 0)
+        {
+            weather.lightningCounter[1] = weather.lightningCounter[0];
+        }
     }
     if (lightningTrigger)
     {
         lightningTrigger = false;
         mFlash = FlashSeconds;
-        mThunderIn = ThunderSeconds;
+        mThunderIn = mThunderIn > 0 ? mThunderIn : ThunderSeconds; // flashes in a row have one thunder
         ++weather.lightningCounter[0];
         weather.lightningPosition = {weather.areaX, 100, weather.areaZ};
     }

@@ -85,7 +85,7 @@ public:
             Dawn = 5
         };
 
-        uint32_t lightningCounter[2] = {}; // flashes, thunders; each grows with every one
+        uint32_t lightningCounter[2] = {}; // flashes; those that have been heard, too
         Math::Vector3f lightningPosition{0, 0, 0};
         uint32_t index = Sunny;
         float hitsPerUpdate = 0;                   // drops that hit something worth an effect
@@ -120,13 +120,10 @@ public:
     /// directly calls ApplyCurrentSettings.
     std::vector<Settings> presets;
 
-    /// How it really is while a cinematic has borrowed it; Write then saves this.
-    struct Original
-    {
-        Settings settings;
-        bool timeOfDayRuns;
-    };
-    std::optional<Original> original;
+    /// What is set from now on, TakeBack undoes, as for a cinematic. Meanwhile the time of day stands still.
+    /// The real weather goes on changing, Load changes it, and Write saves it.
+    void Lend();
+    void TakeBack();
 
     void SetSunlightColour(MathPrim::PackedColour colour);
     void SetSunlightIntensity(float intensity);
@@ -180,7 +177,14 @@ public:
     static void SetEffectsListener(void (*listener)(const Math::Vector3f& wind, const Math::Vector3f& toSun));
 
 private:
+    struct Real
+    {
+        Settings from, to; // alike when nothing is changing
+        bool timeOfDayRuns;
+    };
+
     template<class T> void Set(T Settings::*member, const T& value);
+    Settings GetBetween(const Settings& from, const Settings& to) const;
     void UpdateTimeOfDay(float seconds);
     void UpdateWeather(float seconds);
     void ApplyLights();
@@ -190,6 +194,7 @@ private:
 
     Settings mFrom, mTo; // while one goes over to the other
     float mBlendSeconds = 0, mBlendLeft = 0;
+    std::optional<Real> mReal; // while it is lent
     Settings mTimeOfDayResult;
     float mWetness = 0, mFlash = 0;
     float mGustPhase = 0; // radians; leaves sway with whole multiples of it

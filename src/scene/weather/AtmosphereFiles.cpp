@@ -164,23 +164,23 @@ std::span<const AtmosphereNumber> GetAtmosphereNumbers()
 
 void Atmosphere::Write(Chunky& out) const
 {
-    const bool isBlending = mBlendLeft > 0 && !original;
+    const bool isBlending = mBlendLeft > 0;
     out.WriteFolderChunk(ChunkID, 1);
     out.WriteDataChunk(DataChunkId, isBlending ? VersionWithBlend : PlainVersion);
     out.WriteF32(timeOfDay);
-    out.WriteBool(original ? original->timeOfDayRuns : timeOfDayRuns);
+    out.WriteBool(mReal ? mReal->timeOfDayRuns : timeOfDayRuns);
     out.WriteBool(sunFollowsTimeOfDay);
-    WriteSettings(out, original ? original->settings : isBlending ? mTo : current);
+    WriteSettings(out, mReal ? mReal->to : isBlending ? mTo : current);
     out.WriteU32(uint32_t(presets.size()));
     for (const Settings& preset : presets)
     {
-        WriteSettings(out, original && &preset == &presets.front() ? original->settings : preset);
+        WriteSettings(out, mReal && &preset == &presets.front() ? mReal->to : preset);
     }
     if (isBlending)
     {
         out.WriteF32(mBlendSeconds);
         out.WriteF32(mBlendLeft);
-        WriteSettings(out, mFrom);
+        WriteSettings(out, mReal ? mReal->from : mFrom);
     }
     out.PopChunk();
     out.PopChunk();
@@ -249,6 +249,11 @@ bool Atmosphere::Load(const char* luaFile, float blendSeconds)
 
     double hour = 12;
     timeOfDay = lua.GetNumber("timeOfDay", hour) && hour >= 0 && hour < 24 ? float(hour) : 12;
+    if (mReal)
+    {
+        mReal->from = GetBetween(mReal->from, mReal->to);
+        mReal->to = wanted;
+    }
     mFrom = current;
     mTo = wanted;
     mBlendSeconds = mBlendLeft = std::max(blendSeconds, 0.0f);

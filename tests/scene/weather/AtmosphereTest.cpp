@@ -92,8 +92,36 @@ TEST(Atmosphere, GoesOverToAPresetWithinItsTime)
     weather.Update(0.1f);
     EXPECT_EQ(weather.weather.lightningCounter[0], 1u);
     EXPECT_EQ(weather.weather.lightningCounter[1], 0u) << "the thunder comes later";
+    weather.lightningTrigger = true; // a storm doesn't wait for it
+    weather.Update(0.1f);
     weather.Update(5);
-    EXPECT_EQ(weather.weather.lightningCounter[1], 1u);
+    EXPECT_EQ(weather.weather.lightningCounter[0], 2u);
+    EXPECT_EQ(weather.weather.lightningCounter[1], 2u);
+}
+
+TEST(Atmosphere, GoesOnChangingWhileACinematicHasAnother)
+{
+    TempFolder data;
+    const TempAlias alias("data", "test", data.path);
+    data.Write("rain.lua", "rainDensity = 1");
+    data.Write("drizzle.lua", "rainDensity = 0.2");
+    ra::Atmosphere weather;
+    weather.Load("data:rain", 4);
+    weather.Update(1);
+    weather.Lend();
+    weather.SetRainDensity(0);
+    weather.Update(1);
+    EXPECT_EQ(weather.current.rainDensity, 0);
+    weather.TakeBack();
+    EXPECT_FLOAT_EQ(weather.current.rainDensity, 0.5f);
+    weather.Update(9);
+    EXPECT_EQ(weather.current.rainDensity, 1);
+
+    weather.Lend();
+    weather.Load("data:drizzle", 2);
+    weather.Update(3);
+    weather.TakeBack();
+    EXPECT_EQ(weather.current.rainDensity, 0.2f) << "a mission may change it meanwhile";
 }
 
 TEST(Atmosphere, LightsTheWorldFromTheSun)

@@ -24,7 +24,7 @@ bool GEFXSpawnFilter::Test(const FXType&, const Math::Matrix43f& transform, floa
 {
     constexpr float usualReach = 5;
     const float reach = usualReach * std::max(std::abs(scale), std::abs(length));
-    const bool isWorthIt = !mIsEnabled || mCamera.frustum.IntersectsSphere({transform.row[3], reach});
+    const bool isWorthIt = !mIsEnabled || mGetCamera().frustum.IntersectsSphere({transform.row[3], reach});
     mRejected += !isWorthIt;
     return isWorthIt;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "fx/data/FXCollisionSurface.h"
 #include "fx/data/FXObjectManagerInterface.h"
 #include "viz/Observer.h"
@@ -13,8 +15,10 @@ class SimTerrain;
 class GEFXSpawnFilter : public FXObjectManagerInterface::SpawnFilterInterface
 {
 public:
-    /// The camera outlives it.
-    explicit GEFXSpawnFilter(const MathPrim::Camera& camera) : mCamera(camera) {}
+    /// Asked for each effect: a cinematic may have lent the picture another camera.
+    explicit GEFXSpawnFilter(std::function<const MathPrim::Camera&()> getCamera)
+        : mGetCamera(std::move(getCamera))
+    {}
 
     void SetEnabled(bool isEnabled) override { mIsEnabled = isEnabled; }
     void NewFrame() override {}
@@ -22,7 +26,7 @@ public:
     bool Test(const FXType& type, const Math::Matrix43f& transform, float scale, float length) override;
 
 private:
-    const MathPrim::Camera& mCamera;
+    std::function<const MathPrim::Camera&()> mGetCamera;
     bool mIsEnabled = true;
     std::uint32_t mRejected = 0;
 };

@@ -11,8 +11,10 @@
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/GameObjLoader.h"
+#include "match/GameVis.h"
 #include "match/setup/AppServices.h"
 #include "physics/game/EffectPhysics.h"
+#include "scene/GameView.h"
 #include "scene/WorldScene.h"
 #include "scene/weather/Atmosphere.h"
 #include "world/GEWorld.h"
@@ -59,6 +61,14 @@ void TellWeather(const Math::Vector3f& wind, const Math::Vector3f& toSun)
         renderer->SetSunDirection(-toSun);
 }
 
+/// Through which the world is seen.
+const MathPrim::Camera& GetCurrentCamera()
+{
+    GameVis* picture = GameObj::Get()->GetVis();
+    const GameView* view = picture ? picture->GetView() : nullptr;
+    return view && view->currentCamera ? *view->currentCamera : MatchCamera::Get()->man;
+}
+
 /// The step "FX System".
 class EffectsInWorld : public InitList::Entry
 {
@@ -74,7 +84,7 @@ class EffectsInWorld : public InitList::Entry
         FXCollisionSurface::SetCurrent(mSurface.get());
 
         FXManager& effects = *FXManager::Instance();
-        effects.GetObjectManager().SetSpawnFilter(std::make_unique<GEFXSpawnFilter>(MatchCamera::Get()->man));
+        effects.GetObjectManager().SetSpawnFilter(std::make_unique<GEFXSpawnFilter>(&GetCurrentCamera));
         effects.GetTextures().GetPack(); // placed now rather than at the first shot
         ra::Atmosphere::SetEffectsListener(&TellWeather);
         WorldScene::SetPass(WorldScene::DisplacementPass, [](const Viz::View& view) {

@@ -74,7 +74,7 @@ void SetShadowRange(float range)
     }
 }
 
-/// It knows the game's camera alone, and would refuse what a cinematic's sees.
+/// A cinematic's effects also start where its camera looks only later.
 void EnableSpawnFilter(bool isEnabled)
 {
     FXManager* effects = FXManager::Instance();

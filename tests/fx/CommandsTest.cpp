@@ -201,7 +201,7 @@ TEST_F(EffectCommands, StartNothingThatIsNotWorthIt)
     EXPECT_TRUE(Start("fx_inherit", {}).IsNull());
     EXPECT_FALSE(Start("fx_inherit", {{"fx", "loop"}}).IsNull());
 
-    Objects().SetSpawnFilter(std::make_unique<GEFXSpawnFilter>(camera));
+    Objects().SetSpawnFilter(std::make_unique<GEFXSpawnFilter>([this]() -> const auto& { return camera; }));
     object->markers[0].row[3].z = -60;
     EXPECT_TRUE(Start("fx_attach", {}).IsNull());
     EXPECT_EQ(Objects().GetSpawnFilter()->GetRejectCount(), 1u);

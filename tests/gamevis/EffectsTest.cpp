@@ -168,6 +168,24 @@ TEST_F(EffectsOfAMatch, AFlareLightsTheGroundUnlessItIsHidden)
     EXPECT_NEAR(getMedianGreen(), dark, 1);
 }
 
+TEST_F(EffectsOfAMatch, StartWhereACinematicLooks)
+{
+    MatchWithEffects match;
+    match.LookAt({-90, 0, -90}, 20);
+    FXManager& effects = *FXManager::Instance();
+    FXObjectManagerInterface::SpawnFilterInterface& filter = *effects.GetObjectManager().GetSpawnFilter();
+    const auto isStarted = [&] {
+        return filter.Test(dynamic_cast<FXType&>(*effects.TypeGetPrepared("explosion")),
+                           Matrix43::FromTranslation({60, 0, 60}), 1, 1);
+    };
+    EXPECT_FALSE(isStarted());
+    MathPrim::Camera other = MatchCamera::Get()->man;
+    other.SetWorldTransform(Matrix4::FromMatrix43(Matrix43::LookAt({60, 30, 40}, {60, 0, 60}, {0, 1, 0})));
+    match.game.GetVis()->GetView()->currentCamera = &other;
+    EXPECT_TRUE(isStarted());
+    match.game.GetVis()->GetView()->currentCamera = &MatchCamera::Get()->man;
+}
+
 TEST_F(EffectsOfAMatch, GiveNoHiddenEnemyAway)
 {
     MatchWithEffects match;

@@ -118,6 +118,8 @@ TEST_F(MeshEffect, FollowsItsModelWhenThatIsLoadedAnew)
     Inv::Warehouse::Reload(before, ra::RenderModelTypeInfo());
     EXPECT_NE(type.GetModel(), before);
     EXPECT_EQ(Look(), 0x00FF00u);
+    type.OnLoaded(&Objects()); // as a part of an effect that is loaded now
+    EXPECT_EQ(Look(), 0x00FF00u);
 
     type.Unprepare();
     EXPECT_TRUE(type.GetModel());
@@ -139,4 +141,7 @@ TEST_F(MeshEffect, SaysWhatIsWrongWithItsModel)
     EXPECT_TRUE(log.Contains("FXMesh: Model [piece] has a non-'fxmesh' shader [model] on a mesh."));
     EXPECT_TRUE(log.Contains("is triggering actions.  That is not supported."));
     EXPECT_FALSE(log.Contains("smoke"));
+    log.Clear();
+    Run(0.5f);
+    EXPECT_FALSE(log.Contains("is triggering actions")) << "it was once";
 }

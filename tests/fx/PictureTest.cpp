@@ -144,8 +144,15 @@ TEST_F(EffectPicture, ParticlesOfAllCommonBlendingsShareOneDraw)
 
 TEST_F(EffectPicture, HotAirBendsWhatIsBehindItUnlessFidelityIsLow)
 {
-    Spawn("class = 'FXDisplacementType', Colour = 0xFFFFFFFF, Radius = 3,"
-          "Shader = {name = 'fxshader_displacement', tex0 = 'white'}");
+    const std::string air = "class = 'FXDisplacementType', Colour = 0xFFFFFFFF, Radius = 3,"
+                            "Shader = {name = 'fxshader_displacement', tex0 = 'white'}";
+    Spawn("class = 'FXSprayType', Emitter_Rate = 100, Particle_Speed = 0, Particle_Fx = {" + air + "}");
+    Run(0.1f);
+    DrawFrame([this] { DrawWall(1); });
+    EXPECT_TRUE(Shows(0xFFFFFF, Middle - 1)) << "as particles";
+    Objects().DestroyAll();
+
+    Spawn(air);
     DrawFrame([this] { DrawWall(1); });
     EXPECT_TRUE(Shows(0xFFFFFF, Middle - 1));
     EXPECT_TRUE(Shows(0x404040, Middle - 1, 1));

@@ -141,7 +141,9 @@ private:
         {
             dbWarningfAux(ArtChannel, "FXMesh '%s' is triggering actions.  That is not supported.",
                           Type().GetRootName());
+            actions.SetDeferring(false); // otherwise they would wait for an update to be removed
             actions.KillAll();
+            actions.SetDeferring(true);
         }
     }
 
@@ -243,6 +245,8 @@ void FXMeshType::OnLoaded(FXObjectManagerInterface* manager)
 {
     FXType::OnLoaded(manager);
     FetchModel();
+    if (!NeedsPrepare()) // loaded again, as a part of another effect, while it is in use
+        Prepare();
 }
 
 void FXMeshType::Prepare()

@@ -46,7 +46,8 @@ public:
 
     void Render(const FXRenderContext& context) override
     {
-        if (Type().IsEnabled() && (Type().GetRenderPassMask() & context.pass))
+        const bool isLeftOut = context.pass == FXPassShadow && !(Type().GetRenderPassMask() & FXPassShadow);
+        if (Type().IsEnabled() && !isLeftOut) // each particle asks for the other passes itself
             RenderChildren(context, Type().invertsDrawOrder);
     }
 

@@ -66,7 +66,8 @@ void NISClip::Update(float seconds)
     {
         for (Binding& binding : mBindings)
         {
-            PlayFrame(binding, mStepTime, mStepTime + step);
+            const bool isFirst = mStepTime == 0;
+            PlayFrame(binding, isFirst ? -step : mStepTime, mStepTime + step);
         }
         mStepTime += step;
     }
@@ -78,7 +79,7 @@ void NISClip::Update(float seconds)
     }
 }
 
-/// Both ends count, so what lies on the border of two frames comes in both.
+/// What lies between them, and what lies on the later one: recordings have most on the borders of frames.
 void NISClip::PlayFrame(Binding& binding, float from, float to)
 {
     const ClipTrack& track = *binding.track;
@@ -93,14 +94,14 @@ void NISClip::PlayFrame(Binding& binding, float from, float to)
     }
     for (const TransformKeyList::Key& key : track.transforms.keys)
     {
-        if (from <= key.time && key.time <= to)
+        if (from < key.time && key.time <= to)
         {
             mCommands.GetDispatch().SetTransform(binding.visual, &key.transform, key.interpolate, 1);
         }
     }
     for (const auto& command : track.commands)
     {
-        if (from <= command->GetTime() && command->GetTime() <= to)
+        if (from < command->GetTime() && command->GetTime() <= to)
         {
             mCommands.ApplyCommand(*command, binding.visual);
         }

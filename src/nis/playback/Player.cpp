@@ -15,7 +15,11 @@ namespace NIS
 {
 namespace
 {
-constexpr float BeforeAllEvents = -1;
+/// Where the first window begins.
+float GetBeforeAllEvents(const NIS::Cinematic& cinematic)
+{
+    return std::min(cinematic.startTime, 0.0f) - 1;
+}
 
 StreamKind GetSoundKind()
 {
@@ -148,6 +152,7 @@ void Player::Begin()
     mState = Idle;
     mIsBegun = true;
     mIsFirstStepDone = false;
+    mUnseenFrom.reset();
     mTargetFrameTime = mCurrentTime = mAccumulatedTime = mCinematic ? mCinematic->startTime : 0;
     mCamera.SetCutCameraName(""); // another cinematic's may be the name of one of these cameras
     if (EnvironmentSnapshot* environment = FindPart<EnvironmentSnapshot>())
@@ -296,6 +301,7 @@ Player::State Player::Update(float seconds)
     {
         if (MakeStep(std::min(frame, seconds)))
         {
+            MakeClosingStep();
             Stop();
         }
     }
@@ -324,10 +330,18 @@ void Player::MakeOpeningStep()
 {
     const float rate = GetFrameRate(), start = mCinematic->startTime;
     mTargetFrameTime = FrameRoundedTime(start + 1 / rate, rate);
-    Apply({BeforeAllEvents, start, BeforeAllEvents, start, rate, 0, true});
+    const float before = GetBeforeAllEvents(*mCinematic);
+    Apply({before, start, before, start, rate, 0, true});
     Apply({start, start, start, mTargetFrameTime, rate, 0, true});
     mAccumulatedTime = start;
     mIsFirstStepDone = true;
+}
+
+/// Actors play what a frame holds only when it has passed: now also what the last one does.
+void Player::MakeClosingStep()
+{
+    const float end = mTargetFrameTime;
+    Apply({end, end, end, end, GetFrameRate(), 0, true});
 }
 
 /// True at the end.
@@ -355,10 +369,19 @@ bool Player::MakeStep(float seconds)
     step.fromTime = std::max(start, mCurrentTime);
     step.toTime = std::clamp(mCurrentTime + seconds, frameBefore, mTargetFrameTime);
     step.frameFraction = (step.toTime - frameBefore) / frame;
-    if (step.toTime < 0)
+    if (step.newFrame && !mUnseenFrom)
+    {
+        mUnseenFrom = step.previousFrameTime;
+    }
+    if (step.toTime < 0) // nothing is seen yet; what happens meanwhile waits for the first step that is
     {
         mCurrentTime = step.toTime;
         return false;
+    }
+    if (const std::optional<float> from = std::exchange(mUnseenFrom, {}))
+    {
+        step.newFrame = true;
+        step.previousFrameTime = *from;
     }
     Apply(step);
     return step.newFrame && step.frameTime >= FrameRoundedTime(end, rate);
@@ -389,6 +412,7 @@ void Player::SetTime(float seconds)
     const float time = std::clamp(seconds, mCinematic->startTime, mCinematic->endTime);
     ResetInstances();
     mAccumulatedTime = mTargetFrameTime = mCurrentTime = time;
+    mUnseenFrom.reset();
     ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) {
         executor.UpdateTransform(time, instance, false);
     });
@@ -426,7 +450,8 @@ void Player::End(bool isSkip)
     const float end = mCinematic->endTime;
     if (isSkip)
     {
-        const float from = mIsFirstStepDone ? mTargetFrameTime : BeforeAllEvents;
+        const float from =
+            mIsFirstStepDone ? mUnseenFrom.value_or(mTargetFrameTime) : GetBeforeAllEvents(*mCinematic);
         const float to = std::max(end, FrameRoundedTime(end, GetFrameRate()));
         ForAllInstances([&](StreamExecutor& executor, StreamInstance& instance) {
             executor.SkipToEnd(from, to, instance);

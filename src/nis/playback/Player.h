@@ -123,6 +123,7 @@ private:
     void UpdateForcedVisuals(float seconds);
     void MakeOpeningStep();
     bool MakeStep(float seconds);
+    void MakeClosingStep();
     void Apply(const Step& step);
     void ProcessEnd();
     void Abandon();
@@ -140,8 +141,9 @@ private:
     State mState = Idle;
     bool mIsBegun = false; // from Begin to the end: the game is owed what GiveBack does
     bool mIsFirstStepDone = false, mHasRenderState = false;
-    float mCurrentTime = 0;     // that the streams were last evaluated at
-    float mAccumulatedTime = 0; // the clock
-    float mTargetFrameTime = 0; // the frame that the clock is heading for
+    float mCurrentTime = 0;           // that the streams were last evaluated at
+    float mAccumulatedTime = 0;       // the clock
+    float mTargetFrameTime = 0;       // the frame that the clock is heading for
+    std::optional<float> mUnseenFrom; // where the first window begins that the streams have not got yet
 };
 }

@@ -197,7 +197,8 @@ protected:
 /// One step of playback: at most one frame long. Times are seconds of the cinematic.
 ///
 /// Frame times run up to one frame ahead of the others. Over the steps with `newFrame`, the windows
-/// (previousFrameTime, frameTime] follow each other without gap or overlap; the first begins at -1.
+/// (previousFrameTime, frameTime] follow each other without gap or overlap; the first begins before all
+/// events, at -1 or earlier.
 struct Step
 {
     float fromTime, toTime;

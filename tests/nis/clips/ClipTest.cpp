@@ -9,6 +9,15 @@ namespace
 using dca::GetKey;
 using raclip::CmdBase;
 
+struct Shots : dca::CommandFunction
+{
+    explicit Shots(int& counted) : count(counted) {}
+    unsigned GetParameterCount() const override { return 0; }
+    const char* GetParameterName(unsigned) const override { return ""; }
+    void Execute(const dca::CommandParameters&, float, dca::Context*, dca::Data*) override { ++count; }
+    int& count;
+};
+
 class ClipTest : public VisualTest
 {
 protected:
@@ -17,12 +26,14 @@ protected:
         AddCounter(*soldier, "shots");
         AddCounter(*soldier, "UI\\ring");
         AddAction("take aim", {MakeCommand("setstate", {"Posture", "aim"})});
+        dca::CommandBPDatabase::Instance()->RegisterFunction("sound_attach", std::make_unique<Shots>(shots));
+        AddAction("shoot", {MakeCommand("sound_attach", {})});
         NISRecorder::Install(8);
     }
 
     static NISRecorder& Recorder() { return *NISRecorder::Find(); }
 
-    /// A soldier who walks from x = 0 to 4 in half a second, takes aim and is hurt.
+    /// A soldier who walks from x = 0 to 4 in half a second, shoots at each step, takes aim and is hurt.
     void RecordWalk()
     {
         EntityAnimator* walker = Make();
@@ -32,6 +43,7 @@ protected:
         {
             AnimatorDispatch::Get()->Update(Frame);
             Move(walker, {float(frame), 0, 20});
+            Start(walker, "shoot");
         }
         AnimatorDispatch::Get()->Update(Frame / 2);
         Start(walker, "take aim");
@@ -60,6 +72,7 @@ protected:
         return kinds;
     }
 
+    int shots = 0;
     TempFolder logs{"log"};
 };
 
@@ -71,6 +84,7 @@ TEST_F(ClipTest, WhatWasRecordedPlaysAgainAtAnyFrameRate)
     ASSERT_TRUE(clip.Bind("log:autosave.clip"));
     for (const int rate : {7, 60, 144})
     {
+        shots = 0;
         clip.Play();
         for (int frame = 0; frame < rate; ++frame)
         {
@@ -81,6 +95,7 @@ TEST_F(ClipTest, WhatWasRecordedPlaysAgainAtAnyFrameRate)
         ASSERT_TRUE(played) << rate;
         EXPECT_FLOAT_EQ(played->GetTransform().row[3].x, 4);
         EXPECT_EQ(played->GetData().GetVariable(GetKey("Health")), 0.5f);
+        EXPECT_EQ(shots, 4);
         EXPECT_EQ(played->GetData().GetState(GetKey("Posture")), GetKey("aim"));
         EXPECT_FALSE(played->saved);
 

@@ -161,7 +161,7 @@ TEST_F(Cameras, NoEventIsLostOrPlayedTwice)
     }
     std::vector<float> all;
     std::ranges::transform(cuts->GetKeys(), std::back_inserter(all), &Event::time);
-    for (const float start : {0.0f, 0.21f, 3.98f})
+    for (const float start : {0.0f, 0.21f, 3.98f, -0.7f, -2.0f})
     {
         cinematic->startTime = start;
         for (const float rate : {7, 30, 60, 144})

@@ -5,6 +5,7 @@
 #include "kits/script/LuaConfig.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Entity.h"
+#include "kits/world/World.h"
 #include "kits/world/vesk/Groups.h"
 #include "nis/playback/Player.h"
 #include "nis/streams/ActorStream.h"
@@ -95,6 +96,11 @@ void SimTriggerExecutor::RunTriggers(StreamInstance& instance, float from, float
     const SimTriggerStreamInfo& info = static_cast<SimTriggerInstance&>(instance).GetInfo();
     const Player& player = instance.GetPlayer();
     const float rate = player.GetFrameRate();
+    std::optional<World::RandomScope> random; // scripts and commands may draw
+    if (World* world = World::Current())
+    {
+        random.emplace(*world);
+    }
     info.ForEventsInWindow<EventSimTrigger>(info.Triggers, from, to, rate,
                                             [&](const auto& event) { TriggerEntity(event); });
     info.ForEventsInWindow<EventSimPointTrigger>(info.PointTriggers, from, to, rate,

@@ -128,7 +128,13 @@ Math::Vector3f MatrixToEulerXYZ(const Math::Matrix3f& rotation)
 
 float UnwrapAngle(float current, float angle)
 {
-    return std::abs(angle - current) <= 180 ? angle : current + std::remainder(angle - current, 360.0f);
+    if (std::abs(angle - current) <= 180)
+    {
+        return angle;
+    }
+    const float rest = std::fmod(current, 360.0f);
+    const float way = angle - (rest > 180 ? rest - 360 : rest);
+    return current + way - (way > 180 ? 360.0f : way < -180 ? -360.0f : 0.0f);
 }
 
 void PositionXYZController::InitChannels()

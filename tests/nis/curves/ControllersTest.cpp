@@ -121,6 +121,7 @@ TEST(Transform, GivesBackWhatItWasSetToAndMovesAsAWhole)
     EXPECT_PLACE(MatrixToEulerXYZ({{{0, 0, -1}, {0, 1, 0}, {1, 0, 0}}}), 0, Math::HalfPi, 0);
     EXPECT_EQ(UnwrapAngle(10, 190), 190);
     EXPECT_EQ(UnwrapAngle(730, 350), 710);
+    EXPECT_EQ(UnwrapAngle(540, 0), 360);
 }
 
 TEST_F(Placements, ALookAtFacesItsTargetAndRolls)

@@ -45,6 +45,7 @@ GameVisImp::~GameVisImp()
         effects->DestroyStatChannels();
     }
     SystemConfig::UnregisterCallback(mSettings);
+    ShaderStats::Instance().StopRecording();
     GameView::ambientEffects = true; // what a script has hidden, the next match shows
 }
 

@@ -23,6 +23,15 @@ void ShaderStats::Clear()
     DebugRender::Clear(Display);
 }
 
+void ShaderStats::StopRecording()
+{
+    if (mRecords && sp::Device::Instance())
+    {
+        sp::Device::Instance()->SetRecorder(nullptr);
+    }
+    mRecords.reset();
+}
+
 void ShaderStats::Update(float seconds)
 {
     sp::Device* device = sp::Device::Instance();
@@ -30,13 +39,12 @@ void ShaderStats::Update(float seconds)
     {
         return;
     }
-    if (mRecords)
+    if (mRecords && enabled)
     {
-        device->SetRecorder(nullptr);
         Collect();
-        mRecords.reset();
         Show();
     }
+    StopRecording();
     if (std::exchange(dumpRequest, false))
     {
         WriteCsv();

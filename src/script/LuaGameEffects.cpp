@@ -34,7 +34,7 @@ template<> struct LuaBinding::ParmTraits<StrictSwitch>
 
 void LuaGameEngine::BindEffects(LuaConfig& state)
 {
-    Bind(state, "fx_dump", OnEffects(+[](FXManager& effects) { effects.DumpLog(); }));
+    BindTool(state, "fx_dump", OnEffects(+[](FXManager& effects) { effects.DumpLog(); }));
     Bind(state, "fx_logenable",
          OnEffects(+[](FXManager& effects, StrictSwitch on) { effects.EnableLog(on.value.value_or(true)); }));
     Bind(state, "fx_usedebugshader", OnEffects(+[](FXManager& effects, StrictSwitch on) {
@@ -49,5 +49,5 @@ void LuaGameEngine::BindEffects(LuaConfig& state)
              effects.Reset();
              effects.TypeGetPrepared("badfx");
          }));
-    Bind(state, "fx_dumpTextures", OnEffects(+[](FXManager& effects) { effects.DumpTextures(); }));
+    BindTool(state, "fx_dumpTextures", OnEffects(+[](FXManager& effects) { effects.DumpTextures(); }));
 }

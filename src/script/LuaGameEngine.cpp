@@ -151,9 +151,12 @@ bool LuaGameEngine::RegisterFunctions(LuaConfig& state)
 bool LuaGameEngine::UnregisterFunctions(LuaConfig& state)
 {
     OverlayScene::shadows.isShown = OverlayScene::reflections.isShown = false;
-    ShadowSettings::Get().isOff = false;
+    SuperScreenshot::intervalMs = 0;
+    SuperScreenshot::saveEach = false;
+    ShadowSettings::Get().isOff = ShadowSettings::Get().farMap.override = false;
     ShadowSettings::Get().resolution = 0;
     RenderConfig::Get().SetShadowFiltering(1);
+    RenderConfig::Get().waterReflectionLevel = 1;
     return ScriptLibrary::UnregisterFunctions(state);
 }
 
@@ -164,7 +167,7 @@ void LuaGameEngine::BindView(LuaConfig& state)
     Bind(state, "VIS_Wireframe", [flip] { flip(GameView::wireframe); });
     Bind(state, "VIS_Overdraw", [flip] { flip(GameView::overdraw); });
     Bind(state, "VIS_TeamColour", [] { ra::showsTeamColours = !ra::showsTeamColours; });
-    Bind(state, "SS_Interval", [](unsigned milliseconds) {
+    BindTool(state, "SS_Interval", [](unsigned milliseconds) {
         dbTimeStampedTracefAux("SUPERSCREENSHOT -- Set capture interval to %d ms.", milliseconds);
         SuperScreenshot::intervalMs = milliseconds;
     });
@@ -172,7 +175,7 @@ void LuaGameEngine::BindView(LuaConfig& state)
         dbTimeStampedTracefAux("SUPERSCREENSHOT -- Individual frame saving is %s.", Describe(isOn));
         SuperScreenshot::saveEach = isOn;
     });
-    Bind(state, "LAO_Dump", [] {
+    BindTool(state, "LAO_Dump", [] {
         if (const LocalAOManager* shades = LocalAOManager::Get())
         {
             shades->Dump();
@@ -203,8 +206,8 @@ void LuaGameEngine::BindResources(LuaConfig& state)
     Bind(state, "ra_mergedMeshAllowSplit", [] { ra::MergedMesh::allowSplit = !ra::MergedMesh::allowSplit; });
     Bind(state, "ra_mergedMeshForceSplit", [] { ra::MergedMesh::forceSplit = !ra::MergedMesh::forceSplit; });
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
-    Bind(state, "sp_dumpresources", DumpResources);
-    Bind(state, "texture_statsdump", ra::LogTextureUsage);
+    BindTool(state, "sp_dumpresources", DumpResources);
+    BindTool(state, "texture_statsdump", ra::LogTextureUsage);
     Bind(state, "reload_property_group", [](const char* name) {
         RequireOwnSimulation("reload_property_group");
         if (!PropertyBagGroupManager::Instance()->ReloadGroup(name))

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <vector>
 
 #include "script/ScriptLibrary.h"
 
@@ -35,9 +37,12 @@ public:
 
 private:
     void BindView(LuaConfig& state);
+    void BindCards(LuaConfig& state);
     void BindFogOfWar(LuaConfig& state);
     void BindDeveloperView(LuaConfig& state);
     const char* GetProfileVariable(const char* key);
+    std::uint32_t FindCard(unsigned long card) const;
 
-    std::string mVariable; // the last answer
+    std::string mVariable;                   // the last answer
+    std::vector<std::uint32_t> mSharedCards; // as the script of a shared match counts them, from 1
 };

@@ -36,15 +36,6 @@ template<class R, class... A> auto OnPicture(R (*function)(GameVis&, A...))
     };
 }
 
-/// The same for f(ScreenFade&, ...).
-template<class R, class... A> auto OnFade(R (*function)(ScreenFade&, A...))
-{
-    return [function](GameObj& match, A... arguments) -> R {
-        ScreenFade* fade = match.GetVis() ? match.GetVis()->GetScreenFade() : nullptr;
-        return fade ? function(*fade, arguments...) : R();
-    };
-}
-
 // Cards ---------------------------------------------------------------------------------------------------
 
 ScreenFade::CardRecord MakeCard(const char* image, float from, float to, float seconds)
@@ -57,19 +48,9 @@ ScreenFade::CardRecord MakeCard(const char* image, float from, float to, float s
     return card;
 }
 
-unsigned long AddCard(ScreenFade& fade, const char* image, float from, float to, float seconds)
+ScreenFade* FindFade(GameObj& match)
 {
-    return fade.AddCard(MakeCard(image, from, to, seconds));
-}
-
-unsigned long ChangeCard(ScreenFade& fade, unsigned long card, float from, float to, float seconds)
-{
-    return fade.UpdateCard(std::uint32_t(card), MakeCard("", from, to, seconds));
-}
-
-void RemoveCard(ScreenFade& fade, unsigned long card)
-{
-    fade.RemoveCard(std::uint32_t(card));
+    return match.GetVis() ? match.GetVis()->GetScreenFade() : nullptr;
 }
 
 // Weather -------------------------------------------------------------------------------------------------
@@ -231,14 +212,53 @@ void LuaGameMisc::BindView(LuaConfig& state)
     BindMatch(state, "Game_LoadAtmosphere", LoadAtmosphere);
     BindMatch(state, "Game_TriggerLightning", TriggerLightning);
     BindMatch(state, "RainSplashes_ReLoadConfig", OnPicture(ReloadRainSplashes));
-    BindMatch(state, "Misc_ScreenFadeStart", OnFade(AddCard));
-    BindMatch(state, "Misc_ScreenFadeRemove", OnFade(RemoveCard));
-    BindMatch(state, "Misc_ScreenFadeChange", OnFade(ChangeCard));
+    BindCards(state);
     BindMatch(state, "Misc_IsPosOnScreen", [](GameObj& match, Math::Vector3f place) {
         CameraInterface* camera = match.GetView().camera;
         const bool isSeen = camera && camera->GetWorldCamera()->frustum.ContainsPoint(place);
         return AnswerHere("Misc_IsPosOnScreen", isSeen, false);
     });
+}
+
+/// Pictures that are missing here and cards that have faded away must not be noticed by scripts which run on
+/// other machines, too: these count their cards by themselves.
+void LuaGameMisc::BindCards(LuaConfig& state)
+{
+    mSharedCards.clear();
+    BindMatch(state, "Misc_ScreenFadeStart",
+              [this](GameObj& match, const char* image, float from, float to, float seconds) {
+                  ScreenFade* fade = FindFade(match);
+                  const std::uint32_t card = fade ? fade->AddCard(MakeCard(image, from, to, seconds)) : 0;
+                  if (!IsCallerShared())
+                  {
+                      return static_cast<unsigned long>(card);
+                  }
+                  mSharedCards.push_back(card);
+                  return static_cast<unsigned long>(mSharedCards.size());
+              });
+    BindMatch(state, "Misc_ScreenFadeRemove", [this](GameObj& match, unsigned long card) {
+        if (ScreenFade* fade = FindFade(match))
+        {
+            fade->RemoveCard(FindCard(card));
+        }
+    });
+    BindMatch(state, "Misc_ScreenFadeChange",
+              [this](GameObj& match, unsigned long card, float from, float to, float seconds) {
+                  ScreenFade* fade = FindFade(match);
+                  const bool isFound =
+                      fade && fade->UpdateCard(FindCard(card), MakeCard("", from, to, seconds));
+                  const bool isKnown = IsCallerShared() ? card - 1 < mSharedCards.size() : isFound;
+                  return static_cast<unsigned long>(isKnown);
+              });
+}
+
+std::uint32_t LuaGameMisc::FindCard(unsigned long card) const
+{
+    if (!IsCallerShared())
+    {
+        return std::uint32_t(card);
+    }
+    return card - 1 < mSharedCards.size() ? mSharedCards[card - 1] : 0;
 }
 
 void LuaGameMisc::BindFogOfWar(LuaConfig& state)

@@ -138,7 +138,7 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     };
     const auto bind = [&](const char* name, auto function) { bindPlain(name, WithCinematics(+function)); };
 
-    bindPlain("nis_startrecording", &StartClipRecording);
+    BindTool(state, "nis_startrecording", &StartClipRecording);
     bindPlain("nis_stoprecording", &StopClipRecording);
     bindPlain("nis_addentitytorecording", &AddEntityToRecording);
     bindPlain("nis_addentitiestorecording", &AddEntitiesToRecording);
@@ -153,7 +153,7 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     bind("nis_skip", [](GameNIS& nis) { nis.Skip(); });
     bind("nis_synchelp", [](GameNIS& nis) { nis.GetSyncHelp().Start(); });
     bind("nis_settime", [](GameNIS& nis, float seconds) { nis.SetTime(seconds); });
-    bindPlain("clip_save", &SaveClip);
+    BindTool(state, "clip_save", &SaveClip);
     bind("clip_load", LoadClip);
     bind("clip_play", [](GameNIS& nis) { nis.GetClipPlayer().Play(); });
     bindPlain("clip_pause", [] {}); // scripts call it, but clips can't pause

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kits/script/LuaBinding.h"
+#include "script/ScriptLibrary.h"
 
 /// The library "GameNIS": the cinematics of a match. In a match without a picture it does nothing.
 ///
@@ -16,7 +16,7 @@
 ///   nis_setintransitiontime(seconds), nis_setouttransitiontime(seconds)
 ///   nis_setouttransitionnis(name)        the next one ends on the first camera of this one
 ///   nis_enablesimulation(on)             off: the world stands still until a cinematic ends
-class LuaGameNISLib final : public LuaLibrary
+class LuaGameNISLib final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;

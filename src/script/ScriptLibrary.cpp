@@ -38,12 +38,26 @@ World* ScriptLibrary::FindWorld(const char* function)
     return world;
 }
 
+bool ScriptLibrary::IsCallerMission()
+{
+    World* world = GameObj::Get() ? GameObj::Get()->GetWorld() : nullptr;
+    return world &&
+           LuaConfig::FromState(LuaBinding::GetContext()) == world->GetSimManager().GetVesk()->GetState();
+}
+
 bool ScriptLibrary::IsCallerShared()
 {
-    const GameObj* match = GameObj::Get();
-    World* world = match ? match->GetWorld() : nullptr;
-    return world && !match->IsCampaign() &&
-           LuaConfig::FromState(LuaBinding::GetContext()) == world->GetSimManager().GetVesk()->GetState();
+    return IsCallerMission() && !GameObj::Get()->IsCampaign();
+}
+
+bool ScriptLibrary::MayUseTool(const char* function)
+{
+    if (!IsCallerMission() || IsDeveloperMode())
+    {
+        return true;
+    }
+    dbWarningfAux(dbChannel("VESK"), "%s: missions can call this in developer mode only", function);
+    return false;
 }
 
 void ScriptLibrary::RequireOwnSimulation(const char* function)

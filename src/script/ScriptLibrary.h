@@ -28,12 +28,22 @@ protected:
         Bind(state, name, OnMatch(name, std::function{function}));
     }
 
+    /// For functions that write files or measure for long. The script of a mission may be anybody's: outside
+    /// developer mode it only gets a warning.
+    template<class Function> void BindTool(LuaConfig& state, const char* name, Function function)
+    {
+        Bind(state, name, AsTool(name, std::function{function}));
+    }
+
     static bool IsDeveloperMode();
 
     /// Prints the function's name and the text.
     static void Say(const char* function, const char* text);
 
-    /// The caller is the script of a mission that must run the same on other machines, or in a replay.
+    /// The caller is the script of a mission.
+    static bool IsCallerMission();
+
+    /// The same, of one that must run alike on other machines, or in a replay.
     static bool IsCallerShared();
 
     /// Raises an error in matches that other machines simulate, or that are recorded: a change made from the
@@ -50,6 +60,13 @@ private:
     static GameObj* FindMatch(const char* function);
     static World* FindWorld(const char* function);
     static bool MayKnow(const char* function);
+    static bool MayUseTool(const char* function);
+
+    template<class R, class... A>
+    static std::function<R(A...)> AsTool(const char* name, std::function<R(A...)> function)
+    {
+        return [=](A... arguments) -> R { return MayUseTool(name) ? function(arguments...) : R(); };
+    }
 
     template<class R, class... A>
     static std::function<R(A...)> OnMatch(const char* name, std::function<R(GameObj&, A...)> function)

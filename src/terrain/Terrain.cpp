@@ -211,9 +211,10 @@ void Terrain::ReportUnlitChunks() const
         const ChunkRenderRecord* chunk = chunks.Find(column, row);
         if (!chunk || !chunk->mesh)
         {
-            dbTracef(chunk ? "RENDERING -- No mesh to build light context for chunk[%i/%i][%i/%i]"
-                           : "RENDERING -- No chunk to build light context for chunk[%i/%i][%i/%i]",
-                     row, chunks.GetHeight(), column, chunks.GetWidth());
+            dbTimeStampedTracefAux(
+                chunk ? "RENDERING -- No mesh to build light context for chunk[%i/%i][%i/%i]"
+                      : "RENDERING -- No chunk to build light context for chunk[%i/%i][%i/%i]",
+                row, chunks.GetHeight(), column, chunks.GetWidth());
         }
     });
 }

@@ -88,8 +88,12 @@ Info LoadInfo(Chunky& in, uint32_t terrainVersion)
     in.ReadU32();
     if (terrainVersion > 2000 || version > 2000)
     {
-        info.mapSizeX = in.ReadF32();
-        info.mapSizeZ = in.ReadF32();
+        const float x = in.ReadF32(), z = in.ReadF32();
+        if (terrainVersion > 2000) // earlier they were something else
+        {
+            info.mapSizeX = x;
+            info.mapSizeZ = z;
+        }
     }
     if (version >= 2006 || (terrainVersion <= 2000 && version > 2001))
     {

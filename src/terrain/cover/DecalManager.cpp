@@ -426,20 +426,25 @@ std::unique_ptr<DecalManager> DecalManager::Load(Chunky& in, const GroundParts& 
     auto manager = std::make_unique<DecalManager>(parts);
     const bool hasIds = in.ReadDataChunk(DataChunkId, 2001).GetVersion() > 2000;
     const uint32_t count = in.ReadU32(), columns = in.ReadU32(), rows = in.ReadU32();
-    MathPrim::Rect2f& bounds = manager->mCells.worldBounds;
+    MathPrim::Rect2f bounds;
     for (float* side : {&bounds.xmin, &bounds.xmax, &bounds.ymin, &bounds.ymax})
     {
         *side = in.ReadF32();
     }
     const float width = bounds.xmax - bounds.xmin, depth = bounds.ymax - bounds.ymin;
-    if (columns != parts.layout.chunksX || rows != parts.layout.chunksY ||
-        !(width > 0 && depth > 0 && std::isfinite(width + depth)))
-    {
-        throw Chunky::Exception("decals of another ground", Chunky::Exception::BadData);
-    }
     manager->mNextId = hasIds ? in.ReadU32() : 1;
     in.PopChunk();
-    manager->ReadCells(in, columns);
+    if (columns == parts.layout.chunksX && rows == parts.layout.chunksY && width > 0 && depth > 0 &&
+        std::isfinite(width + depth))
+    {
+        manager->mCells.worldBounds = bounds;
+        manager->ReadCells(in, columns);
+    }
+    else // of another ground: they lie on this one, as far as it reaches
+    {
+        in.ReadDataChunk(DecalCellsChunk, 2000);
+        in.PopChunk();
+    }
     for (uint32_t i = 0; i < count; ++i)
     {
         manager->ReadDecal(in, hasIds);

@@ -415,6 +415,10 @@ bool GrassManager::ReplaceType(std::string_view oldName, std::string_view newNam
 
 void GrassManager::ClearTypeFromCells(int type)
 {
+    if (type < 1 || type > TypeCount)
+    {
+        return;
+    }
     ForEachGrid([&](const ChunkRenderRecord&, GrassGrid& grid) {
         for (GrassCell& cell : grid.cells)
         {

@@ -5,6 +5,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
+#include "kits/fault/Rand.h"
 #include "kits/host/Options.h"
 #include "kits/script/LuaConfig.h"
 #include "kits/script/LuaRead.h"
@@ -51,6 +52,12 @@ std::unique_ptr<sp::Texture> CreatePlainTexture(const char* name, MathPrim::Pack
     std::fill_n(image.data, image.count, colour);
     image.SetName(name);
     return std::unique_ptr<sp::Texture>(TextureBuilder::CreateFromImage(image));
+}
+
+/// 0 to 1, both reached.
+float GetChance()
+{
+    return float(Crt::Rand()) / Crt::RandMax;
 }
 
 const ra::MeshGroup* GetLitterMeshes(const Inv::ResourceRef& resource)
@@ -276,8 +283,8 @@ void TerrainLitterManager::GenerateObjects(const MathPrim::Rect2f& rect, uint32_
 {
     for (uint32_t placed = 0, attempts = 0; placed < count && attempts < count; ++attempts)
     {
-        const float x = MathPrim::Lerpf(rect.xmin, rect.xmax, mRandom.GetUnitInclusive());
-        if (TryPlace(x, MathPrim::Lerpf(rect.ymin, rect.ymax, mRandom.GetUnitInclusive())))
+        const float x = MathPrim::Lerpf(rect.xmin, rect.xmax, GetChance());
+        if (TryPlace(x, MathPrim::Lerpf(rect.ymin, rect.ymax, GetChance())))
         {
             ++placed;
             attempts = 0;
@@ -297,13 +304,13 @@ bool TerrainLitterManager::TryPlace(float x, float z)
     int column, row;
     const uint8_t material = mParts.terrainMaterial->GetMaterialAt(x, z);
     if (!mParts.layout.PointToCell(x, z, column, row) || material >= mMaterials.size() ||
-        mMaterials[material].models.empty() || mMaterials[material].chance < mRandom.GetUnitInclusive())
+        mMaterials[material].models.empty() || mMaterials[material].chance < GetChance())
     {
         return false;
     }
     LitterInstance instance{.model = ChooseModel(material),
                             .material = material,
-                            .yaw = mRandom.GetUnitInclusive() * Math::TwoPi,
+                            .yaw = GetChance() * Math::TwoPi,
                             .transform = Matrix43::FromTranslation({x, 0, z})};
     Seat(instance);
     mRows[size_t(row)].emplace_back(column, uint32_t(mInstances.size()));
@@ -319,7 +326,7 @@ int TerrainLitterManager::ChooseModel(uint8_t material)
         return -1;
     }
     const std::vector<int>& models = mMaterials[material].models;
-    return models[size_t(mRandom.GetMax(int(models.size())))];
+    return models[size_t(Crt::Rand()) % models.size()];
 }
 
 void TerrainLitterManager::Seat(LitterInstance& instance) const

@@ -6,7 +6,6 @@
 
 #include "kits/calc/Camera.h"
 #include "kits/core/Inv.h"
-#include "kits/core/Random.h"
 #include "kits/core/SystemConfig.h"
 #include "renderanim/light/LightManager.h"
 
@@ -127,6 +126,5 @@ private:
     std::vector<VisibleInstance> mVisible;
     std::vector<Area> mPictures; // of this frame; only their textures count
     std::unique_ptr<sp::Texture> mDefaultSpecular, mDefaultDiffuse;
-    Random mRandom;
     int mCallback;
 };

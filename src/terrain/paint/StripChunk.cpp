@@ -110,7 +110,8 @@ void RenderCompositeStrips::Load(Chunky& in)
     {
         if (!Create(strip))
         {
-            dbTracef("RenderCompositeStrips::Load - strip '%s' could not be created.\n", strip.texture);
+            dbTimeStampedTracefAux("RenderCompositeStrips::Load - strip '%s' could not be created.\n",
+                                   strip.texture);
         }
     }
 }

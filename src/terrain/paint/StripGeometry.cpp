@@ -25,7 +25,7 @@ StripSample MakeSample(const StripDescription& strip, float distance, float inse
     float t = strip.spline.ParameterAtLength(distance);
     if (t == BSplineCurve::NotFound)
     {
-        dbTracef("Warning: RenderCompositeStrips AddStripSegment : time == FLT_MAX");
+        dbTimeStampedTracefAux("Warning: RenderCompositeStrips AddStripSegment : time == FLT_MAX");
         t = 1;
     }
     Math::Vector2f middle, way;

@@ -86,7 +86,7 @@ TerrainTexture::TerrainTexture(const SplatContext& context)
         set.targets.secondPass = mSettings.specular;
         if (!CreateTargets(set.targets, sizes, mSettings))
         {
-            dbTracef("TERRAINTEXTURE -- Error: texture target could not be created");
+            dbTimeStampedTracefAux("TERRAINTEXTURE -- Error: texture target could not be created");
         }
     }
     try

@@ -151,12 +151,13 @@ bool CreateTargets(RenderTargetList& targets, const std::vector<CompositorSizeEn
             const int width = sizes[size].width[i], height = sizes[size].height[i];
             if (targets.AddTargetPair(width, height) >= 0)
             {
-                dbTracef("TERRAINTEXTURE -- compositor added RenderTarget [%d] of size %d x %d", i, width,
-                         height);
+                dbTimeStampedTracefAux("TERRAINTEXTURE -- compositor added RenderTarget [%d] of size %d x %d",
+                                       i, width, height);
                 break;
             }
-            dbTracef("TERRAINTEXTURE -- RenderTarget [%d] of size %d x %d could not be created...\n", i,
-                     width, height);
+            dbTimeStampedTracefAux(
+                "TERRAINTEXTURE -- RenderTarget [%d] of size %d x %d could not be created...\n", i, width,
+                height);
         }
     }
     return targets.GetPairCount() > 0;

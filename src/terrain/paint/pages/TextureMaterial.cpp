@@ -25,11 +25,11 @@ std::unique_ptr<sp::Texture> LoadDiffuse(const char* name)
         {
             return std::unique_ptr<sp::Texture>(texture);
         }
-        dbTracef("DIRT -- Unable to load texture '%s'", name);
+        dbTimeStampedTracefAux("DIRT -- Unable to load texture '%s'", name);
     }
     catch (const std::runtime_error& error)
     {
-        dbTracef("DIRT -- Unable to load texture '%s': %s", name, error.what());
+        dbTimeStampedTracefAux("DIRT -- Unable to load texture '%s': %s", name, error.what());
     }
     return nullptr;
 }
@@ -79,7 +79,7 @@ class TypeInfo : public Inv::ResourceTypeInfo
         }
         catch (const std::runtime_error& error)
         {
-            dbTracef("DIRT -- Unable to load default texture '%s': %s", name, error.what());
+            dbTimeStampedTracefAux("DIRT -- Unable to load default texture '%s': %s", name, error.what());
         }
         if (!diffuse)
         {

@@ -237,7 +237,7 @@ void StopModels()
 bool StartScreens(RenderProxy* renderer, UI::ScreenManager::InputFn onInput)
 {
     if (!StartupSteps::Check(UI::ScreenManager::i()->Initialize(renderer, "DATA:Art\\UI\\", false),
-                             "UI::ScreenManager::Initialize( m_pRender, \"DATA:Art\\UI\\\", false )"))
+                             "UI::ScreenManager::Initialize( m_pRender, \"DATA:Art\\\\UI\\\\\", false )"))
     {
         return false;
     }

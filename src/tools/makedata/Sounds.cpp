@@ -94,7 +94,7 @@ void MakeThunder()
     for (const auto& [at, gain] : claps)
     {
         const float brightest = 300 + 2200 * gain * gain;
-        thunder.Add(Explode({4, 0.1f, brightest, 80, 0.25f, 0.3f, 0.9f, 60, 24, 3}, ++seed), at, gain);
+        thunder.Add(Explode({4, 0.1f, brightest, 260, 0.5f, 0.2f, 0.9f, 95, 40, 4}, ++seed), at, gain);
     }
     thunder.AddHall(3, 0.5f);
     thunder.Finish(0.9f, 1.5f);

@@ -87,10 +87,11 @@ vec4 fragment()
     slope += slopeAt(at * 0.0125 - slowDrift) * 1.5;
 #endif
     slope = fromWind(slope) * (WaterReflection_SurfaceBumpiness * 0.075) * smoothstep(-0.4, 1.2, depth);
-    vec3 up = normalize(vec3(slope.x, 1.0, slope.y));
 
     vec3 seen = (worldToView * vec4(place, 1.0)).xyz;
     vec3 sight = normalize(transpose(mat3(worldToView)) * seen);
+    slope *= min(-4.0 * sight.y, 1.0); // from the side one sees no steep back of a wave: another hides it
+    vec3 up = normalize(vec3(slope.x, 1.0, slope.y));
     float shadow = sunlightAt(place);
     vec3 light = lightOn(place, vec3(0.0, 1.0, 0.0), shadow);
     float facing = max(-dot(sight, up), 0.0);

@@ -1,7 +1,7 @@
 -- The night crossing opens: a flare goes up over the ford, where a sentry walks with his lantern.
 include "helpers"
 
-local CAMP = road(-104)
+local CAMP = road(-116)
 
 return {
     map = "Scenarios\\SP\\k1",

@@ -1,7 +1,7 @@
 -- The first mission opens: the river, the village under fire, and the tank that comes to help.
 include "helpers"
 
-local CAMP = road(-109)
+local CAMP = road(-116)
 
 return {
     map = "Scenarios\\SP\\m1",

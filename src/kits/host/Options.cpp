@@ -112,7 +112,7 @@ static void Take(const std::vector<std::string>& words, std::span<const std::str
         if (const std::size_t equals = name.find('='); equals != name.npos)
             Values()[Key(name.substr(0, equals))] = name.substr(equals + 1);
         else if (dashed && i + 1 < words.size() && IsValue(words[i + 1]) &&
-                 std::ranges::count(switches, Key(name)) == 0)
+                 std::ranges::count(switches, Key(name), Key) == 0)
             Values()[Key(name)] = words[++i];
         else
             Values()[Key(name)].clear();

@@ -22,7 +22,7 @@ protected:
     {
         const std::string path = Fault::ToNarrow(File::GetPathUserStorage()) + "options.cfg";
         std::ofstream(path) << text;
-        constexpr std::string_view switches[] = {"fast"};
+        constexpr std::string_view switches[] = {"Fast"};
         ASSERT_TRUE(Options::Setup(path.c_str(), switches));
         std::remove(path.c_str());
     }

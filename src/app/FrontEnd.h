@@ -36,6 +36,9 @@ public:
     /// ends.
     virtual bool ShowCampaignEnd() { return false; }
 
+    /// Shows the loaded screen "AppRestartingForm" while a match is torn down.
+    virtual void ShowRestartingForm() = 0;
+
     /// The running match was started only to measure the machine.
     virtual bool IsPerformanceTest() const { return false; }
 };

@@ -381,8 +381,7 @@ void GameApp::ShowRestartingForm()
     screens.DeactivateAllScreens();
     screens.LoadScreen("AppRestartingForm");
     screens.Flush();
-    screens.ActivateScreen("AppRestartingForm", 1);
-    screens.Flush();
+    mData->frontEnd->ShowRestartingForm();
 }
 
 void GameApp::BlankScreen()

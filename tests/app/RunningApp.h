@@ -72,6 +72,7 @@ public:
         return true;
     }
     void End(bool) override { ++mNotes.ends; }
+    void ShowRestartingForm() override {}
     void Update(bool, float seconds) override
     {
         ++mNotes.updates;

@@ -29,6 +29,7 @@ public:
 
     void End(bool) override { AppInit::ShutdownSound(); }
     void Update(bool, float) override {}
+    void ShowRestartingForm() override {}
     void Quit() override { GameApp::Get()->Quit(0); }
 };
 

@@ -13,6 +13,7 @@
 #include "frontend/core/TabBarForm.h"
 #include "frontend/core/dialogs/MessageBoxManager.h"
 #include "frontend/core/dialogs/PlayerMenus.h"
+#include "frontend/core/startup/AppRestartingForm.h"
 #include "frontend/core/startup/FrameRateMeter.h"
 
 class GenericEntryDialog;
@@ -82,6 +83,7 @@ public:
     void End(bool forMatch) override;
     void Update(bool isActive, float seconds) override;
     void Quit() override;
+    void ShowRestartingForm() override { AppRestartingForm::ShowStill(); }
     void ShowStartFailure(std::int32_t reason) override;
     bool ShowCampaignEnd() override;
 

@@ -240,6 +240,15 @@ TEST(Menus, AMissionBeginsWithItsFilm)
     run->RunFrame();
     run->RunFrame();
     EXPECT_EQ(GameAppData::Get()->state, GameAppData::InMatch);
+
+    GameApp::Get()->ShowRestartingForm(); // the match is left
+    EXPECT_TRUE(run.IsShown("AppRestartingForm"));
+    int pictures = 0;
+    for (const char* name : {"bkg_HVN", "bkg_KYV1", "bkg_KYV2", "bkg_HVNKYV1", "bkg_Qen"})
+    {
+        pictures += UI::ArtLabel("AppRestartingForm", name).IsVisible();
+    }
+    EXPECT_EQ(pictures, 1);
 }
 
 TEST(Menus, MedalsOfAWonCampaignComeBeforeItsMissions)

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/FrontEnd.h"
+#include "frontend/core/startup/AppRestartingForm.h"
 #include "frontend/setup/ScriptedLobby.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Time.h"
@@ -65,6 +66,7 @@ public:
     void End(bool forMatch) override;
     void Update(bool isActive, float seconds) override;
     void Quit() override { RequestExit(Finished); }
+    void ShowRestartingForm() override { AppRestartingForm::ShowStill(); }
 
     Phase GetPhase() const { return mPhase; }
 

@@ -12,6 +12,14 @@ AppRestartingForm::AppRestartingForm() : FrontEndForm("AppRestartingForm")
     mSteps.Register(new LoadResourcesStep, "Load Resources");
 }
 
+void AppRestartingForm::ShowStill()
+{
+    AppRestartingForm form; // lets go of the screen at the end, which stays
+    form.AttachScreen();
+    UI::ScreenManager::i()->ActivateScreen(form.GetScreenName().c_str(), 1);
+    UI::ScreenManager::i()->Flush();
+}
+
 void AppRestartingForm::BindWidgets()
 {
     BindProxy(mProgress, "barLoading");

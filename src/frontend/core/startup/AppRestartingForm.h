@@ -10,6 +10,10 @@ class AppRestartingForm final : public FrontEndForm
 public:
     AppRestartingForm();
 
+    /// While the menus have no forms: shows the loaded screen with the picture of this run, and nothing moves
+    /// on it.
+    static void ShowStill();
+
     void BindWidgets() override;
     void OnActivate(UI::Screen* screen, bool isActive) override;
     void OnUpdate(UI::Screen* screen, float seconds, bool isFirst, bool isTopMost) override;

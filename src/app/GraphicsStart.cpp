@@ -128,6 +128,7 @@ bool GraphicsStart::Start()
     if (isAutomatic)
     {
         ChooseResolution(device);
+        SystemConfig::SetSetting({{KeyOf("width"), mChoice.width}, {KeyOf("height"), mChoice.height}});
     }
     if (!device.IsNull() && !SetMode(device))
     {
@@ -202,7 +203,6 @@ void GraphicsStart::ChooseResolution(const sp::Device& device)
                 {
                     mChoice.width = mode.width;
                     mChoice.height = mode.height;
-                    SystemConfig::SetSetting({{KeyOf("width"), mode.width}, {KeyOf("height"), mode.height}});
                     return;
                 }
             }

@@ -21,7 +21,7 @@ GameApp* GameApp::Get()
 
 GameApp::GameApp() : mData(std::make_unique<GameAppData>())
 {
-    dbCrashSetVersion(GetBuildVersion());
+    dbCrashSetVersion(Fault::Format("%s.%s", BuildInfo::Name, BuildInfo::Number));
     mData->recorder = std::make_unique<GameRecorder>();
     mData->renderProxy = std::make_unique<RenderProxyImp>();
     mData->random.SetSeed(std::uint32_t(Plat::Time::GetCycle()));
@@ -285,9 +285,4 @@ void GameApp::SaveSettings()
 void GameApp::ReportStats()
 {
     StatsReports::ReportMatch(*mData);
-}
-
-std::string GameApp::GetBuildVersion() const
-{
-    return std::string(BuildInfo::Name) + "." + BuildInfo::Number;
 }

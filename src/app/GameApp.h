@@ -127,7 +127,6 @@ public:
     // What a match asks for.
 
     std::u16string GetPlayerName() const override;
-    std::string GetBuildVersion() const override;
     const char* GetBuildNumber() const override { return BuildInfo::Number; }
     std::optional<bool> IsMatchHost() const override;
     void ReportStats() override;

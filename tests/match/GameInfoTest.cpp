@@ -51,7 +51,7 @@ ScenarioDesc MakeScenario(std::uint32_t players)
 struct Services : NullAppServices
 {
     std::u16string GetPlayerName() const override { return u"Änne"; }
-    std::string GetBuildVersion() const override { return "1.2 [today]"; }
+    const char* GetBuildNumber() const override { return "1.2 [today]"; }
 };
 
 Bytes Write(const GameInfo& info)

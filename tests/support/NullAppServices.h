@@ -9,7 +9,6 @@ class NullAppServices : public AppServices
 {
 public:
     std::u16string GetPlayerName() const override { return {}; }
-    std::string GetBuildVersion() const override { return {}; }
     const char* GetBuildNumber() const override { return ""; }
     std::optional<bool> IsMatchHost() const override { return {}; }
     State GetState() const override { return InNeither; }

@@ -234,7 +234,7 @@ bool GameRecorder::StartRecording(const GameInfo& info)
     GameInfo recorded = info;
     if (recorded.randomSeed == -1)
         recorded.randomSeed = recorded.seedInUse;
-    recorded.SetStringValue("GameVersion", AppServices::Get().GetBuildVersion());
+    recorded.SetStringValue("GameVersion", AppServices::Get().GetBuildNumber());
 
     mIsRecording = false;
     mFrameCount = 0;

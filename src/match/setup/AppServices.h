@@ -51,10 +51,7 @@ public:
     /// The name of the current player profile.
     virtual std::u16string GetPlayerName() const = 0;
 
-    /// As it stands in replays and reports: version, build and the time of the build.
-    virtual std::string GetBuildVersion() const = 0;
-
-    /// The short form, for the corner of a screen.
+    /// Build and time of the build, as they stand in replays and in the corner of a screen.
     virtual const char* GetBuildNumber() const = 0;
 
     /// Whether this machine hosts the networked match; empty without a network.

@@ -263,7 +263,7 @@ void GameInfo::LoadFromSaveGame(Chunky& in)
         loaded.SetPlayerCount(playerCount);
         for (PlayerSlot& slot : loaded.players)
             ReadSlot(in, slot);
-        loaded.SetStringValue("GameVersion", AppServices::Get().GetBuildVersion());
+        loaded.SetStringValue("GameVersion", AppServices::Get().GetBuildNumber());
         *this = std::move(loaded);
     }
     catch (const Chunky::Exception&)

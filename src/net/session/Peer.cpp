@@ -232,14 +232,7 @@ bool Peer::Send(const PeerPayload& payload, SendMode mode, ProxyList* proxies, s
         piece.header.flags = flags | (isLastOfMany ? PeerHeader::LastSegment : 0);
         piece.header.sequence = mSendWindow.TakeNumber(flags);
         piece.bytes = pieces[i];
-        if (!isForHostToo)
-        {
-            Transmit(piece);
-        }
-        if (isRelayed)
-        {
-            Relay(piece, *proxies);
-        }
+        Transmit(piece, !isForHostToo, isRelayed ? proxies : nullptr);
         if (isReliable)
         {
             mSendWindow.Keep(piece);
@@ -269,31 +262,34 @@ bool Peer::SendRaw(std::span<const std::uint8_t> message)
     return true;
 }
 
-/// Over every route that is open or opening.
-void Peer::Transmit(SendWindow::Piece& piece)
+/// Directly over every route that is open or opening, and with `proxies` through the host as well. All copies
+/// carry the same acknowledgement: any of them may be the one that arrives.
+void Peer::Transmit(SendWindow::Piece& piece, bool isDirect, ProxyList* proxies)
 {
-    mPacket.clear();
-    for (const auto& route : mRoutes)
+    isDirect = isDirect && HasUsableRoute();
+    if (!isDirect && !proxies)
     {
-        if (route->IsUsable())
+        return;
+    }
+    mReceiveWindow.Acknowledge(piece.header);
+    mLastSent = GetElapsedMilliseconds();
+    if (isDirect)
+    {
+        mPacket.clear();
+        piece.header.Write(mPacket);
+        mPacket.insert(mPacket.end(), piece.bytes.begin(), piece.bytes.end());
+        for (const auto& route : mRoutes)
         {
-            if (mPacket.empty())
+            if (route->IsUsable())
             {
-                mReceiveWindow.Acknowledge(piece.header);
-                piece.header.Write(mPacket);
-                mPacket.insert(mPacket.end(), piece.bytes.begin(), piece.bytes.end());
-                mLastSent = GetElapsedMilliseconds();
+                mTransport.SendTo(*route, mPacket);
             }
-            mTransport.SendTo(*route, mPacket);
         }
     }
-}
-
-void Peer::Relay(SendWindow::Piece& piece, ProxyList& proxies)
-{
-    mReceiveWindow.Acknowledge(piece.header);
-    proxies.Add({id, piece.header, {piece.bytes.begin(), piece.bytes.end()}});
-    mLastSent = GetElapsedMilliseconds();
+    if (proxies)
+    {
+        proxies->Add({id, piece.header, {piece.bytes.begin(), piece.bytes.end()}});
+    }
 }
 
 void Peer::Process(std::uint32_t now, ProxyList& proxies)
@@ -331,11 +327,7 @@ std::uint32_t Peer::GetResendDelay() const
 
 void Peer::Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies)
 {
-    Transmit(piece);
-    if (piece.mayRelay && !HasOpenRoute())
-    {
-        Relay(piece, proxies);
-    }
+    Transmit(piece, true, piece.mayRelay && !HasOpenRoute() ? &proxies : nullptr);
     piece.lastSent = now;
     ++mResendCount;
     if ((++piece.sendCount & 15) == 15)
@@ -352,11 +344,7 @@ void Peer::SendAcknowledgements(ProxyList& proxies)
     {
         SendWindow::Piece piece;
         piece.header.flags = PeerHeader::AckOnly;
-        Transmit(piece);
-        if (!HasOpenRoute())
-        {
-            Relay(piece, proxies);
-        }
+        Transmit(piece, true, HasOpenRoute() ? nullptr : &proxies);
     } while (mReceiveWindow.OwesAcknowledgement());
 }
 

@@ -118,8 +118,7 @@ private:
     Route* FindRoute(const Address& address) const;
     static std::vector<std::span<const std::uint8_t>> Split(const PeerPayload& payload,
                                                             std::size_t proxyTargets);
-    void Transmit(SendWindow::Piece& piece);
-    void Relay(SendWindow::Piece& piece, ProxyList& proxies);
+    void Transmit(SendWindow::Piece& piece, bool isDirect, ProxyList* proxies);
     void RetransmitUnacked(std::uint32_t now, ProxyList& proxies);
     std::uint32_t GetResendDelay() const;
     void Resend(SendWindow::Piece& piece, std::uint32_t now, ProxyList& proxies);

@@ -61,8 +61,8 @@ void AdvertisementCache::MarkValid(CacheEntry& entry)
         {
             if (slot.user != UserId::None && statuses)
             {
-                statuses->SetUserStatus(slot.user, UserStatusEntry::Online);
-                RememberUser({slot.user, slot.name});
+                statuses->SetUserStatus(slot.user,
+                                        UserStatusEntry::Online); // names there are the host's words
             }
         }
     }

@@ -24,7 +24,12 @@ static auto IsLike(const StatsEntry& best)
 void UserStatsCache::StoreStats(const UserStats& received)
 {
     RememberUser({received.user, received.name});
-    MergeStats(received, StoreStatsEntry(received.user, received.kind));
+    StoreClaim(received);
+}
+
+void UserStatsCache::StoreClaim(const UserStats& claimed)
+{
+    MergeStats(claimed, StoreStatsEntry(claimed.user, claimed.kind));
 }
 
 void UserStatsCache::MergeStats(const UserStats& received, Entry& entry)
@@ -56,6 +61,15 @@ void PartyStatsCache::StoreStats(const PartyStats& received)
     Entry& entry = FindOrInsert(received.party);
     MergeStats(received, entry);
     StoreStatsEntry(received.party, entry.stats.kind);
+}
+
+void PartyStatsCache::StoreClaim(const PartyStats& claimed)
+{
+    const Entry* known = Find(claimed.party);
+    if (IsKnownKind(claimed.kind) && !(known && known->IsValid()))
+    {
+        StoreStatsEntry(claimed.party, claimed.kind).stats = claimed;
+    }
 }
 
 void PartyStatsCache::MergeStats(const PartyStats& received, Entry& entry)

@@ -107,6 +107,8 @@ public:
 
     /// What has come without a fetch. Not announced.
     void StoreStats(const UserStats& received);
+    /// The same from the machine of the player himself, who may call himself what he likes.
+    void StoreClaim(const UserStats& claimed);
     /// A best entry takes the place of its like among full statistics; anything else replaces all.
     static void MergeStats(const UserStats& received, Entry& entry);
 
@@ -124,6 +126,8 @@ public:
     explicit PartyStatsCache(Fetch fetch) : StatsCache(Name, std::move(fetch)) {}
 
     void StoreStats(const PartyStats& received);
+    /// From a player's machine: counts until somebody knows better, and tells nothing about the members.
+    void StoreClaim(const PartyStats& claimed);
     static void MergeStats(const PartyStats& received, Entry& entry);
 
     void MarkValid(CacheEntry& entry) override;

@@ -131,7 +131,7 @@ std::optional<SessionOperationInfo> MatchInternal::FindRefusal(const JoinData& d
     return std::nullopt;
 }
 
-/// A station is believed about its own players, and only once it is in.
+/// A station is believed about its own players, but for their names, and only once it is in.
 void MatchInternal::StoreJoinData(const JoinData& data)
 {
     const std::vector<PlayerInfo>& players = data.station.players;
@@ -139,14 +139,14 @@ void MatchInternal::StoreJoinData(const JoinData& data)
     {
         if (std::ranges::count(players, stats.user, &PlayerInfo::user))
         {
-            FindCache<UserStatsCache>()->StoreStats(stats);
+            FindCache<UserStatsCache>()->StoreClaim(stats);
         }
     }
     for (const PartyStats& stats : data.teamStats)
     {
         if (std::ranges::count(players, stats.party, &PlayerInfo::teamStatistics))
         {
-            FindCache<PartyStatsCache>()->StoreStats(stats);
+            FindCache<PartyStatsCache>()->StoreClaim(stats);
         }
     }
     // Of the station's measurements only that of the way to here says something about this machine.

@@ -163,11 +163,20 @@ TEST_F(HostileLobby, BadJoinDataIsRefused)
     EXPECT_EQ(lan.Match(0).stations.size(), 1u);
 
     data.station.players[0].name = u"x";
-    data.userStats = {{lan.User(0), u"Renamed", StatsKind::Full, {}}};
+    data.station.players[0].teamStatistics = 8;
+    data.userStats = {{lan.User(0), u"Renamed", StatsKind::Full, {}},
+                      {UserId(5), u"A friend", StatsKind::Full, {}}};
+    data.teamStats = {{8, {{UserId(5), u"Another friend"}}, {}, StatsKind::Full}};
     EXPECT_EQ(answerTo(BytesOf(data)), SessionOperationInfo::Success);
     std::u16string name;
     lan.Account(0).GetUserName(lan.User(0), name);
     EXPECT_NE(name, u"Renamed");
+    for (const char16_t* friendly : {u"A friend", u"Another friend"})
+    {
+        UserId whispersGoTo = UserId::None;
+        lan.Account(0).GetUserID(friendly, whispersGoTo);
+        EXPECT_EQ(whispersGoTo, UserId::None);
+    }
 }
 
 TEST_F(HostileLobby, OnlyWhatIsAGameGetsListedAndMutatedOnesDoNoHarm)

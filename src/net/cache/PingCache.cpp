@@ -63,25 +63,31 @@ void PingCache::Load()
     for (std::uint32_t i = 0; i < count; ++i)
     {
         std::uint64_t user = 0, time = 0;
+        std::uint16_t ping = 0;
         reader.ReadU64(user);
-        Entry& entry = Set(UserId(user));
-        reader.ReadU16(entry.ping);
+        reader.ReadU16(ping);
         reader.ReadU64(time);
-        entry.storedTime = static_cast<std::int64_t>(time);
+        if (ping != SlotInfo::Unreachable) // earlier versions have kept those, too
+        {
+            Entry& entry = Set(UserId(user));
+            entry.ping = ping;
+            entry.storedTime = static_cast<std::int64_t>(time);
+        }
     }
     dbTimeStampedTracefAux("PingCache - populating cache with %u pings", count);
 }
 
 void PingCache::Save()
 {
-    // What was neither measured nor loaded has the time 0 and goes: the next run tries again.
+    // What was neither measured nor loaded has the time 0 and goes, as does who gave no answer: the next run
+    // tries again.
     const std::int64_t expired = Plat::Time::GetSeconds() - PingLifetime;
     std::vector<StoredPing> pings;
     for (const std::uint64_t key : CollectKeys())
     {
         const Entry& entry = *Find(UserId(key));
         const std::int64_t time = entry.isMeasured ? entry.stamp : entry.storedTime;
-        if (time > expired)
+        if (time > expired && entry.ping != SlotInfo::Unreachable)
         {
             pings.push_back({key, entry.ping, time});
         }

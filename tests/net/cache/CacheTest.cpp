@@ -213,10 +213,12 @@ TEST_F(Caches, PingsAreKeptForTwoWeeks)
         PingCache pings(Store(), fetch);
         pings.StorePing(UserId(1), 80);
         pings.MarkFailed(pings.Lookup(UserId(2)));
+        pings.StorePing(UserId(3), SlotInfo::Unreachable);
         std::uint16_t ping = 0;
         EXPECT_TRUE(pings.FindPing(UserId(2), ping) && ping == SlotInfo::Unreachable);
     }
     EXPECT_EQ(load(UserId(2)), -1);
+    EXPECT_EQ(load(UserId(3)), -1);
     Pass(13 * day);
     EXPECT_EQ(load(UserId(1)), 80);
     Pass(day);
@@ -292,8 +294,8 @@ TEST_F(Caches, ListedGamesKeepTheirPlaceAndTellWhoIsOnline)
     ASSERT_EQ(listed.size(), 2u);
     EXPECT_TRUE(listed[0].matchId == 1 && listed[0].slots[1].user == UserId(103) &&
                 listed[0].maxPlayers == 5);
-    EXPECT_TRUE(statuses.Lookup(UserId(102)).status == UserStatusEntry::Online &&
-                names.Lookup(UserId(102)).name == u"Anna");
+    EXPECT_EQ(statuses.Lookup(UserId(102)).status, UserStatusEntry::Online);
+    EXPECT_EQ(ids.FindByName(u"Anna").user.id, UserId::None) << "anybody may write that name into his game";
     EXPECT_TRUE(heard[1].list == GetAdvertisementsEvent::List::Emptied && entry.games.empty());
 }
 

@@ -110,7 +110,10 @@ public:
 class PeerMatch : public DemoMatch, private AppChatInterface::Observer
 {
 public:
-    explicit PeerMatch(int here = 1)
+    static constexpr int Everyone = -1;
+
+    /// sleeper: the station that gives no orders yet while all load.
+    explicit PeerMatch(int here = 1, int sleeper = 0)
     {
         NotedUI::lagging.clear();
         MatchUI::Register([](GameObj&) { return std::unique_ptr<MatchUI>(std::make_unique<NotedUI>()); });
@@ -143,8 +146,10 @@ public:
         game.StartGameObj(std::move(lockstep), std::make_unique<NetworkPeers>(hub[here], game));
         for (const auto& [station, ghost] : ghosts)
             ghost->FinishLoad();
+        for (int i = 0; i < 1000; ++i)
+            clock.MonotonicMicroseconds(); // the load takes 20 s
         for (int i = 0; i < 1000 && game.IsLoading(); ++i)
-            Step();
+            Step(sleeper);
         EXPECT_FALSE(game.IsLoading());
         game.GetChat()->Attach(this);
     }
@@ -163,7 +168,7 @@ public:
         game.Update(true, Frame);
         for (const auto& [station, ghost] : ghosts)
         {
-            if (station != sleeper && hub.IsThere(StationId(station)))
+            if (station != sleeper && sleeper != Everyone && hub.IsThere(StationId(station)))
                 ghost->Update();
         }
         hub.Deliver();
@@ -218,6 +223,14 @@ TEST(NetworkPeers, WhoHoldsUpAllIsVotedOut)
     EXPECT_FALSE(match.hub.IsThere(slow));
     EXPECT_GT(match.game.GetCurrentFrame(), frame + 10);
     EXPECT_EQ(match.lines.back(), ": D was removed from the match because the connection was too slow.");
+}
+
+TEST(NetworkPeers, TimeSpentLoadingHoldsNobodyUp)
+{
+    PeerMatch match(1, PeerMatch::Everyone);
+    match.Step(PeerMatch::Everyone); // the first orders are still on their way
+    match.Step(PeerMatch::Everyone);
+    EXPECT_EQ(match.lines, std::vector<std::string>());
 }
 
 TEST(NetworkPeers, WhoIsVotedOutHereLeaves)

@@ -10,6 +10,7 @@
 #include "match/PerformanceRecorder.h"
 #include "match/lockstep/SyncMessages.h"
 #include "match/peers/ModMessageController.h"
+#include "match/peers/PlayerText.h"
 #include "match/setup/GameInfo.h"
 
 namespace
@@ -18,13 +19,6 @@ constexpr float KickDelay = 8;                 // seconds
 constexpr float SharePassed = 0.5f;            // of the stations
 constexpr std::int64_t RecentSeconds = 120;    // complaints are forgotten then
 constexpr std::int64_t NoticeIntervalStep = 5; // seconds
-
-/// For the log; empty when nobody plays there.
-std::u16string GetName(const GameObj& match, StationId station)
-{
-    const GameInfo::PlayerSlot* player = match.GetInfo().FindHuman(station);
-    return player ? player->name : u"";
-}
 }
 
 LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
@@ -42,8 +36,8 @@ LagArbitrator::LagArbitrator(PeerLink& link, GameObj& match)
 void LagArbitrator::VoteToKickPlayer(StationId target, bool kick)
 {
     dbTimeStampedTracefAux(
-        "LagArbitrator::VoteToKickPlayer - local player has voted to kick player [%ws] - %s",
-        GetName(mMatch, target), kick ? "yes" : "no");
+        "LagArbitrator::VoteToKickPlayer - local player has voted to kick player [%s] - %s",
+        DescribePlayer(mMatch.GetInfo(), target), kick ? "yes" : "no");
     ByteBuffer message;
     message.WriteU32(ModMessageController::KickVote);
     message.WriteU64(std::uint64_t(target));
@@ -74,8 +68,9 @@ void LagArbitrator::CountVote(StationId voter, StationId target, bool kick)
         return;
     }
     mVotes[target][voter] = kick;
-    dbTimeStampedTracefAux("Player with station id [%ws] vote on, [%d] players voted to kick out of [%d].",
-                           GetName(mMatch, target), CountVotes(target), mLink.GetStations().size());
+    dbTimeStampedTracefAux("Player with station id [%s] vote on, [%d] players voted to kick out of [%d].",
+                           DescribePlayer(mMatch.GetInfo(), target), CountVotes(target),
+                           mLink.GetStations().size());
     RefreshForm();
     if (!HasVotePassed(target))
     {
@@ -224,9 +219,23 @@ void LagArbitrator::Update(float seconds)
 {
     CheckPerformance();
     RemoveVotedOut(seconds);
-    if (!mMatch.IsMatchOver() && !mMatch.IsLoading())
+    if (mMatch.IsMatchOver() || mMatch.IsLoading())
     {
-        UpdateGrace(seconds);
+        return;
+    }
+    if (!std::exchange(mHasBegun, true))
+    {
+        RestartTimers(); // nobody has held anything up while all were loading
+    }
+    UpdateGrace(seconds);
+}
+
+void LagArbitrator::RestartTimers()
+{
+    for (Grace& grace : mGrace)
+    {
+        grace.lagTimer.Reset();
+        grace.lastNotice = Plat::Time::GetSeconds();
     }
 }
 

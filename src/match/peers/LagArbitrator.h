@@ -46,6 +46,7 @@ private:
     void RemoveVotedOut(float seconds);
     void RefreshForm() const;
     void LeaveWhenVotedOut();
+    void RestartTimers();
     void CheckPerformance();
     void UpdateGrace(float seconds);
     bool IsLagging(std::size_t slot, float seconds);
@@ -56,6 +57,7 @@ private:
     float mKickCountdown; // seconds until a station that was voted out is removed
     bool mIsAskedToLeave = false;
 
+    bool mHasBegun = false;    // the match is loaded everywhere
     std::vector<Grace> mGrace; // by player slot
     float mLagThreshold;       // seconds without a command before the grace runs down
     float mGraceStep;          // seconds that the next refill adds

@@ -3,6 +3,7 @@
 #include "kits/calc/ByteBuffer.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Time.h"
+#include "match/peers/PlayerText.h"
 #include "match/setup/GameInfo.h"
 
 namespace
@@ -110,7 +111,7 @@ void LoadArbitrator::UpdateLoadProgress(StationId station, std::uint64_t userId,
         dbTimeStampedTracefAux(
             "LoadArbitrator::UpdateLoadProgress - info, player \"%S\" finished loading with "
             "checksum [%lu].",
-            player->name, checksum);
+            DescribePlayer(mInfo, station), checksum);
     }
     const auto peer =
         std::find_if(mPeers.begin(), mPeers.end(), [&](const Peer& p) { return p.userId == userId; });
@@ -130,10 +131,9 @@ void LoadArbitrator::OnStationLeft(StationId station, bool isLocal, PeerLink::Ca
         const bool isGone = isLocal || peer.station == station;
         if (isGone)
         {
-            const GameInfo::PlayerSlot* player = mInfo.FindHuman(peer.station);
             dbTimeStampedTracefAux("LoadArbitrator::UpdateLoadProgress - info, player \"%S\" dropped "
                                    "during load.",
-                                   player ? player->name : u"");
+                                   DescribePlayer(mInfo, peer.station));
         }
         return isGone;
     });

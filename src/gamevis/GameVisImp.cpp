@@ -209,6 +209,14 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     }
 }
 
+void GameVisImp::ReleaseCamera()
+{
+    if (MatchCamera* camera = MatchCamera::Get())
+    {
+        camera->Release();
+    }
+}
+
 void GameVisImp::UpdateCamera(float seconds)
 {
     if (MatchCamera* camera = MatchCamera::Get())

@@ -23,6 +23,7 @@ public:
     void Update(bool isDrawn, float seconds) override;
     void UpdateAnimators(float simSeconds) override;
     void OnSimulated() override;
+    void ReleaseCamera() override;
     CinematicStart PlayCinematic(const char* name, const char* next, bool flag) override;
     bool IsCinematicPlaying() const override;
     bool SkipCinematic() override;

@@ -70,11 +70,16 @@ void MatchCamera::Start(GEWorld& world)
     world.camera = &man;
 }
 
-void MatchCamera::Stop()
+void MatchCamera::Release()
 {
     man.EndKeyMode(mKeys);
     man.ResetFollowGroup();
     man.ReleaseLock();
+}
+
+void MatchCamera::Stop()
+{
+    Release();
     man.FitWorld(nullptr);
     hitTesting.reset();
     steering.reset();

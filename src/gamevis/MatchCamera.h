@@ -22,6 +22,9 @@ public:
     void Start(GEWorld& world);
     void Stop();
 
+    /// Of keys that are held and of entities that it follows.
+    void Release();
+
     /// Reads the file of settings, once more if somebody has changed it.
     void LoadSettings();
 

@@ -373,6 +373,10 @@ void GameObjSteps::StopInterface()
         }
     }
     mGame->mData->ui->Shutdown();
+    if (GameVis* vis = mGame->mData->vis.get()) // else the match ends
+    {
+        vis->ReleaseCamera();
+    }
 }
 
 // Scripts -------------------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@ public:
     void Update(bool, float) override {}
     void UpdateAnimators(float) override {}
     void OnSimulated() override {}
+    void ReleaseCamera() override {}
     CinematicStart PlayCinematic(const char*, const char*, bool) override
     {
         return CinematicStart::NoPicture;

@@ -33,6 +33,9 @@ public:
     /// pictures of things take over where these stand now.
     virtual void OnSimulated() = 0;
 
+    /// The camera no longer follows or turns around what a script has tied it to.
+    virtual void ReleaseCamera() = 0;
+
     // Cinematics of the match.
 
     enum class CinematicStart

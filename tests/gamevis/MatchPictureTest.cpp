@@ -83,6 +83,26 @@ TEST(MatchPicture, ThePictureNeverRunsAheadOfTheSimulation)
     EXPECT_NEAR(clock.seconds, 1, 2.5f * World::FrameSeconds);
 }
 
+TEST(MatchPicture, ALockedCameraIsFreeForTheNextPlayer)
+{
+    TestGame::Get();
+    const Screen screen;
+    SeenMatch match;
+    match.Start();
+    match.Load();
+    CameraMan& camera = MatchCamera::Get()->man;
+    Entity* soldier = match.game.GetLocalPlayer()->GetSquads().at(0)->GetEntities().at(0);
+    const auto getDistance = [&] {
+        camera.GetFocus({0, 0, 0});
+        match.RunFrame();
+        return Math::Length(camera.target - soldier->GetPosition());
+    };
+    camera.LockOnEntity(soldier, -1, -1);
+    EXPECT_LT(getDistance(), 2);
+    ASSERT_TRUE(match.game.SwitchLocalPlayer(match.info.GetPlayer(1).simPlayerId));
+    EXPECT_GT(getDistance(), 20);
+}
+
 TEST(MatchPicture, UnitsAreSeenSelectedAndSentWithTheMouse)
 {
     TestGame::Get();

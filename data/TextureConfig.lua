@@ -1,0 +1,10 @@
+-- Texture levels that are left out, for each value of the setting "textureDetail", the richest first. The first
+-- folder whose text occurs in a texture's name counts; what lies elsewhere is loaded whole.
+local models, effects, ground = "art\\models", "art\\fx", "art\\scenarios\\textures"
+
+configurations = {
+    {},
+    { { dir = models, 1 } },
+    { { dir = models, 1 }, { dir = effects, 1 }, { dir = ground, 1 } },
+    { { dir = models, 2 }, { dir = effects, 2 }, { dir = ground, 1 } },
+}

@@ -255,13 +255,16 @@ float sunlightAt(vec3 place) { return sunlightFrom(place, 4); }
 
 //@group sky
 //@param engine texture env_map = black
+//@param engine vec2 atmosphericSkyBlend = 0 1
 
 #ifdef USE_SKY
-// What one sees there, without the sun itself. Below the horizon: the horizon.
+// What one sees there, without the sun itself. Below the horizon: the horizon. The atmosphere may turn the sky, by
+// radians, and make it brighter or darker.
 vec3 skyColour(vec3 direction)
 {
     float height = asin(clamp(direction.y, 0.0, 1.0)) / 1.5707964;
-    return texture(env_map, vec2(atan(direction.x, direction.z) / 6.2831853, clamp(1.0 - height, 0.02, 0.98))).rgb;
+    float side = (atan(direction.x, direction.z) - atmosphericSkyBlend.x) / 6.2831853;
+    return texture(env_map, vec2(side, clamp(1.0 - height, 0.02, 0.98))).rgb * atmosphericSkyBlend.y;
 }
 #endif
 

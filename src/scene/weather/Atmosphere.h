@@ -49,7 +49,7 @@ public:
         float sunDeclination = 30; // from north over east
         float shadowIntensity = 0.75f;
         float skyRotation = 0; // radians
-        float skyScale = 1;
+        float skyScale = 1;    // of its brightness
         float desaturation = 0;
         float exposureLow = 0, exposureHigh = 1, exposureBlurThreshold = 1;
 

@@ -356,6 +356,16 @@ TEST_F(VisualPhysics, PartsOfTheOtherKindLastOnlyAWhile)
     EXPECT_EQ(Viz::Manager::Get()->GetObjects().size(), 1u);
 }
 
+TEST_F(VisualPhysics, ABlastAtAMarkerIsThereWhereverItsActionWasStarted)
+{
+    AddAction("push", {MakeCommand("physics_sphere_explosion_marker", {"shoulder", "5", "1", "1"})});
+    AnimatorVisual& visual = MakeScenery({0, 0, 20});
+    const Math::Matrix43f hit = At({0, 1, 3});
+    visual.GetContext().TriggerEvent(dca::GetKey("push"), false, 0, &hit);
+    ASSERT_EQ(GamePhy::GetWorld()->GetPhantoms().size(), 1u);
+    ExpectNear(GamePhy::GetWorld()->GetPhantoms().at(0)->centre, Bone(visual, Shoulder));
+}
+
 TEST_F(VisualPhysics, CommandsRefuseWhatIsWrong)
 {
     AnimatorVisual& visual = MakeScenery({0, 0, 20});

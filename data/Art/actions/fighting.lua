@@ -68,8 +68,8 @@ return {
                    scorch(6.5, "foot_l", FLIGHT) },
     -- the same blast has him; this adds the way of the shell
     kill_cannon = {
-        rig("posed", FLIGHT), rig("doll", FLIGHT),
-        { "physics_sphere_explosion_marker", centerMarker = "fx_body", radius = 2.5, innerMagnitude = 130,
+        rig("posed", FLIGHT), rig("doll", FLIGHT), { "dynamic_marker", name = "push" },
+        { "physics_sphere_explosion_marker", centerMarker = "push", radius = 2.5, innerMagnitude = 130,
           outerMagnitude = 40, after = FLIGHT },
     },
     hit_cannon_armour = {

@@ -243,7 +243,7 @@ protected:
         return context && context->GetMarkerTransform(-1, frame) ? frame : Math::Identity43;
     }
 
-    /// Empty without a name.
+    /// Of the model itself, wherever the action was started. Empty without a name.
     static std::optional<Math::Vector3f> FindMarker(dca::Context* context, const std::string& name)
     {
         Math::Matrix43f marker;
@@ -251,8 +251,11 @@ protected:
         {
             return std::nullopt;
         }
+        const auto* model = dynamic_cast<DcaContext*>(context);
         const bool isFound =
-            context && context->GetMarkerTransform(context->GetMarkerIndex(name.c_str()), marker);
+            model && model->visual
+                ? model->visual->GetMarkerTransform(model->visual->GetMarkerIndex(name.c_str()), marker)
+                : context && context->GetMarkerTransform(context->GetMarkerIndex(name.c_str()), marker);
         return (isFound ? marker : GetFrame(context)).row[3];
     }
 

@@ -25,6 +25,11 @@ public:
     virtual Viz::Object& GetVizObject() = 0;
     virtual ra::RenderModelInstance& GetInstance() const = 0;
 
+    /// -1 when the model has none of that name.
+    virtual int GetMarkerIndex(const char* name) const = 0;
+    /// Where the marker is in the world; for -1 the model itself.
+    virtual bool GetMarkerTransform(int marker, Math::Matrix43f& out) const = 0;
+
     // Null, and empty, for a model without bodies.
     virtual Animator* GetPhysicsAnimator() const = 0;
     virtual const Inv::ResourceRef& GetPhysicsBlueprint() const = 0;

@@ -1,6 +1,7 @@
 #include "physics/game/EffectPhysics.h"
 
 #include <atomic>
+#include <mutex>
 #include <unordered_set>
 
 #include "fx/FXManager.h"
@@ -121,16 +122,32 @@ public:
         mDeletions.Push(animator);
     }
 
+    /// Whether a piece with this blueprint has got no body. The others then don't ask for one.
+    bool HasFailed(const std::string& blueprintPath)
+    {
+        const std::scoped_lock lock(mFailedLock);
+        return mFailed.contains(blueprintPath);
+    }
+
     /// Creations first: one may be for an animator that is to go.
     void Process()
     {
         for (CreationRequest request; mCreations.Pop(request);)
         {
             FXMeshAnimator& animator = *request.animator;
-            if (!std::exchange(animator.isCreated, true) &&
-                (animator.bodies = CreateRigidBodies(mWorld, request)))
+            if (std::exchange(animator.isCreated, true))
+            {
+                continue;
+            }
+            animator.bodies = CreateRigidBodies(mWorld, request);
+            if (animator.bodies)
             {
                 mWithBodies.insert(&animator);
+            }
+            else
+            {
+                const std::scoped_lock lock(mFailedLock);
+                mFailed.insert(animator.blueprintPath);
             }
         }
         ProcessDeletions();
@@ -154,6 +171,8 @@ private:
     Plat::InterlockedList<CreationRequest> mCreations;
     Plat::InterlockedList<FXMeshAnimator*> mDeletions;
     std::unordered_set<FXMeshAnimator*> mWithBodies;
+    std::mutex mFailedLock;
+    std::unordered_set<std::string> mFailed; // paths of blueprints
 };
 
 struct Integration
@@ -182,7 +201,7 @@ public:
     void AttachState(FXObject& object) override
     {
         std::string path = FindQueue() ? GetBlueprintPathOf(object.GetType()) : "";
-        if (path.empty() || !FindQueue()->TakePlace())
+        if (path.empty() || FindQueue()->HasFailed(path) || !FindQueue()->TakePlace())
         {
             Plain::AttachState(object);
             return;
@@ -249,7 +268,8 @@ public:
                           "bodies for a single FX object?) [Handle: %u, Id: %u]",
                           unsigned(object.index), object.GetType().GetNameKey().value);
             DetachState(object);
-            return true;
+            Plain::AttachState(object); // it falls on like all pieces without a body
+            Plain::PlaceObject(object, parent, object.GetTransform(), object.GetVelocity());
         }
         return false;
     }

@@ -1,6 +1,7 @@
 #include "physics/blueprints/BluePrintResource.h"
 
 #include "kits/physics/Kit.h"
+#include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "kits/vault/Services.h"
 #include "physics/blueprints/BluePrint.h"
@@ -49,11 +50,50 @@ public:
         return old;
     }
 };
+
+class BluePrintWatcher final : public FilePath::IFileChangeNotify
+{
+public:
+    /// Merged blueprints are hidden; their makers listen to the parts.
+    void OnFileChanged(const char* path) override
+    {
+        if (!fs::HasExtension(path, BluePrintIO::Extension))
+        {
+            return;
+        }
+        std::string changed = path;
+        fs::Canonicalize(changed);
+        Inv::ResourceTypeInfo& type = BluePrintTypeInfo();
+        for (unsigned i = 0; i < Inv::Warehouse::GetResourcesCount(type.GetTypeName()); ++i)
+        {
+            const Inv::ResourceRef blueprint = Inv::Warehouse::GetResource(type.GetTypeName(), i);
+            const char* text = blueprint->GetData()->GetName();
+            std::string name = text ? text : "";
+            fs::Canonicalize(name);
+            if (name == changed &&
+                !(blueprint->GetFlags() & (Inv::Resource::Hidden | Inv::Resource::Replaced)))
+            {
+                Inv::Warehouse::Reload(blueprint, type);
+                return;
+            }
+        }
+    }
+};
 }
 
 Inv::ResourceTypeInfo& BluePrintTypeInfo()
 {
     static auto* const type = new BluePrintType; // outlives the warehouse's last flush
     return *type;
+}
+
+void WatchBluePrintFiles(bool on)
+{
+    static BluePrintWatcher watcher;
+    FilePath::DetachFileChangeNotification(&watcher);
+    if (on)
+    {
+        FilePath::AttachFileChangeNotification("Data:", &watcher);
+    }
 }
 }

@@ -6,6 +6,7 @@
 #include "kits/physics/Error.h"
 #include "kits/pool/MemPool.h"
 #include "physics/blueprints/BluePrint.h"
+#include "physics/blueprints/BluePrintResource.h"
 
 namespace HavokPhy
 {
@@ -107,10 +108,12 @@ void InitHavokSystem()
     {
         hkError::Instance().SetEnabled(int(id), false);
     }
+    Phy::WatchBluePrintFiles(true);
 }
 
 void QuitHavokSystem()
 {
+    Phy::WatchBluePrintFiles(false);
     delete std::exchange(mainStackArea, nullptr);
     PhysKit::Shutdown();
 }

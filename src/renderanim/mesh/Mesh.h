@@ -67,6 +67,9 @@ public:
     /// What it has derived from its mesh is out of date.
     virtual void Invalidate() {}
 
+    /// What has been broken stays broken when the model is loaded anew. `old` showed its earlier version.
+    virtual void TakeDamageOf(const MeshInstance& /*old*/) {}
+
     // An instance that holds others visits them first.
     virtual void Accept(MeshInstanceVisitor& visitor) { visitor.Visit(*this); }
     virtual void AcceptForChange(MeshInstanceVisitor& visitor) { visitor.Visit(*this); }

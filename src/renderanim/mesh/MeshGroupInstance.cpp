@@ -1,5 +1,7 @@
 #include "renderanim/mesh/MeshGroupInstance.h"
 
+#include <algorithm>
+
 #include "kits/calc/Prefetch.h"
 #include "renderanim/MemoryStats.h"
 #include "renderanim/mesh/MeshGroup.h"
@@ -31,6 +33,15 @@ void MeshGroupInstance::Invalidate()
     for (Child& child : mChildren)
     {
         child.instance->Invalidate();
+    }
+}
+
+void MeshGroupInstance::TakeDamageOf(const MeshInstance& old)
+{
+    const auto* group = dynamic_cast<const MeshGroupInstance*>(&old);
+    for (std::size_t i = 0; group && i < std::min(mChildren.size(), group->mChildren.size()); ++i)
+    {
+        mChildren[i].instance->TakeDamageOf(*group->mChildren[i].instance);
     }
 }
 

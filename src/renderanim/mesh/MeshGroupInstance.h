@@ -24,6 +24,7 @@ public:
     const std::vector<Child>& GetChildren() const { return mChildren; }
 
     void Invalidate() override;
+    void TakeDamageOf(const MeshInstance& old) override;
     void FetchForDraw(int drawsBefore) const override;
     void Accept(MeshInstanceVisitor& visitor) override;
     void AcceptForChange(MeshInstanceVisitor& visitor) override;

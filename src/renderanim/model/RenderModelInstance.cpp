@@ -152,7 +152,12 @@ void RenderModelInstance::OnModelReplaced(const Inv::ResourceRef& replacement)
     const Inv::ResourceRef oldModel = GetModelResource(); // holds the definition of the old values
     const dca::Data oldValues = GetData();
     const bool wasScarActive = mParts->scars && mParts->scars->IsActive();
+    const std::unique_ptr<MeshInstance> oldMesh = std::move(mParts->meshInstance);
     mParts.emplace(replacement, *mContext, nullptr);
+    if (oldMesh && mParts->meshInstance)
+    {
+        mParts->meshInstance->TakeDamageOf(*oldMesh);
+    }
     CreateScarRecord();
     if (wasScarActive)
     {

@@ -16,6 +16,10 @@ DestructibleBuildingMeshInstance::DestructibleBuildingMeshInstance(DestructibleB
         return;
     }
     const auto* original = static_cast<const DestructibleBuildingMeshInstance*>(source);
+    if (original)
+    {
+        nodeStates = original->nodeStates;
+    }
     uint32_t part = firstPart;
     for (PanelMeshGroup* group : building.panelGroups)
     {
@@ -37,6 +41,17 @@ void DestructibleBuildingMeshInstance::Invalidate()
 {
     std::ranges::for_each(panelGroups, &PieceGroupInstance::Refresh);
     std::ranges::for_each(ribbonGroups, &PieceGroupInstance::Refresh);
+}
+
+void DestructibleBuildingMeshInstance::TakeDamageOf(const MeshInstance& old)
+{
+    if (const auto* building = dynamic_cast<const DestructibleBuildingMeshInstance*>(&old))
+    {
+        for (const auto& [panel, node] : building->nodeStates)
+        {
+            DestructibleBuildingMesh::SetNodeState(panel, *this, node.variation, node.state, node.directions);
+        }
+    }
 }
 
 void DestructibleBuildingMeshInstance::Accept(MeshInstanceVisitor& visitor)
@@ -85,6 +100,7 @@ void DestructibleBuildingMesh::SetNodeState(uint32_t panelId, MeshInstance& inst
         return;
     }
     auto& own = static_cast<DestructibleBuildingMeshInstance&>(instance);
+    own.nodeStates[panelId] = {variation, state, directions};
     const PanelNode& node = building->nodes[panelId];
     for (const PanelNode::Part& panel : {node.panelA, node.panelB})
     {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "renderanim/structures/PanelMeshGroup.h"
 #include "renderanim/structures/RibbonMeshGroup.h"
 
@@ -15,12 +17,20 @@ public:
                                      const MeshInstance* source);
 
     void Invalidate() override;
+    void TakeDamageOf(const MeshInstance& old) override;
     void Accept(MeshInstanceVisitor& visitor) override;
     void AcceptForChange(MeshInstanceVisitor& visitor) override { Accept(visitor); }
     void GetMemoryStats(MemoryStats& stats) const override;
 
     std::vector<std::unique_ptr<PanelMeshGroupInstance>> panelGroups;
     std::vector<std::unique_ptr<RibbonMeshGroupInstance>> ribbonGroups;
+
+    /// As it was set last.
+    struct NodeState
+    {
+        uint32_t variation, state, directions;
+    };
+    std::map<uint32_t, NodeState> nodeStates; // by panel id
 };
 
 /// A building that breaks node by node. It ties groups of panels and ribbons together, which belong to its

@@ -88,6 +88,12 @@ TEST_F(Building, ABrokenPanelLetsRaysThroughAndShowsItsEdges)
     EXPECT_EQ(GetDepthAt(clone, 0.5f), -1);
     EXPECT_EQ(GetDepthAt(*Spawn(hut->GetModelResource()), 0.5f), 0);
 
+    Inv::Warehouse::Reload(hut->GetModelResource(), RenderModelTypeInfo());
+    hut->UpdatePose();
+    hut->UpdateMeshInstance();
+    EXPECT_EQ(GetDepthAt(*hut, 0.5f), -1) << "a new version of the model";
+    EXPECT_EQ(GetDepthAt(*hut, 1.5f), 0);
+
     for (const char* panel : {"0", "1"})
     {
         Run("panel_set_destruction_state", {panel, "0", "0", "3"});

@@ -271,7 +271,8 @@ void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Re
     {
         Rebuild(record, targets);
     }
-    if (record.mScars.size() >= MaxScars || record.mHits.size() >= MaxScars)
+    const bool isFull = record.mScars.size() >= MaxScars || record.mHits.size() >= MaxScars;
+    if (isFull && !isReapplying)
     {
         return;
     }
@@ -285,9 +286,12 @@ void Manager::AddScar(std::vector<ScarTarget>& targets, Record& record, const Re
     const auto pick = std::uint32_t(mRandom.GetMax(int(type->slices.size())));
     auto hit = std::make_unique<ScarHit>(request.placement, &InternKind({type, pick, request.projection}));
     const std::size_t scarsBefore = record.mScars.size();
-    Project(targets, record, *hit);
+    if (!isFull)
+    {
+        Project(targets, record, *hit);
+    }
 
-    // an old hit that misses this level of detail will find the next again
+    // an old hit that has no place on this level of detail will find the next again
     if (isReapplying || record.mScars.size() > scarsBefore)
     {
         hit->pose = record.mOwner.GetPoseContext().pose;

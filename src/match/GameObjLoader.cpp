@@ -222,9 +222,10 @@ void PrecacheMusic()
 
 void PrecacheActions()
 {
-    const dca::ActionDatabase* actions = dca::ActionDatabase::Instance();
+    dca::ActionDatabase* actions = dca::ActionDatabase::Instance();
     if (actions && !Plat::Options::Exist("fastload") && !Plat::Options::Exist("noprecache"))
     {
+        actions->Reload(); // there may be new files
         actions->PrecacheAll();
     }
 }

@@ -167,8 +167,9 @@ void ReloadTextures()
         layers->GetSplatCompositor().ReloadTextures();
         layers->GetStripCompositor().Rebuild();
     }
-    if (const dca::ActionDatabase* actions = dca::ActionDatabase::Instance())
+    if (dca::ActionDatabase* actions = dca::ActionDatabase::Instance())
     {
+        actions->Reload();
         actions->PrecacheAll();
     }
 }

@@ -543,3 +543,13 @@ TEST_F(DcaAction, RefusesABrokenCommandList)
     EXPECT_TRUE(CommandBPDatabase::Setup("data:"));
 }
 }
+
+TEST_F(DcaAction, AFileThatComesLateIsFoundAfterAReload)
+{
+    ActionDatabase::Setup(folder);
+    ActionDatabase& actions = *ActionDatabase::Instance();
+    EXPECT_FALSE(actions.StartAction(GetKey("late"), context, nullptr));
+    Write("late", {Sound(0, "bell")});
+    actions.Reload();
+    EXPECT_TRUE(actions.StartAction(GetKey("late"), context, nullptr));
+}

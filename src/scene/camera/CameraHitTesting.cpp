@@ -49,7 +49,7 @@ Viz::Object* CameraHitTestingImpl::PickAmong(const Math::Vector2f& point, float&
     for (Viz::Object* object : candidates)
     {
         float away = 0;
-        if (filter(object) && object->IntersectRayDistance(segment, away, true) && away < nearest)
+        if (filter(object) && object->IntersectRayDistance(segment, away, false) && away < nearest)
         {
             nearest = away;
             hit = object;

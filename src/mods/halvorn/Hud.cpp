@@ -66,6 +66,7 @@ void Hud::Init(Player* local, const HudContext* context)
         mSight.Start(*world, !mSimulation.IsCampaign()); // skirmishes are fought on maps that everybody has
         mSight.Update(*world, local);
         world->SetTerrainAnimator(mContext.terrainAnimator);
+        mPropDamage.Start(*world, mServices.visuals.damage);
     }
     OpenScreen();
 }
@@ -136,6 +137,7 @@ void Hud::ShowWorldAlone(bool on)
 void Hud::Shutdown()
 {
     CloseScreen();
+    mPropDamage.Stop();
     if (World* world = World::Current())
     {
         mSight.ShowAll(*world);

@@ -10,6 +10,7 @@
 #include "mods/halvorn/ChatPanel.h"
 #include "mods/halvorn/HudPanels.h"
 #include "mods/halvorn/MapPanel.h"
+#include "mods/halvorn/PropDamage.h"
 #include "mods/halvorn/ScriptLibraries.h"
 #include "mods/halvorn/Selection.h"
 #include "mods/halvorn/Sight.h"
@@ -158,6 +159,7 @@ private:
     Sight mSight;
     std::optional<bool> mIsOutsideUnknown; // as the map was last told
     Territory mTerritory;
+    PropDamage mPropDamage;
     Alerts mAlerts;
     Battlefield mBattlefield{*this};
     MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};

@@ -40,8 +40,8 @@ screen {
     group(nil, { 0.045, 0.935, 0.2, 0.04 }) {
         row {
             group(nil, { w = "26px" }) {
-                army("art_USA", "allied"), army("art_Brits", "cmnw"), army("art_German", "axis"),
-                army("art_character_QEN", "cmnw"), army("art_DLC2_usa", "allied"), army("art_DLC3_german", "pnze") },
+                army("art_USA", "allied"), army("art_Brits", "dmnn"), army("art_German", "axis"),
+                army("art_character_QEN", "dmnn"), army("art_DLC2_usa", "allied"), army("art_DLC3_german", "vngd") },
             text("lblVersion", { style = "small" }) } },
 
     many("grp_campaign_%d", 1, 6, campaign),

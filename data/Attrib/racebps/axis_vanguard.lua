@@ -1,3 +1,3 @@
 base = "racebps\\axis_infantry_division"
 Bags = { RaceBag = { name = "$5033", keyName = "axis_vanguard", flagTexture = "textures/textures_fe/flag_vanguard",
-    iconTexture = "textures/symbol_pnze_rewards" } }
+    iconTexture = "textures/symbol_vngd_rewards" } }

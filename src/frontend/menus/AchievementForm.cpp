@@ -270,9 +270,9 @@ const char* AchievementForm::GetArmySymbol(std::string_view army)
 {
     static constexpr std::pair<const char*, const char*> symbols[] = {
         {"racebps\\axis_infantry_division.lua", "DATA:art/ui/textures/symbol_axis_rewards"},
-        {"racebps\\axis_vanguard.lua", "DATA:art/ui/textures/symbol_pnze_rewards"},
+        {"racebps\\axis_vanguard.lua", "DATA:art/ui/textures/symbol_vngd_rewards"},
         {"racebps\\allied_rifle_division.lua", "DATA:art/ui/textures/symbol_allied_rewards"},
-        {"racebps\\allied_dominion.lua", "DATA:art/ui/textures/symbol_cmnw_rewards"}};
+        {"racebps\\allied_dominion.lua", "DATA:art/ui/textures/symbol_dmnn_rewards"}};
     const auto* found =
         std::ranges::find_if(symbols, [=](const auto& symbol) { return StrEqualNoCase(symbol.first, army); });
     return found == std::end(symbols) ? "" : found->second;

@@ -76,8 +76,8 @@ void MakeArmyPictures()
         const char *flag, *badge;
     } armies[] = {{Allies, "flag_allies", "symbol_allied_rewards"},
                   {Axis, "flag_axis", "symbol_axis_rewards"},
-                  {Dominion, "flag_dominion", "symbol_cmnw_rewards"},
-                  {Vanguard, "flag_vanguard", "symbol_pnze_rewards"}};
+                  {Dominion, "flag_dominion", "symbol_dmnn_rewards"},
+                  {Vanguard, "flag_vanguard", "symbol_vngd_rewards"}};
     for (const auto& army : armies)
     {
         SaveTexture(std::string("textures/textures_fe/") + army.flag, DrawFlag(army.army, 96, 64));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Text.h"
+#include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/vault/FilePath.h"
@@ -298,6 +299,7 @@ bool CampaignState::GetScenarioDesc(int index, ScenarioDesc& out) const
     }
     if (out.scenarioType != ScenarioDesc::SinglePlayer)
     {
+        dbCrashDisable(); // the map's mistake, not the program's
         dbFatal(__FILE__, __LINE__, "CAMPAIGN -- '%s' is no map for a single player", out.baseName);
     }
     return true;

@@ -349,12 +349,13 @@ bool WinTransport::Receive(Address& from, ByteVector& datagram)
     return false;
 }
 
-/// Broadcasts leave over all adapters and come back over each. The one from our first address passes, as on a
-/// machine with a single adapter.
+/// Broadcasts leave over all adapters and come back over each. The one from our local address passes, as on a
+/// machine with a single adapter: whoever listens knows that address.
 bool WinTransport::IsOwnEcho(const Address& from) const
 {
-    return from.port == mPorts[0].number && mPorts[0].broadcasts && mLocalIps.size() > 1 &&
-           std::find(mLocalIps.begin() + 1, mLocalIps.end(), from.ip) != mLocalIps.end();
+    const auto isFrom = [&](const Port& port) { return port.broadcasts && port.number == from.port; };
+    return std::ranges::any_of(mPorts, isFrom) && from != GetLocalAddress() &&
+           std::ranges::find(mLocalIps, from.ip) != mLocalIps.end();
 }
 
 /// Takes what waits at the first port that has something.

@@ -6,8 +6,10 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Options.h"
+#include "kits/host/Sockets.h"
 #include "net/core/Lock.h"
 #include "net/core/NetworkManager.h"
+#include "net/core/WinTransport.h"
 #include "net/session/SessionManager.h"
 
 namespace Net
@@ -82,10 +84,18 @@ public:
         {
             const Wire::Outgoing& probe = mOutgoing.front();
             // The URLs are a stranger's, who must not make us shout into our own network.
-            if (probe.to.ip != transport.GetBroadcastAddress().ip &&
-                transport.SendRaw(probe.to, probe.datagram) == Wire::SendResult::Busy)
+            const Wire::SendResult result = probe.to.ip != transport.GetBroadcastAddress().ip
+                                                ? transport.SendRaw(probe.to, probe.datagram)
+                                                : Wire::SendResult::Sent;
+            if (result == Wire::SendResult::Busy)
             {
                 return;
+            }
+            if (result == Wire::SendResult::Failed)
+            {
+                const int code = sock::LastError();
+                dbTimeStampedTracefAux("WinTransport - sendto failed with %d:%s", code,
+                                       WinsockErrorName(code));
             }
             mOutgoing.pop_front();
         }

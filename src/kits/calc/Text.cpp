@@ -6,11 +6,12 @@
 
 namespace
 {
-/// Of the characters that Unicode calls white space, those that do not forbid a break.
+/// What Unicode calls white space.
 bool IsWhiteSpace(char16_t c)
 {
-    return (c >= u'\t' && c <= u'\r') || c == u' ' || c == 0x85 || c == 0x1680 ||
-           (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x205F || c == 0x3000;
+    return (c >= u'\t' && c <= u'\r') || c == u' ' || c == 0x85 || c == 0xA0 || c == 0x1680 ||
+           (c >= 0x2000 && c <= 0x200A) || c == 0x2028 || c == 0x2029 || c == 0x202F || c == 0x205F ||
+           c == 0x3000;
 }
 }
 

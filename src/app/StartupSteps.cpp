@@ -56,7 +56,7 @@ bool AddUserFolders()
     {
         return true;
     }
-    dbTimeStampedTracefAux("GAME -- FilePath::AddAlias returned failure");
+    dbTimeStampedTracefAux("GAME -- FilePath::AddAlias failure");
     ShowUserFolderFailure();
     return false;
 }

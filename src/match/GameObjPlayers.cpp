@@ -375,7 +375,7 @@ void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
         {
             match.destructions.push_back({slot.simPlayerId, reason, frame});
             dbTimeStampedTracefAux(
-                "GAME -- Frame %d - SchedulePeerForDestruction - peer %d scheduled for destruction", now,
+                "GAME -- Frame %d - SchedulePeerForDestruction - peer %d scheduledfor destruction", now,
                 slot.simPlayerId);
         }
     }

@@ -66,9 +66,16 @@ void SessionManager::ProcessSessions()
     }
 }
 
+/// Tells sessions apart in the log.
+static std::uint32_t GetLogId(const Session& session)
+{
+    return std::uint32_t(reinterpret_cast<std::uintptr_t>(&session));
+}
+
 bool SessionManager::RegisterSession(Session& session)
 {
-    dbTimeStampedTracefAux("SessionManager::RegisterSession - Registering new session %p", &session);
+    dbTimeStampedTracefAux("SessionManager::RegisterSession - Registering new session %08x",
+                           GetLogId(session));
     if (std::find(mSessions.begin(), mSessions.end(), &session) != mSessions.end())
     {
         dbTimeStampedTracefAux("Session is already registered");
@@ -80,7 +87,8 @@ bool SessionManager::RegisterSession(Session& session)
 
 void SessionManager::UnregisterSession(Session& session)
 {
-    dbTimeStampedTracefAux("SessionManager::UnregisterSession - Unregistering session %p", &session);
+    dbTimeStampedTracefAux("SessionManager::UnregisterSession - Unregistering session %08x",
+                           GetLogId(session));
     if (std::erase(mSessions, &session) == 0)
     {
         dbTimeStampedTracefAux("Session was not registered");

@@ -188,7 +188,8 @@ void GameApp::UpdateSound(float frameTime)
 
 bool GameApp::IsMatchRunning() const
 {
-    return mData->state == GameAppData::InMatch && mData->gameObj->GetStatus() == GameObj::Playing;
+    return mData->state == GameAppData::InMatch && mData->gameObj->IsRunning() &&
+           mData->gameObj->GetStatus() == GameObj::Playing;
 }
 
 void GameApp::RenderFrame(float frameTime)

@@ -156,7 +156,7 @@ public:
         {
             for (const char* library :
                  {LuaConfig::STDLIB_IO, LuaConfig::STDLIB_DEBUG, LuaConfig::STDLIB_OS, LUALIB_CHEATMENU,
-                  LUALIB_DEBUGRENDER, LUALIB_INVENTORY, LUALIB_RENDERSTATS, "ShaderStats"})
+                  LUALIB_DEBUGRENDER, LUALIB_INVENTORY, LUALIB_RENDERSTATS, "ShaderStats", "VTune"})
             {
                 state.RegisterLibrary(library);
             }

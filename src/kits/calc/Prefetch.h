@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 /// Asks for memory that is soon to be read, so that nobody waits for it. The address may be anything.
 inline void Prefetch(const void* start, std::size_t bytes)
@@ -8,6 +9,7 @@ inline void Prefetch(const void* start, std::size_t bytes)
     constexpr std::size_t line = 64;
     for (std::size_t offset = 0; offset < bytes; offset += line)
     {
-        __builtin_prefetch(static_cast<const char*>(start) + offset);
+        // As a number: nothing may be added to a null pointer.
+        __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<std::uintptr_t>(start) + offset));
     }
 }

@@ -11,6 +11,7 @@
 
 namespace
 {
+constexpr size_t MaxModels = 10000; // a map's file may name others
 constexpr const char* CommonFile = "Data:Game\\precache.lua";
 
 BlueprintPrecache::LoadModel loader = nullptr;
@@ -132,7 +133,16 @@ std::vector<std::string> BlueprintPrecache::ListModels(Request request, const Ga
         }
     }
     models.insert(models.end(), request.abpFiles.begin(), request.abpFiles.end());
-    return models;
+    std::set<std::string_view> known;
+    std::vector<std::string> once;
+    for (const std::string& model : models)
+    {
+        if (once.size() < MaxModels && known.insert(model).second)
+        {
+            once.push_back(model);
+        }
+    }
+    return once;
 }
 
 void BlueprintPrecache::SetLoader(LoadModel load)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <utility>
 #include <vector>
 
 class PropertyBagGroup;
@@ -18,6 +17,8 @@ struct GameInfo;
 /// Blueprints in these folders are loaded only if a player of this match can get them.
 namespace BlueprintPrecache
 {
+struct Army;
+
 struct Request
 {
     /// Adds what the file holds. False, with a trace, when it can't be read.
@@ -25,11 +26,17 @@ struct Request
 
     std::vector<std::string> ebpFolders; // beginnings of names of entity blueprints
     std::vector<std::string> abpFiles;   // models
-    std::vector<std::pair<std::string, Request>> armies;
+    std::vector<Army> armies;
     std::vector<std::string> noPrecacheAbpFolders; // beginnings of names of models
 };
 
-/// All models for the match, in the order of loading. Everything is in lower case.
+struct Army
+{
+    std::string name; // of a race
+    Request request;
+};
+
+/// All models for the match, in the order of loading, each once. Everything is in lower case.
 std::vector<std::string> ListModels(Request request, const GameInfo& info);
 
 /// Loads a model into the cache. The match's visuals register it; without it nothing is loaded ahead.

@@ -129,9 +129,29 @@ std::vector<ScenarioDesc::AtmosphereChoice> ReadAtmospheres(LuaConfig& config)
     return atmospheres;
 }
 
+/// Lists of maps lay these texts out.
+bool ReadText(const LuaConfig& config, const char* key, std::u16string& out)
+{
+    constexpr size_t maxLetters = 2000;
+    if (!LCGetWString(config, key, out))
+    {
+        return false;
+    }
+    if (out.size() > maxLetters)
+    {
+        const bool isPairCut = out[maxLetters] >= 0xDC00 && out[maxLetters] < 0xE000;
+        out.resize(maxLetters - isPairCut);
+    }
+    return true;
+}
+
 void ReadInfo(LuaConfig& config, ScenarioDesc& scenario)
 {
-    LCGetULong(config, "maxplayers", scenario.maxPlayers);
+    constexpr uint32_t mostPlayers = 127;
+    if (LCGetULong(config, "maxplayers", scenario.maxPlayers))
+    {
+        scenario.maxPlayers = std::min(scenario.maxPlayers, mostPlayers);
+    }
     if (const TableScope size(config, "mapsize"); size)
     {
         std::array<uint32_t, 2> mapSize{};
@@ -157,7 +177,7 @@ void ReadInfo(LuaConfig& config, ScenarioDesc& scenario)
     for (const auto& text : texts)
     {
         std::u16string value;
-        if (LCGetWString(config, text.key, value))
+        if (ReadText(config, text.key, value))
         {
             (scenario.*text.set)(value);
         }

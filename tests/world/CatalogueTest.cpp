@@ -93,6 +93,18 @@ TEST_F(Catalogue, ReadsInfoAndOptions)
     EXPECT_EQ(GetManager().ReadScenarioInfo(scenario), 0u);
 }
 
+// The list of maps is laid out with all of them at every start.
+TEST_F(Catalogue, TakesNoMoreThanAScreenOfTextFromAFile)
+{
+    files.Write("Scenarios/MP/x.info", "local t = 'x' for i = 1, 20 do t = t .. t end "
+                                       "HeaderInfo = { maxplayers = 4294967295, scenariodescription = t }");
+    ScenarioDesc scenario;
+    scenario.SetPath("data:scenarios\\mp\\x.sgb");
+    EXPECT_EQ(GetManager().ReadScenarioInfo(scenario), 2000u);
+    EXPECT_EQ(scenario.description.text.size(), 2000u);
+    EXPECT_EQ(scenario.maxPlayers, 127u);
+}
+
 TEST_F(Catalogue, PlaysScenariosOfPacks)
 {
     const ScenarioDesc loose = WriteScenario("packed");

@@ -20,6 +20,7 @@ bool PopWhole(lua_State* L, int index, double lowest, double highest, double& ou
 
 int CallObject(lua_State* L)
 {
+    CountBoundCall(L);
     auto** self = static_cast<ObjInternalBase**>(lua_touserdata(L, lua_upvalueindex(1)));
     return RunForLua(
         L,

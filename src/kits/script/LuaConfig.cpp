@@ -7,21 +7,26 @@
 
 namespace
 {
-constexpr std::size_t MaxTables = 100; // inside each other; readers call themselves for each
-constexpr int HookInterval = 100;      // instructions
-constexpr std::int64_t MaxInstructions = 200'000'000;
+constexpr std::size_t MaxTables = 100;         // inside each other; readers call themselves for each
 constexpr const char* PrintFunction = "print"; // in the registry, whatever scripts do to the global
-constexpr std::size_t MaxDataMemory = 512u << 20;
 
-/// New memory counts as work. Only large blocks are refused: our own code asks for small ones outside of
-/// protected calls.
-bool MayGrowConfined(LuaConfig::Data& data, std::size_t oldSize, std::size_t size)
+/// What grows inside one of Lua's own functions can't be stopped otherwise. Only large blocks are refused:
+/// our own code asks for small ones outside of protected calls.
+bool MayGrow(LuaConfig::Data& data, std::size_t size)
 {
-    constexpr std::size_t bytesForInstruction = 4, largeBlock = 64u << 10, largestBlock = 16u << 20;
-    data.instructionsLeft -= std::int64_t((size - oldSize) / bytesForInstruction);
-    const bool isRefused = size > largestBlock || (size > largeBlock && data.instructionsLeft < 0);
-    data.exhausted |= isRefused;
-    return !isRefused;
+    constexpr std::size_t largeBlock = 64u << 10, largestBlock = 16u << 20, mostMemory = 256u << 20;
+    if (!data.limited || data.running == 0 || size <= largeBlock)
+        return true;
+    const bool isTooLarge = size > largestBlock || data.memory + size > mostMemory;
+    if (!isTooLarge && luaWork.steps <= data.stepsLeft)
+        return true;
+    data.exhausted = true;
+    if (data.end.empty())
+    {
+        data.end = FindScriptLine(luaWork.allocating) +
+                   (isTooLarge ? "the script takes too much memory" : "the script runs too long");
+    }
+    return false;
 }
 
 void* Allocate(void* user, void* old, std::size_t oldSize, std::size_t size)
@@ -33,10 +38,9 @@ void* Allocate(void* user, void* old, std::size_t oldSize, std::size_t size)
         data.memory -= oldSize;
         return nullptr;
     }
-    if (size > oldSize && data.memory + (size - oldSize) > data.memoryLimit)
+    if (size > oldSize && !MayGrow(data, size))
         return nullptr;
-    if (size > oldSize && data.confined && data.limited && !MayGrowConfined(data, oldSize, size))
-        return nullptr;
+    ++luaWork.blocks;
     void* block = std::realloc(old, size);
     if (block)
         data.memory += size - oldSize;
@@ -49,29 +53,22 @@ int Panic(lua_State* L)
     dbFatalfAux("SCRIPT -- error outside of a protected call: %s", text ? text : "?");
 }
 
-/// Lua can't be stopped by an error that its own code may catch: once the limit is reached, every function
-/// that catches errors passes them on.
-int RaiseExhausted(lua_State* L, int level)
+/// To say what could not be done, Lua looks through the function.
+void CountError(const LuaConfig::Data& data)
 {
-    LuaConfig::Data::Of(L)->exhausted = true;
-    luaL_where(L, level);
-    lua_pushliteral(L, "runs too long for a data file");
-    lua_concat(L, 2);
-    return lua_error(L);
+    constexpr std::size_t bytesForStep = 8;
+    luaWork.steps += std::int64_t(data.longestCode / bytesForStep);
 }
 
-void CountInstructions(lua_State* L, lua_Debug*)
-{
-    LuaConfig::Data& data = *LuaConfig::Data::Of(L);
-    data.instructionsLeft -= HookInterval;
-    if (data.limited && data.instructionsLeft < 0)
-        RaiseExhausted(L, 0);
-}
-
+/// A script that has used up its allowance can't be stopped by an error that its own code may catch: then
+/// every function that catches errors passes them on.
 int FinishProtected(lua_State* L, int status, const LuaCallMark& mark)
 {
     LuaConfig::Data& data = *LuaConfig::Data::Of(L);
     mark.Restore(data, status != 0);
+    data.isYielding = false;
+    if (status != 0)
+        CountError(data);
     if (data.exhausted)
         return lua_error(L);
     lua_pushboolean(L, status == 0);
@@ -87,10 +84,12 @@ int ProtectedCall(lua_State* L)
     return FinishProtected(L, status, mark);
 }
 
-/// Upvalue: the script's handler. Lua would call it from inside the counting hook, where nothing is counted.
-int HandleUnlessExhausted(lua_State* L)
+/// Upvalue: the script's handler. It would run inside the hook that failed, where nothing is counted.
+int HandleUnlessInHook(lua_State* L)
 {
-    if (LuaConfig::Data::Of(L)->exhausted)
+    CountError(*LuaConfig::Data::Of(L)); // a handler that fails is called for that, too, two hundred times
+    CountCall(L);
+    if (LuaConfig::Data::Of(L)->exhausted || LuaConfig::Data::Of(L)->isYielding)
         return 1;
     lua_pushvalue(L, lua_upvalueindex(1));
     lua_insert(L, 1);
@@ -102,7 +101,7 @@ int ProtectedCallWithHandler(lua_State* L)
 {
     luaL_checkany(L, 2);
     lua_settop(L, 2);
-    lua_pushcclosure(L, HandleUnlessExhausted, 1);
+    lua_pushcclosure(L, HandleUnlessInHook, 1);
     lua_insert(L, 1); // the handler under the function
     LuaCallMark mark(*LuaConfig::Data::Of(L));
     int status = lua_pcall(L, 0, LUA_MULTRET, 1);
@@ -118,6 +117,8 @@ int ResumeCoroutine(lua_State* L)
     lua_call(L, lua_gettop(L) - 1, LUA_MULTRET);
     bool failed = !lua_toboolean(L, 1);
     mark.Restore(*LuaConfig::Data::Of(L), failed);
+    if (failed)
+        CountError(*LuaConfig::Data::Of(L));
     if (LuaConfig::Data::Of(L)->exhausted)
         return lua_error(L); // the coroutine's own
     return lua_gettop(L);
@@ -125,6 +126,9 @@ int ResumeCoroutine(lua_State* L)
 
 int PrintValues(lua_State* L)
 {
+    constexpr std::int64_t stepsForLine = 1000;
+    luax_spend(stepsForLine);
+    CountCall(L);
     int count = lua_gettop(L);
     if (count == 0)
         lua_pushliteral(L, "");
@@ -143,10 +147,30 @@ int PrintValues(lua_State* L)
     return RunForLua(
         L,
         [](lua_State* L, void*) {
-            LuaConfig::Data::Of(L)->Print(lua_tostring(L, -1));
+            constexpr std::size_t maxLines = 10'000, maxLetters = 1000; // of a map's script
+            LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+            const std::string text = lua_tostring(L, -1);
+            if (!data.confined)
+                data.Print(text.c_str());
+            else if (data.printedLines++ < maxLines)
+                data.Print(text.substr(0, maxLetters).c_str());
             return 0;
         },
         nullptr);
+}
+
+/// Pushes the function, or the error.
+bool Compile(lua_State* L, std::string_view code, const char* chunkName)
+{
+    LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+    data.longestCode = std::max(data.longestCode, code.size());
+    luaWork.jumps = 0;
+    ++data.running;
+    const bool isGood = luaL_loadbuffer(L, code.data(), code.size(), chunkName) == 0;
+    --data.running;
+    if (data.exhausted && data.end.empty())
+        data.end = lua_tostring(L, -1);
+    return isGood;
 }
 
 int LoadText(lua_State* L)
@@ -160,11 +184,39 @@ int LoadText(lua_State* L)
         lua_pushliteral(L, "byte code is not accepted");
         return 2;
     }
-    if (luaL_loadbuffer(L, code, size, chunkName) == 0)
+    if (Compile(L, {code, size}, chunkName))
         return 1;
+    if (LuaConfig::Data::Of(L)->exhausted)
+        return lua_error(L);
     lua_pushnil(L);
     lua_insert(L, -2);
     return 2;
+}
+
+/// Lua's own counts the values in an int, which may overflow.
+int Unpack(lua_State* L)
+{
+    luaL_checktype(L, 1, LUA_TTABLE);
+    const std::int64_t first = luaL_optint(L, 2, 1),
+                       last = lua_isnoneornil(L, 3) ? std::int64_t(lua_objlen(L, 1)) : luaL_checkint(L, 3);
+    const std::int64_t count = std::max<std::int64_t>(last - first + 1, 0);
+    if (count > std::numeric_limits<int>::max() || !lua_checkstack(L, int(count)))
+        return luaL_error(L, "too many results to unpack");
+    constexpr std::int64_t valuesForStep = 4;
+    luax_spend(count / valuesForStep);
+    for (std::int64_t i = first; i <= last; ++i)
+        lua_rawgeti(L, 1, int(i));
+    return int(count);
+}
+
+/// Upvalue: Lua's own. Scripts that are counted can neither start the garbage collector nor see what it did.
+int CollectGarbage(lua_State* L)
+{
+    const LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+    if (!data.limited)
+        return lua_tocfunction(L, lua_upvalueindex(1))(L);
+    lua_pushinteger(L, 0);
+    return 1;
 }
 
 bool IsRunning(lua_State* L)
@@ -403,7 +455,7 @@ void LuaConfig::Data::Open()
 
     // Files from other players are run here: nothing that reads files or byte code, and no userdata whose
     // destructor they could write.
-    for (const char* removed : {"dofile", "loadfile", "load", "newproxy"})
+    for (const char* removed : {"dofile", "loadfile", "load", "newproxy", "gcinfo"})
     {
         lua_pushnil(L);
         SetGlobalFromStack(L, removed);
@@ -411,6 +463,11 @@ void LuaConfig::Data::Open()
     lua_register(L, "pcall", ProtectedCall);
     lua_register(L, "xpcall", ProtectedCallWithHandler);
     lua_register(L, "loadstring", LoadText);
+    lua_register(L, "unpack", Unpack);
+    lua_getglobal(L, "collectgarbage");
+    lua_pushcclosure(L, CollectGarbage, 1);
+    SetGlobalFromStack(L, "collectgarbage");
+    CountLibraryCalls(L);
     lua_getglobal(L, "tostring");
     lua_pushcclosure(L, PrintValues, 1);
     lua_pushvalue(L, -1);
@@ -495,21 +552,36 @@ void LuaConfig::Data::Alert(const char* text) const
         hook(text);
 }
 
+std::string LuaConfig::Data::GetError(lua_State* on) const
+{
+    if (exhausted && !end.empty())
+        return end;
+    const char* text = lua_tostring(on, -1);
+    return text ? text : Fault::Format("(the error is a %s)", luaL_typename(on, -1));
+}
+
 bool LuaConfig::Data::Call(lua_State* on, int nargs, int nresults)
 {
+    constexpr std::int64_t stepsForCall = 100;
     int base = lua_gettop(on) - nargs - 1;
     LuaCallMark mark(*this);
     ++running;
+    std::string error;
     const int status = [&] {
         const LuaAllowance allowance(on);
-        return lua_pcall(on, nargs, nresults, 0);
+        luaWork.steps += stepsForCall;
+        const int result = lua_pcall(on, nargs, nresults, 0);
+        if (result != 0)
+        {
+            error = GetError(on);
+            CountError(*this);
+        }
+        return result;
     }();
     --running;
     mark.Restore(*this, status != 0);
     if (status != 0)
     {
-        const char* text = lua_tostring(on, -1);
-        std::string error = text ? text : Fault::Format("(the error is a %s)", luaL_typename(on, -1));
         lua_settop(on, base);
         if (!fatal)
             Alert(error.c_str());
@@ -534,10 +606,11 @@ bool LuaConfig::Data::Run(std::string_view code, const std::string& chunkName)
         return false;
     }
     lua_State* on = GetStack();
+    const LuaAllowance allowance(on, libraries.empty());
     lua_checkstack(on, LUA_MINSTACK);
-    if (luaL_loadbuffer(on, code.data(), code.size(), chunkName.c_str()) != 0)
+    if (!Compile(on, code, chunkName.c_str()))
     {
-        std::string error = lua_tostring(on, -1);
+        const std::string error = GetError(on);
         lua_pop(on, 1);
         Alert(error.c_str());
         return false;
@@ -552,7 +625,7 @@ bool LuaConfig::Data::RunExpression(std::string_view code)
     LuaStackGuard guard(on);
     int base = lua_gettop(on);
     std::string statement = "return " + std::string(code);
-    if (luaL_loadbuffer(on, statement.data(), statement.size(), "=console") != 0)
+    if (!Compile(on, statement, "=console"))
     {
         guard.Restore();
         return Run(code, "=console");
@@ -566,34 +639,6 @@ bool LuaConfig::Data::RunExpression(std::string_view code)
     lua_getfield(on, LUA_REGISTRYINDEX, PrintFunction);
     lua_insert(on, base + 1);
     return Call(on, count, 0);
-}
-
-bool LuaConfig::Data::RunLimited(std::string_view code, const std::string& chunkName)
-{
-    if (!libraries.empty() || limited || confined)
-        return Run(code, chunkName);
-
-    lua_State* on = GetStack();
-    limited = true;
-    instructionsLeft = MaxInstructions;
-    memoryLimit = memory + MaxDataMemory;
-    lua_sethook(on, CountInstructions, LUA_MASKCOUNT, HookInterval);
-    auto release = [&] {
-        lua_sethook(on, nullptr, 0, 0);
-        limited = exhausted = false;
-        memoryLimit = ~std::size_t(0);
-    };
-    try
-    {
-        bool ran = Run(code, chunkName);
-        release();
-        return ran;
-    }
-    catch (...)
-    {
-        release();
-        throw;
-    }
 }
 
 void LuaConfig::Data::CollectReleased()

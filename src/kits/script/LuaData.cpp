@@ -285,6 +285,73 @@ private:
 };
 }
 
+namespace
+{
+/// What the data would take when each table and text was there as often as others refer to it. Whoever reads
+/// the data copies it like that, and a short file can name one long text a million times.
+class UnfoldedSize
+{
+public:
+    explicit UnfoldedSize(lua_State* L) : mL(L) {}
+
+    /// Adds the value on top of the stack. False: too much.
+    bool Add()
+    {
+        constexpr std::size_t valueSize = 16, maxSize = 64u << 20; // bytes
+        mSize += valueSize + (lua_type(mL, -1) == LUA_TSTRING ? lua_objlen(mL, -1) : 0);
+        return mSize <= maxSize && (!lua_istable(mL, -1) || AddEntries());
+    }
+
+private:
+    bool AddEntries()
+    {
+        const void* table = lua_topointer(mL, -1);
+        if (mAbove.size() >= MaxDepth || std::ranges::find(mAbove, table) != mAbove.end())
+            return true; // readers don't get there either
+        lua_checkstack(mL, 8);
+        mAbove.push_back(table);
+        bool fits = true;
+        for (lua_pushnil(mL); fits && lua_next(mL, -2); lua_pop(mL, 1))
+            fits = Add();
+        mAbove.pop_back();
+        return fits;
+    }
+
+    lua_State* mL;
+    std::vector<const void*> mAbove;
+    std::size_t mSize = 0;
+};
+
+/// False, and all data is gone, when there is too much of it.
+bool CheckSize(LuaConfig& config, const std::string& file)
+{
+    LuaConfig::Data& data = config.GetData();
+    lua_State* L = data.GetStack();
+    const LuaStackGuard guard(L);
+    lua_checkstack(L, 8);
+    UnfoldedSize size(L);
+    const std::vector<LuaKey> globals = CollectKeys(L, LUA_GLOBALSINDEX);
+    const auto fits = [&](const LuaKey& key) {
+        const LuaStackGuard value(L);
+        key.Push(L);
+        lua_rawget(L, LUA_GLOBALSINDEX);
+        return data.ownGlobals.contains(key.text) || size.Add();
+    };
+    if (std::ranges::all_of(globals, fits))
+        return true;
+    for (const LuaKey& key : globals)
+    {
+        if (data.ownGlobals.contains(key.text))
+            continue;
+        key.Push(L);
+        lua_pushnil(L);
+        lua_rawset(L, LUA_GLOBALSINDEX);
+    }
+    data.Alert(Fault::Format("%s: holds too much data", file).c_str());
+    return false;
+}
+}
+
 bool LoadLua(LuaConfig& config, std::string_view path)
 {
     std::unique_ptr<ByteStream> stream = FilePath::OpenStream(path, StreamRead);
@@ -300,7 +367,9 @@ bool LoadLua(LuaConfig& config, ByteStream& stream)
 {
     std::string code(ByteStreamAdapter(stream).GetRemaining(), 0);
     code.resize(stream.Read(code.data(), code.size()));
-    return config.GetData().RunLimited(code, "@" + stream.GetName());
+    const std::string name(stream.GetName());
+    LuaConfig::Data& data = config.GetData();
+    return data.Run(code, "@" + name) && (!data.libraries.empty() || CheckSize(config, name));
 }
 
 bool SaveLua(ByteStream& stream, const LuaConfig& config)

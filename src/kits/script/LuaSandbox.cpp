@@ -7,39 +7,42 @@
 
 namespace
 {
-constexpr std::int64_t CallAllowance = 50'000'000; // instructions, a quarter of a second
-constexpr int CountingInterval = 100;              // instructions
-constexpr std::size_t MaxKeptMemory = 64u << 20;   // looked at when twice as much is in use
-constexpr std::size_t MaxPatternLength = 400;      // Lua's matcher takes a stack frame for each item
+constexpr std::int64_t StepAllowance = 5'000'000;
+constexpr int CountingInterval = 100;            // instructions
+constexpr std::int64_t MaxKeptMemory = 64 << 20; // bytes
+constexpr std::size_t MaxPatternLength = 400;    // Lua's matcher takes a stack frame for each item
 
-int Stop(lua_State* L, int level, const char* reason)
+/// Ends the script for good: no pcall catches this.
+void Stop(lua_State* L, const char* reason)
 {
-    LuaConfig::Data::Of(L)->exhausted = true;
-    luaL_where(L, level);
-    lua_pushstring(L, reason);
-    lua_concat(L, 2);
-    return lua_error(L);
+    LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+    data.exhausted = true;
+    data.end = FindScriptLine(L) + reason;
+    lua_pushstring(L, data.end.c_str());
+    lua_error(L);
 }
 
-/// level: of the script's function, for the line in the message.
-void SpendOrStop(lua_State* L, std::int64_t instructions, int level)
+void SpendOrStop(lua_State* L, std::int64_t steps)
 {
     LuaConfig::Data& data = *LuaConfig::Data::Of(L);
     if (!data.limited)
         return;
-    data.instructionsLeft -= instructions;
-    if (data.instructionsLeft < 0)
-        Stop(L, level, "the script runs without end");
-    if (data.memory <= 2 * MaxKeptMemory)
+    data.stepsLeft -= steps + std::exchange(luaWork.steps, 0) + std::exchange(luaWork.spent, 0);
+    data.allocated += std::exchange(luaWork.allocated, 0);
+    if (data.stepsLeft < 0)
+        Stop(L, "the script runs too long");
+    // Not what is in use: that depends on when Lua collects garbage.
+    if (data.allocated <= MaxKeptMemory && data.memory <= 3 * std::size_t(MaxKeptMemory))
         return;
+    data.allocated = 0;
     lua_gc(L, LUA_GCCOLLECT, 0);
-    if (data.memory > MaxKeptMemory)
-        Stop(L, level, "the script keeps too much memory");
+    if (data.memory > std::size_t(MaxKeptMemory))
+        Stop(L, "the script keeps too much memory");
 }
 
-void CountConfined(lua_State* L, lua_Debug*)
+void CountInstructions(lua_State* L, lua_Debug*)
 {
-    SpendOrStop(L, CountingInterval, 0);
+    SpendOrStop(L, CountingInterval);
 }
 
 // What library functions cost, from their arguments ---------------------------------------------------------
@@ -61,7 +64,7 @@ std::int64_t GetPatternCost(lua_State* L, std::string_view text, PatternSearch s
         luaL_error(L, "the pattern is too long");
     const bool isAnchored = hasAnchors && pattern.starts_with('^');
     return CountPatternSteps(text, pattern.substr(isAnchored), isAnchored ? PatternSearch::AtStart : search,
-                             LuaConfig::Data::Of(L)->instructionsLeft);
+                             std::max<std::int64_t>(LuaConfig::Data::Of(L)->stepsLeft - luaWork.steps, 0));
 }
 
 /// From the third argument on, which counts from the end when negative.
@@ -79,11 +82,11 @@ std::int64_t GetMatchCost(lua_State* L)
 
 std::int64_t GetFindCost(lua_State* L)
 {
-    constexpr std::size_t bytesAtOnce = 16;
+    constexpr std::size_t bytesAtOnce = 32, placesForStep = 4;
     const std::string_view wanted = GetText(L, 2);
     if (!lua_toboolean(L, 4) && std::strpbrk(wanted.data(), "^$*+?.([%-"))
         return GetMatchCost(L);
-    return std::int64_t(GetSearchedText(L).size() * wanted.size() / bytesAtOnce);
+    return std::int64_t(GetSearchedText(L).size() * (1 + wanted.size() / bytesAtOnce) / placesForStep);
 }
 
 std::int64_t GetIterationCost(lua_State* L)
@@ -96,20 +99,76 @@ std::int64_t GetReplacementCost(lua_State* L)
     return GetPatternCost(L, GetText(L, 1), PatternSearch::All, true);
 }
 
+std::int64_t GetLettersCost(lua_State* L)
+{
+    constexpr std::int64_t lettersForStep = 4;
+    const std::int64_t size = std::int64_t(GetText(L, 1).size());
+    const std::int64_t first = luaL_optint(L, 2, 1), last = luaL_optint(L, 3, int(first));
+    const bool isCounted = (first < 0) == (last < 0);
+    return (isCounted ? std::clamp<std::int64_t>(last - first, 0, size) : size) / lettersForStep;
+}
+
+std::int64_t GetFormatCost(lua_State* L)
+{
+    constexpr std::ptrdiff_t stepsForNumber = 40;
+    const std::string_view format = GetText(L, 1);
+    return std::int64_t(format.size()) + stepsForNumber * std::ranges::count(format, '%');
+}
+
 std::int64_t GetRepeatCost(lua_State* L)
 {
-    return std::max(luaL_checkint(L, 2), 0);
+    constexpr std::int64_t bytesForStep = 8;
+    return std::max<std::int64_t>(luaL_checkint(L, 2), 0) *
+           (1 + std::int64_t(GetText(L, 1).size()) / bytesForStep);
+}
+
+std::int64_t GetDigitsCost(lua_State* L)
+{
+    constexpr std::size_t digitsForStep = 4;
+    return lua_type(L, 1) == LUA_TSTRING ? std::int64_t(lua_objlen(L, 1) / digitsForStep) : 0;
+}
+
+/// Entries behind the given place move.
+std::int64_t GetMoveCost(lua_State* L, int placeArgument)
+{
+    if (!lua_istable(L, 1) || lua_gettop(L) < placeArgument)
+        return 0;
+    return std::max<std::int64_t>(std::int64_t(lua_objlen(L, 1)) - luaL_checkint(L, 2), 0);
 }
 
 std::int64_t GetInsertCost(lua_State* L)
 {
-    const std::int64_t size = std::int64_t(lua_objlen(L, 1));
-    return lua_gettop(L) == 3 ? std::max<std::int64_t>(size - luaL_checkint(L, 2), 0) : 0;
+    return GetMoveCost(L, 3);
+}
+
+std::int64_t GetRemoveCost(lua_State* L)
+{
+    return GetMoveCost(L, 2);
 }
 
 std::int64_t GetListCost(lua_State* L)
 {
-    return std::int64_t(lua_objlen(L, 1));
+    constexpr std::int64_t stepsForEntry = 8; // numbers become text
+    return std::int64_t(lua_objlen(L, 1)) * stepsForEntry;
+}
+
+/// Lua counts the functions from the innermost one.
+std::int64_t GetLevelCost(lua_State* L, int argument)
+{
+    constexpr int levelsForStep = 16, maxLevels = 20000;
+    return lua_isnumber(L, argument)
+               ? std::clamp<lua_Number>(lua_tonumber(L, argument), 0, maxLevels) / levelsForStep
+               : 0;
+}
+
+std::int64_t GetEnvironmentCost(lua_State* L)
+{
+    return GetLevelCost(L, 1);
+}
+
+std::int64_t GetErrorCost(lua_State* L)
+{
+    return GetLevelCost(L, 2);
 }
 
 /// A thread that ends before the hook's first call would run for nothing.
@@ -118,23 +177,93 @@ std::int64_t GetThreadCost(lua_State*)
     return CountingInterval;
 }
 
+// Sorting ---------------------------------------------------------------------------------------------------
+
+/// Compares the two entries on top of the stack by the function at 2, or by "<". Leaves them there.
+bool IsLess(lua_State* L)
+{
+    if (lua_isnoneornil(L, 2))
+        return lua_lessthan(L, -2, -1) != 0;
+    lua_pushvalue(L, 2);
+    lua_pushvalue(L, -3);
+    lua_pushvalue(L, -3);
+    lua_call(L, 2, 1);
+    const bool isLess = lua_toboolean(L, -1) != 0;
+    lua_pop(L, 1);
+    return isLess;
+}
+
+/// In a heap no entry is less than the two that follow from it, at twice its place and beside. Puts the entry
+/// at `place` where it belongs among those up to `last`.
+void SinkEntry(lua_State* L, int place, int last)
+{
+    constexpr std::int64_t stepsForEntry = 4;
+    lua_rawgeti(L, 1, place);
+    for (int next = 2 * place; next <= last; next = 2 * place)
+    {
+        SpendOrStop(L, stepsForEntry);
+        lua_rawgeti(L, 1, next);
+        if (next < last)
+        {
+            lua_rawgeti(L, 1, next + 1);
+            const bool isRightLarger = IsLess(L);
+            lua_remove(L, isRightLarger ? -2 : -1);
+            next += isRightLarger;
+        }
+        if (!IsLess(L))
+        {
+            lua_pop(L, 1);
+            break;
+        }
+        lua_rawseti(L, 1, place);
+        place = next;
+    }
+    lua_rawseti(L, 1, place);
+}
+
+/// Lua's own takes all pairs of some lists.
+int SortList(lua_State* L)
+{
+    luaL_checktype(L, 1, LUA_TTABLE);
+    if (!lua_isnoneornil(L, 2))
+        luaL_checktype(L, 2, LUA_TFUNCTION);
+    lua_settop(L, 2);
+    const int count = int(lua_objlen(L, 1));
+    for (int place = count / 2; place > 0; --place)
+        SinkEntry(L, place, count);
+    for (int last = count; last > 1; --last)
+    {
+        lua_rawgeti(L, 1, 1);
+        lua_rawgeti(L, 1, last);
+        lua_rawseti(L, 1, 1);
+        lua_rawseti(L, 1, last);
+        SinkEntry(L, 1, last - 1);
+    }
+    return 0;
+}
+
+// Counted calls ---------------------------------------------------------------------------------------------
+
 constexpr struct
 {
     const char *library, *name;
     CostFunction cost;
 } CostlyFunctions[] = {
+    {"_G", "getfenv", GetEnvironmentCost},  {"_G", "setfenv", GetEnvironmentCost},
+    {"_G", "error", GetErrorCost},          {"_G", "tonumber", GetDigitsCost},
     {"string", "find", GetFindCost},        {"string", "match", GetMatchCost},
     {"string", "gmatch", GetIterationCost}, {"string", "gfind", GetIterationCost},
     {"string", "gsub", GetReplacementCost}, {"string", "rep", GetRepeatCost},
-    {"table", "insert", GetInsertCost},     {"table", "sort", GetListCost},
-    {"table", "concat", GetListCost},       {"coroutine", "create", GetThreadCost},
-    {"coroutine", "wrap", GetThreadCost},
+    {"string", "format", GetFormatCost},    {"string", "byte", GetLettersCost},
+    {"table", "insert", GetInsertCost},     {"table", "remove", GetRemoveCost},
+    {"table", "concat", GetListCost},       {"table", "foreachi", GetListCost},
+    {"coroutine", "create", GetThreadCost}, {"coroutine", "wrap", GetThreadCost},
 };
 
 /// Upvalues: Lua's own function, which needs none itself, and its place in CostlyFunctions.
 int CallCostly(lua_State* L)
 {
-    SpendOrStop(L, CostlyFunctions[lua_tointeger(L, lua_upvalueindex(2))].cost(L), 1);
+    SpendOrStop(L, CostlyFunctions[lua_tointeger(L, lua_upvalueindex(2))].cost(L));
     return lua_tocfunction(L, lua_upvalueindex(1))(L);
 }
 
@@ -205,51 +334,132 @@ int FindHostFunction(lua_State* L)
 }
 }
 
-void LuaConfine(LuaConfig& state)
+std::string FindScriptLine(lua_State* L)
 {
-    lua_State* L = state.GetLuaState();
+    lua_Debug frame;
+    for (int level = 0; L && lua_getstack(L, level, &frame) == 1; ++level)
+    {
+        if (lua_getinfo(L, "Sl", &frame) && frame.currentline > 0)
+            return Fault::Format("%s:%d: ", frame.short_src, frame.currentline);
+    }
+    return {};
+}
+
+void CountCall(lua_State* L)
+{
+    constexpr std::int64_t steps = 100;
+    SpendOrStop(L, steps);
+}
+
+void CountBoundCall(lua_State* L)
+{
+    constexpr std::size_t longestText = 10'000;
+    CountCall(L);
+    if (!LuaConfig::Data::Of(L)->confined)
+        return;
+    for (int i = lua_gettop(L); i > 0; --i)
+    {
+        if (lua_type(L, i) == LUA_TSTRING && lua_objlen(L, i) > longestText)
+            luaL_error(L, "a text of more than %d letters", int(longestText));
+    }
+}
+
+void CountLibraryCalls(lua_State* L)
+{
+    const LuaStackGuard guard(L);
     for (std::size_t i = 0; i < std::size(CostlyFunctions); ++i)
     {
-        const LuaStackGuard guard(L);
         lua_getglobal(L, CostlyFunctions[i].library);
         if (!lua_istable(L, -1))
             continue;
         lua_getfield(L, -1, CostlyFunctions[i].name);
-        if (!lua_iscfunction(L, -1))
+        const lua_CFunction function = lua_tocfunction(L, -1);
+        if (!function || function == CallCostly)
             continue;
         lua_pushinteger(L, lua_Integer(i));
         lua_pushcclosure(L, CallCostly, 2);
         lua_setfield(L, -2, CostlyFunctions[i].name);
     }
+    lua_getglobal(L, LUA_TABLIBNAME);
+    if (lua_istable(L, -1))
+    {
+        lua_pushcfunction(L, SortList);
+        lua_setfield(L, -2, "sort");
+    }
+}
+
+void LuaConfine(LuaConfig& state)
+{
+    CountLibraryCalls(state.GetLuaState());
     state.GetData().confined = true;
 }
 
-LuaAllowance::LuaAllowance(lua_State* thread)
+LuaAllowance::LuaAllowance(lua_State* thread, bool always)
 {
     LuaConfig::Data* data = LuaConfig::Data::Of(thread);
-    if (!data->confined || data->limited)
+    if (!data->confined && !data->limited && !always)
+        return;
+    if (!lua_gethook(thread))
+        lua_sethook(thread, CountInstructions, LUA_MASKCOUNT,
+                    CountingInterval); // its threads inherit the hook
+    if (data->limited)
         return;
     mData = data;
+    mOuterWork = std::exchange(luaWork, {});
+    luaWork.longestChain = data->longestChain;
     data->limited = true;
-    data->instructionsLeft = CallAllowance;
-    lua_sethook(thread, CountConfined, LUA_MASKCOUNT, CountingInterval); // new threads inherit the hook
+    data->isYielding = false;
+    data->stepsLeft = StepAllowance;
+    data->end.clear();
 }
 
 LuaAllowance::~LuaAllowance()
 {
-    if (mData)
-        mData->limited = mData->exhausted = false;
+    if (!mData)
+        return;
+    mData->allocated += luaWork.allocated;
+    mData->longestChain = luaWork.longestChain;
+    mData->limited = mData->exhausted = false;
+    luaWork = mOuterWork;
 }
 
-void luax_spend(lua_State* L, std::int64_t instructions)
+bool LuaAllowance::IsUsedUp() const
 {
-    LuaConfig::Data::Of(L)->instructionsLeft -= instructions;
+    return mData && (mData->exhausted || mData->stepsLeft < luaWork.steps + luaWork.spent);
 }
 
-void luax_resumecounting(lua_State* L)
+int luax_resume(lua_State* thread, int arguments, std::string& error)
 {
-    lua_sethook(L, CountConfined, LUA_MASKCOUNT, CountingInterval);
-    SpendOrStop(L, CountingInterval, 0); // what the old count had reached is lost
+    LuaConfig::Data& data = *LuaConfig::Data::Of(thread);
+    const LuaAllowance allowance(thread);
+    luaWork.steps += CountingInterval;
+    ++data.running;
+    const int status = lua_resume(thread, arguments);
+    --data.running;
+    if (status != 0 && status != LUA_YIELD)
+        error = data.GetError(thread);
+    if (data.running == 0 && data.fatal)
+        std::rethrow_exception(std::exchange(data.fatal, nullptr));
+    return status;
+}
+
+void luax_spend(std::int64_t steps)
+{
+    luaWork.spent += steps;
+}
+
+/// A function can't put its caller to sleep, but the first instruction after its return can.
+void luax_yieldsoon(lua_State* thread)
+{
+    const auto yield = [](lua_State* L, lua_Debug*) {
+        lua_sethook(L, CountInstructions, LUA_MASKCOUNT, CountingInterval);
+        SpendOrStop(L, CountingInterval); // what the old count had reached is lost
+        LuaConfig::Data& data = *LuaConfig::Data::Of(L);
+        data.isYielding = true;
+        lua_yield(L, 0); // fails inside a pcall, and the script goes on
+        data.isYielding = false;
+    };
+    lua_sethook(thread, yield, LUA_MASKCOUNT, 1);
 }
 
 bool LuaRunSandboxed(LuaConfig& host, std::string_view code)

@@ -65,10 +65,12 @@ struct LuaConfig::Data
     /// Calls the function under its arguments; see luax_callalert.
     bool Call(lua_State* L, int nargs, int nresults);
 
-    /// Compiles and runs source text.
+    /// Compiles and runs source text. A state without libraries holds data: it has an allowance, too.
     bool Run(std::string_view code, const std::string& chunkName);
     bool RunExpression(std::string_view code);
-    bool RunLimited(std::string_view code, const std::string& chunkName);
+
+    /// Of what failed: the text on top of the Lua stack, or why the script was stopped.
+    std::string GetError(lua_State* L) const;
 
     void CollectReleased();
 
@@ -86,11 +88,32 @@ struct LuaConfig::Data
     int running = 0;          // calls into Lua inside each other
     std::exception_ptr fatal; // a test's fatal error on its way out
 
-    std::size_t memory = 0, memoryLimit = ~std::size_t(0);
-    std::int64_t instructionsLeft = 0; // while limited
+    std::size_t memory = 0;
+    std::size_t longestCode = 0;   // bytes of source text
+    std::int64_t longestChain = 0; // of any table, see LuaWork
+    std::size_t printedLines = 0;
+    bool confined = false; // every call has an allowance, see LuaSandbox.h
+
+    // While there is one:
     bool limited = false, exhausted = false;
-    bool confined = false; // every call is limited, see LuaSandbox.h
+    bool isYielding = false;    // in a hook
+    std::int64_t stepsLeft = 0; // without what luaWork has counted
+    std::int64_t allocated = 0; // since the kept memory was last looked at
+    std::string end;            // why and where the script was stopped
 };
+
+/// Replaces Lua's own functions that could do any amount of work by ones that are counted. Those that are no
+/// globals yet are left alone.
+void CountLibraryCalls(lua_State* L);
+
+/// Before something that instructions don't count. Stops the script whose allowance is used up.
+void CountCall(lua_State* L);
+
+/// Before each call of a C++ function. Scripts of maps may not hand it long texts, which it may keep or show.
+void CountBoundCall(lua_State* L);
+
+/// "village.vesk:12: ", where the innermost function of a script is.
+std::string FindScriptLine(lua_State* L);
 
 /// Runs C++ code that Lua called. An exception ends here: it becomes a Lua error with its text, raised when
 /// no C++ object is alive any more.

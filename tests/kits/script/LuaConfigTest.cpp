@@ -158,6 +158,9 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
         "while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
         "function f() return 1 + f() end f()",
         "t = 'x' while true do t = t .. t end",
+        "unpack({}, 0, 2147483647)",
+        "for i = 1, 1e9 do collectgarbage() end",
+        "t = {} for i = 1, 1e5 do t[i] = i end for i = 1, 1e5 do t[i] = nil end while true do next(t) end",
         "os.execute('true')",
         "dofile('/etc/passwd')",
         "x = = 1",
@@ -169,13 +172,17 @@ TEST(LuaConfig, StopsDataFilesThatMisbehave)
         data.SetOnAlert([&](const char* text) { alerts.push_back(text); });
         EXPECT_FALSE(Load(data, file)) << file;
         ASSERT_EQ(alerts.size(), 1u) << file;
-        EXPECT_TRUE(alerts[0].starts_with("(memory):1:") || alerts[0] == "not enough memory") << alerts[0];
+        EXPECT_TRUE(alerts[0].starts_with("(memory):1:")) << alerts[0];
         EXPECT_TRUE(Load(data, "after = 1")) << file;
     }
 
     LuaConfig data;
     std::string alert;
     data.SetOnPrint([&](const char* text) { alert = text; });
+    EXPECT_FALSE(
+        Load(data, "t = { 'a', 'b' } for i = 1, 50 do t = { t, t } end")); // 2^51 letters to a reader
+    EXPECT_EQ(alert, "(memory): holds too much data");
+    EXPECT_EQ(data.GetType("t"), LuaConfig::Nil);
     EXPECT_FALSE(Load(data, "\x1BLuaQ"));
     EXPECT_EQ(alert, "(memory): byte code is not accepted");
     EXPECT_TRUE(data.RunString("assert(not loadstring('\\27LuaQ'))", false));

@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include <gtest/gtest.h>
 
 #include "TestMatch.h"
@@ -149,7 +151,7 @@ TEST(MissionScript, AnEndlessLoopIsStopped)
         Rule_AddOneShot(Loop, 0) Event_Start(Loop)
         Rule_Add(function() after = 1 end))");
     mission.Run(2);
-    EXPECT_NE(mission.errors.find("runs without end"), std::string::npos) << mission.errors;
+    EXPECT_NE(mission.errors.find("runs too long"), std::string::npos) << mission.errors;
     EXPECT_EQ(mission.Number("after"), 1);
     EXPECT_FALSE(mission.vesk->GetEventSystem()->IsStarted());
 }
@@ -160,21 +162,21 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
     {
         const char *code, *message;
     } attacks[] = {
-        {"while true do end", "runs without end"},
+        {"while true do end", "runs too long"},
         {"while true do coroutine.resume(coroutine.create(function() while true do end end)) end",
-         "runs without end"},
+         "runs too long"},
         {"local w = coroutine.wrap function f(n) if n > 0 then w(f)(n - 1) w(f)(n - 1) end end f(60)",
-         "runs without end"},
-        {"local function f() while true do end end xpcall(f, f)", "runs without end"},
+         "runs too long"},
+        {"local function f() while true do end end xpcall(f, f)", "runs too long"},
         {"Event_Start(function() while true do pcall(function() Wait(1) x = 1 end) end end)",
-         "runs without end"},
-        {"('a'):rep(60):find(('a*'):rep(30) .. 'b')", "runs without end"},
-        {"for x in ('a'):rep(60):gmatch(('[%a_]-'):rep(30) .. 'b') do end", "runs without end"},
+         "runs too long"},
+        {"('a'):rep(60):find(('a*'):rep(30) .. 'b')", "runs too long"},
+        {"for x in ('a'):rep(60):gmatch(('[%a_]-'):rep(30) .. 'b') do end", "runs too long"},
         {"('a'):rep(1e5):gsub(('a?'):rep(1e5), '')", "too long"},
-        {"(''):rep(2e9)", "runs without end"},
-        {"table.insert({}, -2e9, 1)", "runs without end"},
-        {"local s = 'x' while true do pcall(function() s = s .. s end) end", "not enough memory"},
-        {"kept = {} Rule_Add(function() for i = 1, 3e5 do kept[{}] = kept kept = { kept } end end)",
+        {"(''):rep(2e9)", "runs too long"},
+        {"table.insert({}, -2e9, 1)", "runs too long"},
+        {"local s = 'x' while true do pcall(function() s = s .. s end) end", "too much memory"},
+        {"kept = {} Rule_Add(function() for i = 1, 1e5 do kept[{}] = kept kept = { kept } end end)",
          "too much memory"},
         {"while true do Event_Start(function() end) end", "too many events"},
     };
@@ -183,12 +185,71 @@ TEST(MissionScript, NoScriptEndsOrHangsTheProgram)
         Mission mission("setmetatable(_G, { __index = function(_, name) error('no ' .. name) end })"
                         "function Next() rawset(_G, 'after', 1) end");
         mission.vesk->GetState()->RunString(attack.code, false);
-        mission.Run(6);
+        mission.Run(10);
         EXPECT_NE(mission.errors.find(attack.message), std::string::npos)
             << attack.code << ": " << mission.errors;
         EXPECT_TRUE(mission.vesk->DoGameSetup("NoSuchFunction"));
         EXPECT_TRUE(mission.vesk->DoGameSetup("Next"));
         EXPECT_EQ(mission.Number("after"), 1) << attack.code;
+    }
+}
+
+// Each of these held a frame for minutes, or the memory it took grew with every frame.
+TEST(MissionScript, KeepsNoFrameForLong)
+{
+    const struct
+    {
+        const char *code, *message;
+    } attacks[] = {
+        // Thousand rules that all stay within what a frame allows
+        {"for i = 1, 1000 do Rule_Add(function() for j = 1, 1e5 do local x = i end end) end",
+         "runs too long"},
+        {"for i = 1, 900 do Event_Start(function() while true do for j = 1, 1e5 do local x = i end Wait(0) "
+         "end end) "
+         "end",
+         "runs too long"},
+        // What the hook raises that puts an event to sleep is handled inside the hook
+        {"Event_Start(function() xpcall(function() Wait(1) local x = 1 x = 2 end, function() while true do "
+         "end end) "
+         "while true do end end)",
+         "runs too long"},
+        {"Rule_Add(function() local t = {} for i = 1, 1e5 do t[i] = i end for i = 1, 1e5 do t[i] = nil end "
+         "while true do next(t) end end)",
+         "runs too long"},
+        {"Rule_Add(function() local s = ('x'):rep(1e6) local t = {[s .. 'a'] = 1, [s .. 'b'] = 1, [s .. 'c'] "
+         "= 1} "
+         "while true do pairs(t) end end)",
+         "runs too long"},
+        {"Rule_Add(function() local f, t = pairs({1}) while true do f(t) end end)", "runs too long"},
+        {"Rule_Add(function() while true do Squad_Spawn('sbps\\\\rifles', World_GetPlayerAt(1), {0, 0, 0}) "
+         "end end)",
+         "runs too long"},
+        {"Rule_Add(function() for i = 1, 100 do Squad_Spawn('sbps\\\\rifles', World_GetPlayerAt(1), {0, 0, "
+         "0}) end end)",
+         "too many squads"},
+        {"n = 0 Rule_Add(function() while true do n = n + 1 SGroup_Create('g' .. n) end end)",
+         "too many groups"},
+        {"t = {} for i = 1, 200 do Squad_Spawn('sbps\\\\rifles', World_GetPlayerAt(1), {0, 0, 0}) end "
+         "Rule_Add(function() while true do t[#t + 1] = Player_GetSquads(World_GetPlayerAt(1)) end end)",
+         "runs too long"},
+        {"SGroup_Create(('x'):rep(1e6))", "a text of more than 10000 letters"},
+        {"local squads = {} for i = 1, 1e5 do squads[i] = Squad_Spawn('sbps\\\\rifles', "
+         "World_GetPlayerAt(1), "
+         "{0, 0, 0}) end",
+         "runs too long"},
+    };
+    for (const auto& attack : attacks)
+    {
+        Mission mission("");
+        mission.vesk->GetState()->RunString(attack.code, false);
+        for (int frame = 0; frame < 8; ++frame)
+        {
+            const std::clock_t start = std::clock();
+            mission.Run(1);
+            EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.5) << attack.code;
+        }
+        EXPECT_NE(mission.errors.find(attack.message), std::string::npos)
+            << attack.code << ": " << mission.errors;
     }
 }
 
@@ -333,6 +394,40 @@ TEST(MissionScript, AMutatedStateIsRefusedOrRuns)
         victim.Run(1);
     }
     EXPECT_GT(refused, 20);
+}
+
+// The program's own functions keep addresses in variables that have no name.
+TEST(MissionScript, ASavedGameCantChangeTheProgramsFunctions)
+{
+    RamStream stream;
+    Chunky out(stream);
+    out.WriteDataChunk(DataChunkId, 1);
+    out.WriteBool(true);
+    out.WriteU8(0); // no global variables
+    out.WriteString(std::string_view("pairs"));
+    out.WriteU32(1); // its first variable
+    out.WriteString(std::string_view());
+    out.WriteU8(8); // a handle of a thing
+    out.WriteU8(1);
+    out.WriteU32(0x41414141);
+    out.WriteString(std::string_view());
+    out.WriteU32(0); // no rules
+    out.PopChunk();
+
+    Mission mission("function Count() for _ in pairs({ 1, 2 }) do n = (n or 0) + 1 end end");
+    stream.SetPosition(0);
+    Chunky in(stream);
+    mission.vesk->Load(in);
+    EXPECT_TRUE(mission.vesk->DoGameSetup("Count")) << mission.errors;
+    EXPECT_EQ(mission.Number("n"), 2);
+}
+
+TEST(MissionScript, SavesNoMoreThanItHolds)
+{
+    Mission mission("local text = ('x'):rep(1e5) t = {} for i = 1, 2000 do t[i] = text end");
+    RamStream stream;
+    Chunky out(stream);
+    EXPECT_THROW(mission.vesk->Save(out), fs::StreamException);
 }
 
 TEST(Groups, ForgetTheDeadAndSurviveSaving)

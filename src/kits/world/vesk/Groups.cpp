@@ -1,15 +1,21 @@
 #include "kits/world/vesk/Groups.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
+#include "kits/script/LuaSandbox.h"
 #include "kits/world/Flat.h"
 #include "kits/world/World.h"
 
 static constexpr uint32_t MarkerChunk = dbChannel("MRKR");
 
-static void InsertID(std::vector<uint32_t>& ids, uint32_t id)
+/// Whenever the list has doubled, those that are gone leave it.
+template<class IsGone> static void InsertID(std::vector<uint32_t>& ids, uint32_t id, IsGone isGone)
 {
+    constexpr size_t fewest = 64;
+    if (ids.size() >= fewest && std::has_single_bit(ids.size()))
+        std::erase_if(ids, isGone);
     const auto place = std::lower_bound(ids.begin(), ids.end(), id);
     if (place == ids.end() || *place != id)
         ids.insert(place, id);
@@ -39,17 +45,19 @@ static Squad* FindFilled(uint32_t id)
 
 bool EGroup::Empty() const
 {
+    luax_spend(std::int64_t(mIDs.size()));
     return std::none_of(mIDs.begin(), mIDs.end(), FindLiving);
 }
 
 void EGroup::AddEntity(Entity* entity)
 {
     if (entity)
-        InsertID(mIDs, entity->GetID());
+        InsertID(mIDs, entity->GetID(), [](uint32_t id) { return World::Current() && !FindLiving(id); });
 }
 
 void EGroup::GetAllEntities(EntityGroupTemp& out) const
 {
+    luax_spend(std::int64_t(mIDs.size()));
     out.clear();
     for (const uint32_t id : mIDs)
     {
@@ -60,17 +68,20 @@ void EGroup::GetAllEntities(EntityGroupTemp& out) const
 
 bool SGroup::Empty() const
 {
+    luax_spend(std::int64_t(mIDs.size()));
     return std::none_of(mIDs.begin(), mIDs.end(), FindFilled);
 }
 
 void SGroup::AddSquad(Squad* squad)
 {
     if (squad)
-        InsertID(mIDs, squad->GetID());
+        InsertID(mIDs, squad->GetID(),
+                 [](uint32_t id) { return World::Current() && !World::Current()->FindSquad(id); });
 }
 
 std::vector<Squad*> SGroup::GetSquads() const
 {
+    luax_spend(std::int64_t(mIDs.size()));
     std::vector<Squad*> squads;
     for (const uint32_t id : mIDs)
     {
@@ -82,25 +93,24 @@ std::vector<Squad*> SGroup::GetSquads() const
 
 template<class G> G* GroupManagerBase<G>::FindGroup(const char* name)
 {
-    for (const auto& group : mGroups)
-    {
-        if (name && group->mName == name)
-            return group.get();
-    }
-    return nullptr;
+    const auto found = name ? mPlaces.find(name) : mPlaces.end();
+    return found != mPlaces.end() ? mGroups[found->second].get() : nullptr;
 }
 
 template<class G> G* GroupManagerBase<G>::CreateGroup(const char* name)
 {
     G* group = FindGroup(name);
-    if (!group && name)
-        group = mGroups.emplace_back(std::make_unique<G>(name)).get();
+    if (group || !name)
+        return group;
+    group = mGroups.emplace_back(std::make_unique<G>(name)).get();
+    mPlaces.emplace(group->mName, uint32_t(mGroups.size() - 1));
     return group;
 }
 
 template<class G> uint32_t GroupManagerBase<G>::GetIndex(const G* group) const
 {
-    return IndexOf(mGroups, group);
+    const auto found = group ? mPlaces.find(group->mName) : mPlaces.end();
+    return found != mPlaces.end() && GetAt(found->second) == group ? found->second : uint32_t(mGroups.size());
 }
 
 template<class G> G* GroupManagerBase<G>::GetAt(uint32_t index) const

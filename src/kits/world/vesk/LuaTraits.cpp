@@ -1,10 +1,12 @@
 #include "kits/world/vesk/LuaTraits.h"
 
 #include <cmath>
+#include <set>
 
 #include <lua.hpp>
 
 #include "kits/fault/Utf.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/LuaHandles.h"
 #include "kits/world/vesk/Vesk.h"
@@ -186,12 +188,15 @@ template<> bool WorldParmTraits<VeskSquads>::Pop(VeskSquads& out, lua_State* L, 
     if (!lua_istable(L, index))
         return false;
     bool good = true;
-    for (size_t i = 1; good && i <= lua_objlen(L, index); ++i)
+    const size_t count = lua_objlen(L, index);
+    std::set<const Squad*> known; // a list may name one squad a million times
+    luax_spend(std::int64_t(count));
+    for (size_t i = 1; good && i <= count; ++i)
     {
         lua_rawgeti(L, index, int(i));
         good = WorldParmTraits<Squad*>::Pop(squad, L, -1);
         lua_pop(L, 1);
-        if (good && squad)
+        if (good && squad && known.insert(squad).second)
             out.squads.push_back(squad);
     }
     return good;

@@ -25,7 +25,7 @@ static uint32_t ToFrames(float seconds)
     return frames > 1 ? uint32_t(std::min(frames, 1e9f)) : 1;
 }
 
-static constexpr size_t MaxEvents = 1000, MaxRules = 1000; // each has an allowance of its own in every frame
+static constexpr size_t MaxEvents = 1000, MaxRules = 1000, MaxImports = 1000, MaxWaits = 1000;
 
 // Events --------------------------------------------------------------------------------------------------
 
@@ -49,16 +49,6 @@ VeskEventSystem::VeskEventSystem(World& world) : mWorld(world) {}
 
 VeskEventSystem::~VeskEventSystem() = default;
 
-/// A function can't put its caller to sleep, but the first instruction after its return can.
-static void YieldAtNextInstruction(lua_State* L)
-{
-    const auto hook = [](lua_State* thread, lua_Debug*) {
-        luax_resumecounting(thread); // the yield fails inside a pcall, and the script goes on
-        lua_yield(thread, 0);
-    };
-    lua_sethook(L, hook, LUA_MASKCOUNT, 1);
-}
-
 void VeskEventSystem::Start(lua_State* L, int function)
 {
     if (mEvents.size() >= MaxEvents)
@@ -77,7 +67,7 @@ void VeskEventSystem::Sleep(float seconds)
     if (!mRunning)
         LuaBinding::RaiseError("Wait: only an event can wait");
     mRunning->wakeFrame = mWorld.GetCurrentFrame() + ToFrames(seconds);
-    YieldAtNextInstruction(mRunning->thread);
+    luax_yieldsoon(mRunning->thread);
 }
 
 void VeskEventSystem::AddWaitObject(WaitObject* object)
@@ -90,13 +80,13 @@ void VeskEventSystem::AddWaitObject(WaitObject* object)
         dbWarningfAux(WarningChannel, "Only the scripts of a campaign can wait for pictures and sounds");
         return;
     }
+    auto& waits = mRunning ? mRunning->waits : mLoose;
+    if (waits.size() >= MaxWaits)
+        LuaBinding::RaiseError("The script waits for too much");
+    waits.push_back(std::move(owned));
     if (!mRunning)
-    {
-        mLoose.push_back(std::move(owned));
         return;
-    }
-    mRunning->waits.push_back(std::move(owned));
-    YieldAtNextInstruction(mRunning->thread);
+    luax_yieldsoon(mRunning->thread);
 }
 
 bool VeskEventSystem::IsStarted() const
@@ -135,10 +125,10 @@ bool VeskEventSystem::IsWaiting(Event& event)
     return !event.waits.empty() || event.wakeFrame > mWorld.GetCurrentFrame();
 }
 
-void VeskEventSystem::Update()
+void VeskEventSystem::Update(const LuaAllowance& allowance)
 {
     std::erase_if(mLoose, [](const auto& wait) { return wait->IsDone(); });
-    for (size_t i = 0, count = mEvents.size(); i < count; ++i)
+    for (size_t i = 0, count = mEvents.size(); i < count && !allowance.IsUsedUp(); ++i)
     {
         if (!mEvents[i]->done && !IsWaiting(*mEvents[i]))
             Resume(*mEvents[i]);
@@ -149,18 +139,12 @@ void VeskEventSystem::Update()
 void VeskEventSystem::Resume(Event& event)
 {
     mRunning = &event;
-    const int result = [&] {
-        const LuaAllowance allowance(event.thread);
-        return lua_resume(event.thread, 0);
-    }();
+    std::string error;
+    const int status = luax_resume(event.thread, 0, error);
     mRunning = nullptr;
-    if (result == LUA_YIELD)
-        return;
-    event.done = true;
-    if (result == 0)
-        return;
-    const char* text = lua_tostring(event.thread, -1);
-    mWorld.GetSimManager().GetVesk()->ReportError(text ? text : "unknown script error");
+    event.done = status != LUA_YIELD;
+    if (!error.empty())
+        mWorld.GetSimManager().GetVesk()->ReportError(error.c_str());
 }
 
 // Scripts -------------------------------------------------------------------------------------------------
@@ -286,10 +270,14 @@ void Vesk::ResetImports()
 
 bool Vesk::Import(const std::string& file)
 {
+    constexpr std::int64_t stepsForFile = 2000;
     if (file.empty() || file.find(':') != file.npos || file.find("..") != file.npos)
         LuaBinding::RaiseError("import: '%s' lies outside the script folder", file);
     if (std::find(mImports.begin(), mImports.end(), file) != mImports.end())
         return true;
+    if (mImports.size() >= MaxImports)
+        LuaBinding::RaiseError("import: too many files");
+    luax_spend(stepsForFile);
     mImports.push_back(file);
     std::string path = mFolder;
     fs::AppendPath(path, file);
@@ -359,6 +347,7 @@ void Vesk::AddRule(const LuaConfig::RefFunction& function, uint32_t period, bool
 
 void Vesk::RemoveRule(const LuaConfig::RefFunction& function)
 {
+    luax_spend(std::int64_t(mRules.size()));
     for (const auto& rule : mRules)
     {
         if (!rule->removed && AreEqual(mState.GetLuaState(), rule->function, function))
@@ -370,7 +359,8 @@ void Vesk::Update()
 {
     lua_State* L = mState.GetLuaState();
     const uint32_t frame = mWorld.GetCurrentFrame();
-    for (size_t i = 0, count = mRules.size(); i < count; ++i)
+    const LuaAllowance allowance(L); // for all; what finds it used up is called in the next frame
+    for (size_t i = 0, count = mRules.size(); i < count && !allowance.IsUsedUp(); ++i)
     {
         VeskRule& rule = *mRules[i];
         if (rule.removed || rule.nextFrame > frame)
@@ -378,7 +368,10 @@ void Vesk::Update()
         rule.nextFrame = frame + rule.period;
         rule.removed = rule.once;
         const bool measured = mLogRules || LuaRulesProfiler::IsRunning();
-        const std::string name = measured ? VeskInternal::FindFunctionName(L, rule.function) : std::string();
+        const LuaWork work = luaWork; // on this machine only
+        const std::string name =
+            measured ? VeskInternal::FindFunctionNames(L, {rule.function}).front() : std::string();
+        luaWork = work;
         if (mLogRules)
             dbTimeStampedTracefAux("VESK -- frame %u: rule %s", frame, name);
         const auto start = std::chrono::steady_clock::now();
@@ -390,7 +383,7 @@ void Vesk::Update()
                 name, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     }
     std::erase_if(mRules, [](const auto& rule) { return rule->removed; });
-    mEvents.Update();
+    mEvents.Update(allowance);
     LuaRulesProfiler::Draw();
 }
 
@@ -405,14 +398,17 @@ void Vesk::Save(Chunky& chunky)
     chunky.WriteBool(mStarted);
     VeskInternal::SaveGlobals(L, *this, chunky);
 
-    std::vector<std::pair<std::string, const VeskRule*>> rules;
+    std::vector<LuaConfig::RefFunction> functions;
     for (const auto& rule : mRules)
+        functions.push_back(rule->function);
+    const std::vector<std::string> names = VeskInternal::FindFunctionNames(L, functions);
+    std::vector<std::pair<std::string, const VeskRule*>> rules;
+    for (size_t i = 0; i < mRules.size(); ++i)
     {
-        const std::string name = VeskInternal::FindFunctionName(L, rule->function);
-        if (name.empty())
+        if (names[i].empty())
             Warn("A rule without a name can't be saved: make its function global");
-        else if (!rule->removed)
-            rules.emplace_back(name, rule.get());
+        else if (!mRules[i]->removed)
+            rules.emplace_back(names[i], mRules[i].get());
     }
     chunky.WriteU32(uint32_t(rules.size()));
     for (const auto& [name, rule] : rules)
@@ -441,6 +437,8 @@ void Vesk::Load(Chunky& chunky)
         rule->period = std::max(1u, chunky.ReadU32());
         rule->nextFrame = chunky.ReadU32();
         rule->once = chunky.ReadBool();
+        if (mRules.size() >= MaxRules)
+            throw Chunky::Exception("the mission script has too many rules", 7);
         if (VeskInternal::PushFunction(L, name))
         {
             rule->function = LuaConfig::CreateRefFunction(L, lua_gettop(L));

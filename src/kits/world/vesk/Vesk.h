@@ -42,7 +42,7 @@ private:
 
     void Start(lua_State*, int function); // begins with the next frame
     void Sleep(float seconds);            // of the running event
-    void Update();
+    void Update(const class LuaAllowance&);
     bool IsWaiting(Event&);
     void Resume(Event&);
 

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "kits/script/LuaSandbox.h"
 #include "kits/world/Flat.h"
 #include "kits/world/GroupOrders.h"
 #include "kits/world/World.h"
@@ -9,10 +10,17 @@
 
 namespace
 {
+// What scripts may bring into the world, so that it stays quick enough to play.
+constexpr size_t MaxSquads = 500, MaxEntities = 10000, MaxGroups = 10000;
+
+// What calls cost, see luax_spend.
+constexpr std::int64_t StepsForOrder = 1000, StepsForEntity = 5000, StepsForSquad = 4 * StepsForEntity;
+
 void GiveOrder(const VeskSquads& list, const Order& order, bool append)
 {
     for (Squad* squad : list.squads)
     {
+        luax_spend(StepsForOrder);
         if (squad->GetController())
             squad->GetController()->GetOrders().Give(order, append);
     }
@@ -23,6 +31,7 @@ void Send(World& world, const VeskSquads& list, Order::Kind kind, Math::Vector3f
     std::vector<OrderedGroup> groups;
     for (const Squad* squad : list.squads)
     {
+        luax_spend(StepsForOrder);
         if (const std::optional<OrderedGroup> group = OrderedGroup::Of(*squad))
             groups.push_back(*group);
     }
@@ -47,6 +56,7 @@ bool IsPlayerNear(const Player* player, const MarkerObj* marker)
     if (!player || !marker)
         return false;
     const std::vector<Entity*>& entities = player->GetEntities();
+    luax_spend(std::int64_t(entities.size()));
     return std::any_of(entities.begin(), entities.end(),
                        [&](const Entity* entity) { return marker->IsNear(entity->GetPosition()); });
 }
@@ -57,6 +67,29 @@ int CountEntities(const EGroup* group)
     if (group)
         group->GetAllEntities(entities);
     return int(entities.size());
+}
+
+template<class Manager> auto CreateGroup(Manager& manager, const char* name, const char* function)
+{
+    if (manager.GetCount() >= MaxGroups && !manager.FindGroup(name))
+        LuaBinding::RaiseError("%s: there are too many groups", function);
+    return manager.CreateGroup(name);
+}
+
+Squad* SpawnSquad(World& world, PropertyBagGroup* blueprint, Player* owner, Math::Vector3f place)
+{
+    if (world.GetSquads().size() >= MaxSquads || world.GetEntities().size() >= MaxEntities)
+        LuaBinding::RaiseError("Squad_Spawn: there are too many squads");
+    luax_spend(StepsForSquad);
+    return world.SpawnSquad(blueprint, owner, Flat::Of(place));
+}
+
+Entity* SpawnEntity(World& world, PropertyBagGroup* blueprint, Player* owner, Math::Vector3f place)
+{
+    if (world.GetEntities().size() >= MaxEntities)
+        LuaBinding::RaiseError("Entity_Spawn: there are too many entities");
+    luax_spend(StepsForEntity);
+    return world.SpawnEntity(blueprint, owner, Flat::Of(place));
 }
 
 PropertyBagGroup* FindBlueprint(const char* name, int kind, const char* function)
@@ -105,7 +138,8 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
     });
 
     EGroupManager* entityGroups = vesk.GetEGroupManager();
-    bind("EGroup_Create", [=](const char* name) { return entityGroups->CreateGroup(name); });
+    bind("EGroup_Create",
+         [=](const char* name) { return CreateGroup(*entityGroups, name, "EGroup_Create"); });
     bind("EGroup_Find", [=](const char* name) { return entityGroups->FindGroup(name); });
     bind("EGroup_Add", [](EGroup* group, Entity* entity) {
         if (group)
@@ -115,7 +149,7 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
     bind("EGroup_IsEmpty", [](EGroup* group) { return !group || group->Empty(); });
 
     SGroupManager* squadGroups = vesk.GetSGroupManager();
-    bind("SGroup_Create", [=](const char* name) { return squadGroups->CreateGroup(name); });
+    bind("SGroup_Create", [=](const char* name) { return CreateGroup(*squadGroups, name, "SGroup_Create"); });
     bind("SGroup_Find", [=](const char* name) { return squadGroups->FindGroup(name); });
     bind("SGroup_Add", [](SGroup* group, Squad* squad) {
         if (group)
@@ -125,11 +159,10 @@ std::vector<LuaBinding::Obj> VeskInternal::BindFunctions(LuaConfig& state, World
     bind("SGroup_IsEmpty", [](SGroup* group) { return !group || group->Empty(); });
 
     bind("Squad_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
-        return world.SpawnSquad(FindBlueprint(name, SquadGroupKind, "Squad_Spawn"), owner, Flat::Of(place));
+        return SpawnSquad(world, FindBlueprint(name, SquadGroupKind, "Squad_Spawn"), owner, place);
     });
     bind("Entity_Spawn", [&world](const char* name, Player* owner, Math::Vector3f place) {
-        return world.SpawnEntity(FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner,
-                                 Flat::Of(place));
+        return SpawnEntity(world, FindBlueprint(name, EntityGroupKind, "Entity_Spawn"), owner, place);
     });
     bind("Squad_GetPosition", [](Squad* squad) {
         return squad && !squad->Empty() ? squad->GetEntities().front()->GetPosition() : Math::Vector3f{};

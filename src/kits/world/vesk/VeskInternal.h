@@ -33,8 +33,8 @@ void MarkOwnGlobals(lua_State*);
 void SaveGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
 void LoadGlobals(lua_State*, Vesk&, ByteStreamAdapter&);
 
-/// "Wave", "Village.OnTick"; empty when no global leads to the function.
-std::string FindFunctionName(lua_State*, const LuaConfig::RefFunction&);
+/// "Wave", "Village.OnTick"; empty for a function that no global leads to.
+std::vector<std::string> FindFunctionNames(lua_State*, const std::vector<LuaConfig::RefFunction>&);
 
 /// Pushes the function of that name, or nil and false.
 bool PushFunction(lua_State*, const std::string& name);

@@ -18,6 +18,10 @@ namespace
 {
 constexpr const char* OwnGlobals = "vesk own globals"; // registry: set of names
 constexpr int MaxDepth = 100;                          // of tables inside tables in a saved game
+constexpr size_t MaxNameLength = 1000;                 // with the names of all tables around
+constexpr size_t MaxStateSize = 64u << 20;             // bytes in a saved game, and twice that in memory
+
+constexpr int NoKey = 4; // a rank behind all others
 
 /// Keys in an order that every peer agrees on: numbers, texts, truth values, objects.
 struct TableKey
@@ -74,18 +78,21 @@ void PushKey(lua_State* L, const TableKey& key)
     }
 }
 
-std::vector<TableKey> ReadKeys(lua_State* L, int table)
+/// Replaces the list by all keys in their order.
+void ReadKeys(lua_State* L, int table, std::vector<TableKey>& keys)
 {
-    std::vector<TableKey> keys;
+    constexpr size_t lettersForStep = 64;
+    keys.clear();
+    size_t letters = 0;
     lua_pushnil(L);
     while (lua_next(L, table))
     {
         lua_pop(L, 1);
         keys.push_back(ReadKey(L, lua_gettop(L)));
+        letters += keys.back().text.size();
     }
     std::sort(keys.begin(), keys.end());
-    luax_spend(L, std::int64_t(keys.size() * std::bit_width(keys.size())));
-    return keys;
+    luax_spend(std::int64_t((keys.size() + letters / lettersForStep) * size_t(std::bit_width(keys.size()))));
 }
 
 void RequireTable(lua_State* L, const char* function)
@@ -97,27 +104,27 @@ void RequireTable(lua_State* L, const char* function)
 /// Upvalues: list of keys, position in it. Entries that were removed meanwhile are left out.
 int Advance(lua_State* L)
 {
-    int position = int(lua_tointeger(L, lua_upvalueindex(2)));
-    for (;;)
+    for (int position = int(lua_tointeger(L, lua_upvalueindex(2))) + 1;; ++position)
     {
-        lua_rawgeti(L, lua_upvalueindex(1), ++position);
+        lua_pushinteger(L, position);
+        lua_replace(L, lua_upvalueindex(2));
+        lua_rawgeti(L, lua_upvalueindex(1), position);
         if (lua_isnil(L, -1))
             return 1;
         lua_pushvalue(L, -1);
         lua_rawget(L, 1);
         if (!lua_isnil(L, -1))
-            break;
+            return 2;
         lua_pop(L, 2);
+        luax_spend(1);
     }
-    lua_pushinteger(L, position);
-    lua_replace(L, lua_upvalueindex(2));
-    return 2;
 }
 
 int Pairs(lua_State* L)
 {
+    static std::vector<TableKey> keys; // stays: an error that Lua raises here would skip its destructor
     RequireTable(L, "pairs");
-    const std::vector<TableKey> keys = ReadKeys(L, 1);
+    ReadKeys(L, 1, keys);
     lua_createtable(L, int(keys.size()), 0);
     for (size_t i = 0; i < keys.size(); ++i)
     {
@@ -134,15 +141,24 @@ int Pairs(lua_State* L)
 int Next(lua_State* L)
 {
     RequireTable(L, "next");
-    const std::vector<TableKey> keys = ReadKeys(L, 1);
-    const auto next =
-        lua_isnoneornil(L, 2) ? keys.begin() : std::upper_bound(keys.begin(), keys.end(), ReadKey(L, 2));
-    if (next == keys.end())
+    const bool isFirst = lua_isnoneornil(L, 2);
+    const TableKey before = isFirst ? TableKey{} : ReadKey(L, 2);
+    TableKey next{NoKey};
+    lua_pushnil(L);
+    while (lua_next(L, 1))
+    {
+        lua_pop(L, 1);
+        const TableKey key = ReadKey(L, lua_gettop(L));
+        if (key < next && (isFirst || before < key))
+            next = key;
+        luax_spend(std::int64_t(1 + key.text.size() / 64));
+    }
+    if (next.rank == NoKey)
     {
         lua_pushnil(L);
         return 1;
     }
-    PushKey(L, *next);
+    PushKey(L, next);
     lua_pushvalue(L, -1);
     lua_rawget(L, 1);
     return 2;
@@ -224,7 +240,7 @@ private:
     {
         if (!lua_istable(L, -1) && !(lua_isfunction(L, -1) && !lua_iscfunction(L, -1)))
             return false;
-        if (mDepth >= MaxDepth || !mSeen.insert(lua_topointer(L, -1)).second)
+        if (mDepth >= MaxDepth || path.size() > MaxNameLength || !mSeen.insert(lua_topointer(L, -1)).second)
             return false;
         luaL_checkstack(L, 8, "too many nested tables");
         ++mDepth;
@@ -253,7 +269,8 @@ private:
         lua_pushnil(L);
         while (lua_next(L, -2))
         {
-            if (lua_type(L, -2) == LUA_TSTRING && (lua_istable(L, -1) || lua_isfunction(L, -1)))
+            if (lua_type(L, -2) == LUA_TSTRING && lua_objlen(L, -2) <= MaxNameLength &&
+                (lua_istable(L, -1) || lua_isfunction(L, -1)))
                 names.push_back(lua_tostring(L, -2));
             lua_pop(L, 1);
         }
@@ -329,6 +346,7 @@ public:
             {
                 if (CanSave())
                 {
+                    Count(path.size());
                     mOut.WriteString(std::string_view(path));
                     mOut.WriteU32(uint32_t(i));
                     mOut.WriteString(std::string_view(name));
@@ -342,6 +360,15 @@ public:
     }
 
 private:
+    /// A table may hold one long text a million times.
+    void Count(size_t bytes)
+    {
+        constexpr size_t bytesForValue = 8;
+        mSize += bytes + bytesForValue;
+        if (mSize > MaxStateSize)
+            throw Chunky::Exception("the mission script holds too much to be saved", 7);
+    }
+
     bool CanSave() const
     {
         const int type = lua_type(L, -1);
@@ -362,6 +389,7 @@ private:
         {
             size_t length = 0;
             const char* text = lua_tolstring(L, -1, &length);
+            Count(length);
             mOut.WriteU8(TextTag);
             mOut.WriteString(std::string_view(text, length));
             break;
@@ -413,8 +441,11 @@ private:
     void Entries(bool globals)
     {
         luaL_checkstack(L, 8, "too many nested tables");
-        for (const TableKey& key : ReadKeys(L, lua_gettop(L)))
+        std::vector<TableKey> keys;
+        ReadKeys(L, lua_gettop(L), keys);
+        for (const TableKey& key : keys)
         {
+            Count(0);
             if (globals && (key.rank != 1 || IsOwnGlobal(L, key.text)))
                 continue;
             PushKey(L, key);
@@ -441,6 +472,7 @@ private:
     ByteStreamAdapter& mOut;
     const void* mGlobals;
     int mDepth = 0;
+    size_t mSize = 0;
     std::map<const void*, uint32_t> mTables;
 };
 
@@ -472,7 +504,8 @@ public:
                 return;
             const uint32_t place = std::min(mIn.ReadU32(), 255u);
             mIn.ReadString(name);
-            const bool found = VeskInternal::PushFunction(L, path);
+            // Functions of the program have variables without a name, which hold addresses.
+            const bool found = VeskInternal::PushFunction(L, path) && !lua_iscfunction(L, -1);
             const char* present = found ? lua_getupvalue(L, -1, int(place)) : nullptr;
             const bool same = present && name == present;
             if (!present)
@@ -552,7 +585,7 @@ private:
 
     void Table()
     {
-        if (++mDepth > MaxDepth)
+        if (++mDepth > MaxDepth || LuaConfig::FromState(L)->GetData().memory > 2 * MaxStateSize)
             Refuse();
         if (!lua_istable(L, -1))
         {
@@ -662,19 +695,26 @@ void VeskInternal::LoadGlobals(lua_State* L, Vesk& vesk, ByteStreamAdapter& in)
     loader.Upvalues();
 }
 
-std::string VeskInternal::FindFunctionName(lua_State* L, const LuaConfig::RefFunction& function)
+std::vector<std::string> VeskInternal::FindFunctionNames(lua_State* L,
+                                                         const std::vector<LuaConfig::RefFunction>& functions)
 {
     const LuaStackGuard guard(L);
-    luax_getref(L, function);
-    const void* address = lua_topointer(L, -1);
-    std::string name;
+    std::multimap<const void*, size_t> wanted;
+    for (size_t i = 0; i < functions.size(); ++i)
+    {
+        luax_getref(L, functions[i]);
+        wanted.emplace(lua_topointer(L, -1), i);
+        lua_pop(L, 1);
+    }
+    std::vector<std::string> names(functions.size());
     FunctionWalk(L).Run([&](const std::string& path) {
-        if (lua_topointer(L, -1) != address)
-            return false;
-        name = path;
-        return true;
+        const auto [begin, end] = wanted.equal_range(lua_topointer(L, -1));
+        for (auto function = begin; function != end; ++function)
+            names[function->second] = path;
+        wanted.erase(begin, end);
+        return wanted.empty();
     });
-    return name;
+    return names;
 }
 
 bool VeskInternal::PushFunction(lua_State* L, const std::string& name)

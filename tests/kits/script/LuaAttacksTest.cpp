@@ -1,0 +1,110 @@
+#include <ctime>
+
+#include <gtest/gtest.h>
+
+#include "kits/script/LuaSandbox.h"
+
+// Scripts that came with a map and want to stop the game. Before their work was counted, each of them ran for
+// minutes or crashed.
+
+namespace
+{
+struct Attack
+{
+    const char *name, *code;
+};
+
+void PrintTo(const Attack& attack, std::ostream* out)
+{
+    *out << attack.name;
+}
+
+double GetProcessorSeconds()
+{
+    return double(std::clock()) / CLOCKS_PER_SEC;
+}
+
+constexpr Attack AnyScript[] = {
+    {"UnpacksMoreThanAnIntCounts", "unpack({}, 0, 2147483647)"},
+    {"CollectsGarbage", "local t = {} for i = 1, 1e5 do t[i] = {} end while true do collectgarbage() end"},
+    {"ReadsLongNumbers", "local n = '0' for i = 1, 20 do n = n .. n end local x while true do x = n + 0 end"},
+    {"JoinsTheSameLongTexts",
+     "local s = 'x' for i = 1, 20 do s = s .. s end local x while true do x = s .. s end"},
+    {"ComparesLongTexts", "local s = 'x' for i = 1, 20 do s = s .. s end local a, b, x = s .. 'a', s .. 'b' "
+                          "while true do x = a < b end"},
+    {"CountsATableWithFarKeys", "local t = {} for i = 1, 2 ^ 17 do t[i] = i end "
+                                "local far = 2 ^ 17 + 1 while far < 2 ^ 31 do t[far] = 1 far = far * 2 end "
+                                "local x while true do x = #t end"},
+    {"MakesATableGrowAgainAndAgain",
+     "local t = {} for i = 1, 2 ^ 17 do t[i] = i end local keys = {} for i = 1, 100 do keys[i] = 'k' .. i "
+     "end "
+     "while true do for i = 1, 98 do local a, b, c = keys[i], keys[i + 1], keys[i + 2] "
+     "t[a] = 1 t[b] = 1 t[c] = 1 t[a] = nil t[b] = nil t[c] = nil end end"},
+    {"LooksForTheNextOfNone", "local t = {} for i = 1, 2 ^ 17 do t[i] = i end "
+                              "for i = 1, 2 ^ 17 do t[i] = nil end while true do next(t) end"},
+    {"AsksForDeepEnvironments", "local function f(n) if n > 0 then f(n - 1) return 1 end "
+                                "while true do getfenv(15000) end end f(16000)"},
+    {"PassesManyArguments",
+     "local function g() end local function f(n, ...) if n > 0 then "
+     "return f(n - 1, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, ...) end "
+     "while true do g(...) end end f(1000)"},
+    {"FailsInALongFunction", "local code = 'local t = ... if t then return end ' local line = 't = t ' "
+                             "for i = 1, 15 do line = line .. line end "
+                             "local f = loadstring('local t = ... if t then ' .. line .. ' end t.x = 1') "
+                             "while true do pcall(f) end"},
+    {"NestsFunctionsAndNames",
+     "local names = 'local a' for i = 1, 180 do names = names .. ',a' .. i end "
+     "local head, tail, uses = '', '', 'x=x ' for i = 1, 100 do head = head .. names .. ' function f() ' "
+     "tail = tail .. ' end' end for i = 1, 15 do uses = uses .. uses end while true do loadstring(head .. "
+     "uses .. tail) end"},
+    {"JumpsToOneEndFromEverywhere", "local s = 'do break end ' for i = 1, 16 do s = s .. s end "
+                                    "loadstring('while x do ' .. s .. ' end')"},
+    {"WritesManyNumbers", "local a, x = 1.2345678901234 while true do x = a .. a .. a .. a .. a .. a end"},
+    {"KeepsAllMemory", "local t = {} while true do t[#t + 1] = {1, 2, 3} end"},
+    {"DoublesAText", "local s = 'x' while true do s = s .. s end"},
+    {"MakesTextsThatLookAlike", // Lua doesn't look at every letter of a long text
+     "local head, t = 'x', {} for i = 1, 9 do head = head .. head end "
+     "for i = 1, 1e9 do t[i] = head .. i .. head end"},
+    {"UsesKeysThatShareAPlace",
+     "local t = {} for i = 1, 1e9 do t[2 ^ 20 + i + (2 ^ 20 - i) * 2 ^ -32] = 1 end"},
+    {"LeadsFromTableToTable", "local t = {} local first = t for i = 1, 98 do local n = {} "
+                              "setmetatable(t, {__index = n}) t = n end while true do local a = first.x end"},
+};
+
+constexpr Attack WithLibraries[] = {
+    {"LooksForTheLargestKey", "local t = {} for i = 1, 1e5 do t[i] = i end while true do table.maxn(t) end"},
+    {"SortsWhatIsWorstForSorting",
+     // The order that makes a quicksort with the median of three take all pairs.
+     "local n, t = 2 ^ 16, {} for i = 1, n do t[i] = i end "
+     "local k = n / 2 for i = 1, k do t[i] = i % 2 == 1 and i or k + i - 1 t[k + i] = 2 * i end "
+     "while true do table.sort(t) end"},
+    {"RemovesFirstEntries", "local t = {} for i = 1, 1e5 do t[i] = i end "
+                            "while true do table.remove(t, 1) t[#t + 1] = 1 end"},
+    {"JoinsLists",
+     "local t = {} for i = 1, 1e5 do t[i] = i + 0.123456 end while true do table.concat(t) end"},
+    {"FormatsLongTexts", "local f = ('%99.99f'):rep(1e4) local a = {} for i = 1, 7000 do a[i] = 1e300 end "
+                         "while true do pcall(string.format, f, unpack(a)) end"},
+    {"ReplacesByLongTexts", "(('x'):rep(1e6)):gsub('x', ('y'):rep(1e6))"},
+    {"ReadsLongHexadecimals", "local s = (' '):rep(1e6) .. '1' while true do tonumber(s, 16) end"},
+    {"TurnsLongTexts", "local s = ('x'):rep(1e6) while true do s:upper() s:reverse() end"},
+};
+
+class LuaAttacks : public testing::TestWithParam<Attack>
+{};
+}
+
+TEST_P(LuaAttacks, AreStopped)
+{
+    LuaConfig host;
+    std::string error;
+    host.SetOnAlert([&](const char* text) { error = text; });
+    const double start = GetProcessorSeconds();
+    EXPECT_FALSE(LuaRunSandboxed(host, GetParam().code));
+    EXPECT_LT(GetProcessorSeconds() - start, 0.5);
+    EXPECT_NE(error.find(":1:"), error.npos) << error; // where it was
+}
+
+INSTANTIATE_TEST_SUITE_P(AnyScript, LuaAttacks, testing::ValuesIn(AnyScript),
+                         [](const auto& attack) { return attack.param.name; });
+INSTANTIATE_TEST_SUITE_P(WithLibraries, LuaAttacks, testing::ValuesIn(WithLibraries),
+                         [](const auto& attack) { return attack.param.name; });

@@ -10,6 +10,7 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/vault/Path.h"
 #include "kits/world/Player.h"
 #include "kits/world/World.h"
@@ -356,6 +357,8 @@ void GameNIS::Update(float seconds)
     ReturnCamera();
     if (IsActive())
     {
+        Vesk& scripts = *mGame.GetWorld()->GetSimManager().GetVesk();
+        const LuaAllowance allowance(scripts.GetState()->GetLuaState()); // for all that the cinematic calls
         RunPlayer([&] { RunStateMachine(seconds); });
     }
     for (const std::function<void()>& request : std::exchange(mPostponed, {}))

@@ -85,7 +85,8 @@ ScreenFade::Card* ScreenFade::FindCard(uint32_t handle)
 
 uint32_t ScreenFade::AddCard(const CardRecord& record)
 {
-    Inv::ResourceRef texture = LoadCard(record.texture);
+    constexpr size_t maxCards = 100;
+    Inv::ResourceRef texture = mCards.size() < maxCards ? LoadCard(record.texture) : nullptr;
     if (!texture)
     {
         return 0;

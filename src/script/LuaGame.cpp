@@ -93,7 +93,12 @@ bool LuaGame::RegisterFunctions(LuaConfig& state)
     });
     Bind(state, "Game_CurrentSystemTime",
          [] { return AnswerHere("Game_CurrentSystemTime", GetSeconds(), 0.0f); });
-    Bind(state, "Game_QuitApp", QuitProgram);
+    Bind(state, "Game_QuitApp", [] {
+        if (AnswerHere("Game_QuitApp", true, false))
+        {
+            QuitProgram();
+        }
+    });
     BindMatch(state, "Game_SetTutorialMode", WithInterface([](MatchUI& ui) { ui.SetTutorialMode(true); }));
     BindMatch(state, "Game_ShowPauseMenu", WithInterface([](MatchUI& ui) { ui.ShowPauseMenu(); }));
     BindMatch(state, "Game_LockRandom", [](GameObj&, World& world) { world.GetSimManager().LockRandom(); });

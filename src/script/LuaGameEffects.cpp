@@ -45,9 +45,9 @@ void LuaGameEngine::BindEffects(LuaConfig& state)
                  effects.GetObjectManager().DestroyAll();
              effects.SetSpawningEnabled(!effects.IsSpawningEnabled());
          }));
-    Bind(state, "fx_refresh", OnEffects(+[](FXManager& effects) {
-             effects.Reset();
-             effects.TypeGetPrepared("badfx");
-         }));
+    BindTool(state, "fx_refresh", OnEffects(+[](FXManager& effects) {
+                 effects.Reset();
+                 effects.TypeGetPrepared("badfx");
+             }));
     BindTool(state, "fx_dumpTextures", OnEffects(+[](FXManager& effects) { effects.DumpTextures(); }));
 }

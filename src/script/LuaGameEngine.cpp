@@ -208,7 +208,7 @@ void LuaGameEngine::BindResources(LuaConfig& state)
     Bind(state, "shrubs_detail_toggle", SetShrubsDetail);
     BindTool(state, "sp_dumpresources", DumpResources);
     BindTool(state, "texture_statsdump", ra::LogTextureUsage);
-    Bind(state, "reload_property_group", [](const char* name) {
+    BindTool(state, "reload_property_group", [](const char* name) {
         RequireOwnSimulation("reload_property_group");
         if (!PropertyBagGroupManager::Instance()->ReloadGroup(name))
         {

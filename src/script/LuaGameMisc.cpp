@@ -1,6 +1,7 @@
 #include "script/LuaGameMisc.h"
 
 #include "app/GameAppData.h"
+#include "kits/script/LuaSandbox.h"
 #include "match/GameObj.h"
 #include "match/PerformanceRecorder.h"
 #include "match/setup/AppServices.h"
@@ -29,7 +30,8 @@ LuaConfig& GetProfile(const char* function)
 void SetProfileVariable(const char* key, const char* value)
 {
     constexpr std::size_t maxLength = 4096,
-                          maxVariables = 4096; // far below what the profile can be read with
+                          maxVariables = 1000; // far below what the profile can be read with
+    luax_spend(ScriptLibrary::StepsForFile);
     if (std::strlen(key) > maxLength || std::strlen(value) > maxLength)
     {
         LuaBinding::RaiseError("PlayerProfile_SetVar: the text is too long");

@@ -8,6 +8,7 @@
 #include "kits/core/Inv.h"
 #include "kits/fault/Fault.h"
 #include "kits/pack/HostInterfaces.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/vault/FilePath.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "match/GameObj.h"
@@ -64,6 +65,7 @@ ra::Atmosphere* FindAtmosphere(const GameObj& match)
 /// The file must also exist on machines that don't render: a script fails everywhere or nowhere.
 void LoadAtmosphere(GameObj& match, const char* file, float seconds)
 {
+    luax_spend(ScriptLibrary::StepsForFile);
     if (FilePath::GetFileType(file) != FilePlain)
     {
         LuaBinding::RaiseError("Game_LoadAtmosphere: file not found: %s", file);
@@ -204,6 +206,7 @@ void LuaGameMisc::BindView(LuaConfig& state)
     BindMatch(state, "Misc_DisableNightFlares",
               OnPicture(+[](GameVis& picture) { picture.DisableNightFlares(); }));
     BindMatch(state, "Misc_SpawnEffect", [](GameObj&, const char* name, float x, float y, float z) {
+        luax_spend(StepsForEffect);
         if (FXManager* effects = FXManager::Instance(); effects && name)
         {
             effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
@@ -228,6 +231,7 @@ void LuaGameMisc::BindCards(LuaConfig& state)
     mSharedCards.clear();
     BindMatch(state, "Misc_ScreenFadeStart",
               [this](GameObj& match, const char* image, float from, float to, float seconds) {
+                  luax_spend(StepsForFile);
                   ScreenFade* fade = FindFade(match);
                   const std::uint32_t card = fade ? fade->AddCard(MakeCard(image, from, to, seconds)) : 0;
                   if (!IsCallerShared())

@@ -2,19 +2,22 @@
 
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/vault/Path.h"
 #include "kits/world/vesk/Groups.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "match/GameObj.h"
 #include "nis/GameNIS.h"
 #include "nis/clips/NISRecorder.h"
+#include "script/ScriptLibrary.h"
 
 namespace
 {
 /// A function of the other arguments that does nothing where there are no cinematics.
-template<class... A> auto WithCinematics(void (*function)(GameNIS&, A...))
+template<class... A> auto WithCinematics(void (*function)(GameNIS&, A...), std::int64_t steps = 0)
 {
-    return [function](A... arguments) {
+    return [=](A... arguments) {
+        luax_spend(steps); // alike on machines without a picture
         if (GameNIS* cinematics = GameNIS::Get())
         {
             function(*cinematics, arguments...);
@@ -143,7 +146,7 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     bindPlain("nis_addentitytorecording", &AddEntityToRecording);
     bindPlain("nis_addentitiestorecording", &AddEntitiesToRecording);
     bindPlain("nis_addsquadstorecording", &AddSquadsToRecording);
-    bind("nis_load", LoadCinematic);
+    bindPlain("nis_load", WithCinematics(&LoadCinematic, ScriptLibrary::StepsForCinematic));
     bind("nis_play", [](GameNIS& nis, const char* name) { nis.PlayNIS(name, true); });
     bind("nis_playambient", [](GameNIS& nis, const char* name) { nis.PlayAmbient(name); });
     bind("nis_play2",
@@ -154,7 +157,7 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     bind("nis_synchelp", [](GameNIS& nis) { nis.GetSyncHelp().Start(); });
     bind("nis_settime", [](GameNIS& nis, float seconds) { nis.SetTime(seconds); });
     BindTool(state, "clip_save", &SaveClip);
-    bind("clip_load", LoadClip);
+    bindPlain("clip_load", WithCinematics(&LoadClip, ScriptLibrary::StepsForCinematic));
     bind("clip_play", [](GameNIS& nis) { nis.GetClipPlayer().Play(); });
     bindPlain("clip_pause", [] {}); // scripts call it, but clips can't pause
     bind("clip_stop", [](GameNIS& nis) { nis.GetClipPlayer().Stop(); });
@@ -168,7 +171,11 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
          [](GameNIS& nis, float seconds) { nis.GetTransitionTimes().out = seconds; });
     bind("nis_setouttransitionnis", [](GameNIS& nis, const char* name) { nis.SetOutTransition(name); });
 
-    // Bound to the cinematics: without them nothing would enable the simulation again.
-    bind("nis_enablesimulation", [](GameNIS&, bool isOn) { GameObj::Get()->SetSimulationEnabled(isOn); });
+    // Bound to the cinematics: without them nothing would enable the simulation again. Others would wait for
+    // this machine for ever.
+    bind("nis_enablesimulation", [](GameNIS&, bool isOn) {
+        GameObj& match = *GameObj::Get();
+        match.SetSimulationEnabled(isOn || match.IsMultiplayer());
+    });
     return true;
 }

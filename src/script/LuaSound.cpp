@@ -1,6 +1,7 @@
 #include "script/LuaSound.h"
 
 #include "kits/fault/Fault.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/world/Entity.h"
 #include "kits/world/vesk/LuaTraits.h"
 
@@ -33,6 +34,7 @@ LuaSound::Started& LuaSound::FindFree()
 
 template<class Play> unsigned LuaSound::Start(const char* function, const char* sound, Play play)
 {
+    luax_spend(StepsForEffect);
     if (!tonekit::initialized())
     {
         return 0;
@@ -49,6 +51,7 @@ template<class Play> unsigned LuaSound::Start(const char* function, const char* 
 
 unsigned LuaSound::StartStreamed(const char* sound)
 {
+    luax_spend(StepsForFile);
     Started& entry = FindFree();
     entry.sound.reset();
     tonekit::playStreamed(sound, entry.sound, PlayMode);
@@ -94,16 +97,22 @@ bool LuaSound::RegisterFunctions(LuaConfig& state)
         }
     });
     Bind(state, "Sound_ContainerDebug", [] { tonekit::debug().containers = !tonekit::debug().containers; });
-    Bind(state, "Sound_PreCacheSound", [](const char* sound) { tonekit::precache(sound); });
+    Bind(state, "Sound_PreCacheSound", [](const char* sound) {
+        luax_spend(StepsForFile);
+        tonekit::precache(sound);
+    });
     Bind(state, "Sound_SetGlobalControlSource", tonekit::ControlSource::setGlobal);
     return true;
 }
 
 void LuaSound::BindMusicAndVolume(LuaConfig& state)
 {
-    Bind(state, "Sound_PlayMusic", With(+[](Music& music, const char* track, float fade, float delay) {
-             music.play(track, fade, delay);
-         }));
+    const auto playMusic = With(
+        +[](Music& music, const char* track, float fade, float delay) { music.play(track, fade, delay); });
+    Bind(state, "Sound_PlayMusic", [=](const char* track, float fade, float delay) {
+        luax_spend(StepsForFile);
+        playMusic(track, fade, delay);
+    });
     Bind(state, "Sound_StopMusic",
          With(+[](Music& music, float fade, float delay) { music.stop(fade, delay); }));
     Bind(state, "Sound_SetVolume", With(+[](Volumes& volumes, const char* group, float level, float time) {

@@ -2,6 +2,7 @@
 
 #include "app/GameAppData.h"
 #include "kits/fault/Fault.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObj.h"
@@ -76,6 +77,7 @@ bool ScriptLibrary::MayKnow(const char* function)
     {
         return true;
     }
+    luax_spend(StepsForFile); // for the log
     dbWarningfAux(dbChannel("VESK"), "%s: only the scripts of a campaign can ask for this", function);
     return false;
 }

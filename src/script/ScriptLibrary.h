@@ -15,6 +15,11 @@ class World;
 /// reach them where others simulate or replay the same match; see AnswerHere.
 class ScriptLibrary : public LuaLibrary
 {
+public:
+    /// What calls cost a mission's script, see luax_spend.
+    static constexpr std::int64_t StepsForEffect = 10'000, StepsForFile = 200'000,
+                                  StepsForCinematic = 500'000;
+
 protected:
     template<class Function> void Bind(LuaConfig& state, const char* name, Function function)
     {

@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr float CornerRadius = 1.0f; // so near counts as past a corner
+constexpr float CornerRadius = 1.0f; // so near one may turn round a corner
 constexpr float GoalRadius = 0.25f;
 constexpr float LookAhead = 1.5f;     // room between two units at which they begin to pass each other
 constexpr float MaxPush = 0.5f;       // a frame
@@ -159,8 +159,8 @@ bool MoveExt::Turn(Math::Vector2f& heading, Math::Vector2f wanted) const
     return false;
 }
 
-/// A corner is passed when it is reached, or when one near it sees the next: two tanks that want to stand on
-/// the same corner would never get round it.
+/// A corner is passed when one near it sees the next: two tanks that want to stand on the same corner would
+/// never get round it.
 void MoveExt::PassCorners(const PathMap& map, const Entity& self)
 {
     const Flat::Vec place = Flat::Of(self.GetPosition());
@@ -168,7 +168,8 @@ void MoveExt::PassCorners(const PathMap& map, const Entity& self)
     while (mPath.size() > 1)
     {
         const float distance = Flat::Distance(place, mPath[0]);
-        if (distance >= CornerRadius && (distance >= near || !map.IsLineOpen(place, mPath[1], mBag->canSwim)))
+        if (distance >= GoalRadius &&
+            (distance >= near || !map.IsLineOpen(place, mPath[1], mBag->canSwim, true)))
             return;
         mPath.erase(mPath.begin());
     }

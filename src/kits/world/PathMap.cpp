@@ -159,26 +159,33 @@ bool PathMap::IsOpen(Math::Vector2f place, bool swims) const
     return inside && IsCellOpen(CellAt(place), swims);
 }
 
-bool PathMap::IsLineOpen(Math::Vector2f from, Math::Vector2f to, bool swims) const
+bool PathMap::IsLineOpen(Math::Vector2f from, Math::Vector2f to, bool swims, bool onRoughGround) const
 {
-    const Flat::Vec way = Flat::Sub(to, from);
-    const int steps = int(Flat::Length(way) / (mCell * 0.45f)) + 1;
-    const Flat::Vec step = Flat::Scale(way, 1.0f / float(steps));
-    int last = CellAt(from);
-    for (int i = 1; i <= steps; ++i)
+    // From border to border through every cell that the line touches: walkers get stuck at a corner that it
+    // cuts.
+    const int first = CellAt(from), last = CellAt(to);
+    int x = first % mWidth, z = first / mWidth;
+    const int lastX = last % mWidth, lastZ = last / mWidth;
+    const float wayX = std::fabs(to.x - from.x), wayZ = std::fabs(to.y - from.y);
+    const int stepX = lastX < x ? -1 : 1, stepZ = lastZ < z ? -1 : 1;
+    float toBorderX = std::fabs(mOriginX + float(x + (stepX > 0)) * mCell - from.x);
+    float toBorderZ = std::fabs(mOriginZ + float(z + (stepZ > 0)) * mCell - from.y);
+    while (x != lastX || z != lastZ)
     {
-        const int cell = CellAt(Flat::Add(from, Flat::Scale(step, float(i))));
-        if (cell == last)
-            continue;
+        if (z == lastZ || (x != lastX && toBorderX * wayZ < toBorderZ * wayX))
+        {
+            x += stepX;
+            toBorderX += mCell;
+        }
+        else
+        {
+            z += stepZ;
+            toBorderZ += mCell;
+        }
+        const int cell = z * mWidth + x;
         const uint8_t ground = mGround[size_t(cell)];
-        if (!IsCellOpen(cell, swims) || (ground > MaxStraight && ground != DeepWater))
+        if (!IsCellOpen(cell, swims) || (!onRoughGround && ground > MaxStraight && ground != DeepWater))
             return false;
-        // Not between two closed cells that touch at a corner.
-        const int x = cell % mWidth, z = cell / mWidth, lastX = last % mWidth, lastZ = last / mWidth;
-        if (x != lastX && z != lastZ &&
-            !(IsCellOpen(z * mWidth + lastX, swims) && IsCellOpen(lastZ * mWidth + x, swims)))
-            return false;
-        last = cell;
     }
     return true;
 }

@@ -29,8 +29,9 @@ public:
 
     bool IsOpen(Math::Vector2f, bool swims) const;
 
-    /// Can one go straight from here to there, on ground that is as good as the way round?
-    bool IsLineOpen(Math::Vector2f from, Math::Vector2f to, bool swims) const;
+    /// Can one go straight from here to there, on ground that is as good as the way round? Or at all, for
+    /// those who have chosen their way.
+    bool IsLineOpen(Math::Vector2f from, Math::Vector2f to, bool swims, bool onRoughGround = false) const;
 
     /// The nearest place where one can stand.
     Math::Vector2f FindOpen(Math::Vector2f, bool swims);

@@ -122,7 +122,7 @@ TEST(Battle, EveryPeerComputesTheSame)
 
     // The sum of the last frame is the same in every build. A change of the rules changes it; a new compiler
     // or another optimisation level must not.
-    EXPECT_EQ(first.back(), 1299775406u);
+    EXPECT_EQ(first.back(), 2867547191u);
 }
 
 TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)

@@ -156,6 +156,21 @@ TEST(March, AGroupFindsRoomBetweenHousesAndWater)
     }
 }
 
+// All of them want to stand on the same corners, which lie close to the water.
+TEST(March, TanksCrossTheFordInACrowd)
+{
+    Ground river(
+        256, [](float x, float z) { return std::fabs(z) < 8 ? std::fabs(x) < 12 ? -0.5f : -2.0f : 1.0f; }, 0);
+    March march(&river);
+    std::vector<Squad*> tanks;
+    for (int i = 0; i < 8; ++i)
+        tanks.push_back(march.AddSquad("sbps\\tank", 0, float(i * 37 % 80) - 20, 20 + float(i * 53 % 40)));
+    march.Send(StandardCommand::Move, tanks, {90, -50});
+    march.Wait(tanks, 90);
+    for (const Squad* tank : tanks)
+        EXPECT_LT(Flat::Distance(PlaceOf(tank), {90, -50}), 30);
+}
+
 // Saved in the middle of a march; and from a time when nobody marched together.
 TEST(March, ASavedMarchGoesOn)
 {

@@ -238,6 +238,40 @@ void RenderCompositeTiles::GetCellTextures(int column, int row, bool secondPass,
     }
 }
 
+std::vector<sp::Texture*> RenderCompositeTiles::GetAllTextures()
+{
+    std::vector<sp::Texture*> all, ofCell;
+    for (int cell = 0; cell < mColumns * mRows; ++cell)
+    {
+        for (const bool secondPass : {false, true})
+        {
+            GetCellTextures(cell % mColumns, cell / mColumns, secondPass, ofCell);
+            for (sp::Texture* texture : ofCell)
+            {
+                if (texture && std::ranges::find(all, texture) == all.end())
+                {
+                    all.push_back(texture);
+                }
+            }
+        }
+    }
+    return all;
+}
+
+void RenderCompositeTiles::GetTileNames(std::vector<std::string>& names) const
+{
+    for (const Cell& cell : mCells)
+    {
+        for (const Tile& tile : cell.tiles)
+        {
+            if (std::ranges::find(names, tile.name) == names.end())
+            {
+                names.push_back(tile.name);
+            }
+        }
+    }
+}
+
 void RenderCompositeTiles::GetCellMasks(int column, int row, std::vector<sp::Texture*>& out)
 {
     out.clear();

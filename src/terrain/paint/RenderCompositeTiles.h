@@ -66,6 +66,7 @@ public:
 
     /// There is one way of painting only: nothing to choose.
     void Refresh(bool) {}
+    bool MaskOption() const { return false; }
 
     /// Told about each chunk that looks different now.
     void SetChangeCallback(std::function<void(int column, int row)> callback);
@@ -81,6 +82,17 @@ public:
     void SetCellMask(int column, int row, size_t mask, std::unique_ptr<ColourImage> image);
     const ColourImage* GetCellMask(int column, int row, size_t mask) const;
     int GetMaskSide() const { return int(mBounds.xmax - mBounds.xmin) / std::max(mColumns, 1) + 2; }
+
+    /// Texels of all masks side by side, without their borders.
+    int GetMaskWidth() const
+    {
+        return mColumns > 0 ? int(mBounds.xmax - mBounds.xmin) / mColumns * mColumns : 0;
+    }
+    int GetMaskHeight() const { return mRows > 0 ? int(mBounds.ymax - mBounds.ymin) / mRows * mRows : 0; }
+
+    /// Each once, of all chunks. The names are added to those that are there.
+    std::vector<sp::Texture*> GetAllTextures();
+    void GetTileNames(std::vector<std::string>& names) const;
 
     /// The textures that DrawCell takes. second pass: gloss and bumps instead of colours.
     void GetCellTextures(int column, int row, bool secondPass, std::vector<sp::Texture*>& out);

@@ -144,6 +144,10 @@ TEST_F(TerrainTextureTest, AChunkHasAMaskForEachFourTiles)
 
     tiles.SetCellTiles(2, 1, std::vector<Tile>(5, {"default"}));
     EXPECT_NE(tiles.GetCellMask(2, 1, 1), nullptr);
+    std::vector<std::string> names{"sand"};
+    tiles.GetTileNames(names);
+    EXPECT_EQ(names, (std::vector<std::string>{"sand", "default"}));
+    EXPECT_EQ(tiles.GetMaskWidth(), tiles.GetColumnCount() * (tiles.GetMaskSide() - 2));
     tiles.SetCellTiles(2, 1, std::vector<Tile>(4, {"default"}));
     EXPECT_EQ(tiles.GetCellMask(2, 1, 1), nullptr);
     EXPECT_EQ(tiles.GetCellMask(2, 1, 0), first) << "with its weights";

@@ -8,6 +8,7 @@
 #include "physics/world/World.h"
 #include "scene/GameView.h"
 #include "scene/ScreenFade.h"
+#include "scene/SuperScreenshot.h"
 #include "scene/weather/Atmosphere.h"
 
 namespace
@@ -200,6 +201,24 @@ TEST(MatchFunctions, OfTheConsoleChangeNothingInTheSimulation)
         return checksums;
     };
     EXPECT_EQ(play(true), play(false));
+}
+
+TEST(MissionScripts, OfStrangersWriteNoFilesAndSeeNothingOfOneMachine)
+{
+    MatchRun run({});
+    ASSERT_TRUE(run.StartSkirmish());
+    LuaConfig& script = run.GetMissionScript();
+    EXPECT_TRUE(script.RunString("SS_Interval(1) clip_save('mine') "
+                                 "card = Misc_ScreenFadeStart('art/ui/none', 0, 1, 1) "
+                                 "known = Misc_ScreenFadeChange(card, 1, 0, 1)",
+                                 false));
+    EXPECT_EQ(SuperScreenshot::intervalMs, 0u);
+    EXPECT_TRUE(run->log.Contains("clip_save: missions can call this in developer mode only"));
+    for (const char* name : {"card", "known"}) // though there is no such picture here
+    {
+        double value = 0;
+        EXPECT_TRUE(script.GetNumber(name, value) && value == 1) << name;
+    }
 }
 
 TEST(MissionScripts, WaitForAFade)

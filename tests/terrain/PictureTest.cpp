@@ -197,10 +197,8 @@ TEST_F(Picture, ALakeIsFullAlsoWhereItsBedIsOutOfSight)
     }
     terrain->Rebuild();
     Draw(*terrain, {-100, 20, 0}, {-40, 0, 0});
-    const auto below = pixels.begin() + Width * Height / 2;
-    EXPECT_EQ(
-        std::count_if(below, pixels.end(), [](uint32_t pixel) { return (pixel | 0xFF000000) == Nothing; }),
-        0);
+    const auto isBed = [](uint32_t pixel) { return (pixel >> 8 & 255) > 64; }; // deep water is dark
+    EXPECT_EQ(std::count_if(pixels.begin() + Width * Height / 2, pixels.end(), isBed), 0);
 }
 
 TEST_F(Picture, DecalsAndTheOverlayLieOnCratersUnderShellsToo)

@@ -200,6 +200,7 @@ TEST_F(CastTest, TheSameActorsRemainHoweverItEnds)
         ActorStreamInfo& actor = AddModel({{0, 0}, {4, 8}});
         EXPECT_TRUE(actor.SetParameter("Remain", "TRUE"));
         EXPECT_TRUE(actor.SetParameter("squadname", squad));
+        Direct(actor, raclip::StartActionCmd(4, GetKey("shots"), 0, 1)); // with the last frame
     }
     AddModel<AnimationStreamInfo>();
     stage.cinematic.squadRecords = {{"unused", "rifles", "", 1}, {"first", "rifles", "", 1}};
@@ -217,6 +218,10 @@ TEST_F(CastTest, TheSameActorsRemainHoweverItEnds)
         if (!isDropped)
         {
             EXPECT_FLOAT_EQ(recruiter->entities[0].transform.row[3].x, 8);
+            const bool hasSeenAll = i < 2; // it was neither stopped on its way nor dropped
+            EXPECT_EQ(std::ranges::count(recruiter->entities[0].variables, std::pair{GetKey("shots"), 1.0f}),
+                      hasSeenAll)
+                << i;
             ASSERT_EQ(recruiter->squads.size(), 1u);
             EXPECT_EQ(recruiter->squads[0].name, "first");
             AnimatorDispatch::Get()->DestroyVisual(recruiter->entities[0].visualId);

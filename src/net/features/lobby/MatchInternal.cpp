@@ -215,6 +215,7 @@ void MatchInternal::Publish()
     }
     RereadHostPings();
     ++mMatch->changeNumber;
+    mMatch->hasChanged = true;
     if (mSession.IsVisible())
     {
         mAdvertisements.UpdateAdvertisementInfo(mSession, *mMatch);
@@ -228,8 +229,7 @@ void MatchInternal::Publish()
 
 bool MatchInternal::Step()
 {
-    // Not "greater": a new host may have missed the last changes of the old one.
-    if (mMatch && mMatch->changeNumber != mMatch->announced.changeNumber)
+    if (mMatch && std::exchange(mMatch->hasChanged, false))
     {
         AnnounceChange();
     }

@@ -202,7 +202,8 @@ private:
     {
         explicit Match(MatchInfo description) : MatchInfo(std::move(description)) {}
 
-        MatchInfo announced; // as the listeners know it
+        MatchInfo announced;     // as the listeners know it
+        bool hasChanged = false; // since then
         SwapTable<SwapRequest> swaps;
         std::set<UserId> gone; // whose removal the listeners have heard of
         bool mustLeaveService = false;

@@ -175,6 +175,7 @@ void MatchInternal::OnDescription(ByteReader& reader)
         return;
     }
     const MatchInfo previous = std::exchange<MatchInfo>(*mMatch, std::move(received));
+    mMatch->hasChanged = true; // whatever its number: a new host may have missed the old one's last changes
     const std::uint32_t changeNumber = mMatch->changeNumber;
     dbTimeStampedTracefAux("Accepted matchInfo updated %u from host", changeNumber);
     mMatch->service = previous.service; // no host turns a game of the local network into one of the service

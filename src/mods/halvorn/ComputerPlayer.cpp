@@ -1,136 +1,127 @@
 #include "mods/halvorn/ComputerPlayer.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "kits/fault/Fault.h"
 #include "kits/world/Extensions.h"
-#include "kits/world/Flat.h"
 #include "mods/halvorn/MatchPlayer.h"
+#include "mods/halvorn/Outlook.h"
 #include "mods/halvorn/Simulation.h"
+#include "mods/halvorn/StartingForces.h"
 
 namespace Halvorn
 {
+/// How a computer player plays.
+struct Character
+{
+    float thinkSeconds;    // between two looks at the battle
+    float startSeconds;    // from the beginning of the match until it does anything
+    float peaceSeconds;    // until its first attack
+    float purchaseSeconds; // between two squads that it buys, at least
+    size_t mostSquads;     // that it leads
+    float tankShare;       // of what its army costs
+    float pointShare;      // of the map's supply points: its side is content with so many
+    size_t pioneers;       // squads that take points while there is an army
+    size_t partySquads;    // go together to a point on the enemy's side
+    size_t armySquads;     // go together to the enemy's camp
+    bool gathers;          // for each attack: otherwise later squads follow one by one
+    bool choosesFights;
+};
+
 namespace
 {
+constexpr Character Characters[] = {
+    // Easy lets one look round for eight minutes, leaves two thirds of the map alone, and comes squad by
+    // squad.
+    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 1, false, false},
+    // Normal fights for the middle of the map, and attacks with a small army, whose reinforcements come in
+    // drops.
+    {3, 0, 240, 45, 8, 0.4f, 0.6f, 1, 1, 3, false, false},
+    // Hard goes for most of the map, in pairs where it is dangerous, and doesn't let go.
+    {2, 0, 60, 25, 12, 0.5f, 0.8f, 2, 2, 3, false, false},
+    // Expert wants all of it, comes in strength, and knows which fights to look for and which to leave.
+    {1, 0, 0, 0, 100, 0.5f, 1, 8, 2, 4, true, true},
+};
+constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
+
 constexpr uint32_t DataChunk = dbChannel("HVNA");
-constexpr uint32_t DataVersion = 2, FirstVersionWithSent = 2;
-constexpr float ThinkSeconds[] = {4, 2, 1, 1}; // by difficulty
-constexpr uint32_t Hardest = 3;                // begins with a tank, and aims at the weakest enemy
-constexpr uint32_t Standard = 1;               // for players without a difficulty, such as humans who left
-
-constexpr size_t FirstSquads = 3;       // rifles, before it buys tanks
-constexpr size_t ArmySquads = 4;        // it marches with so many,
-constexpr size_t BeatenSquads = 2;      // and takes points again when fewer are left
+constexpr uint32_t DataVersion = 3, FirstVersionWithCamps = 3;
 constexpr uint8_t Rifles = 0, Tank = 1; // as the headquarters counts what it makes
-constexpr float HomeRadius = 60;        // within it, squads come to help the headquarters
 constexpr float OrderSeconds = 2;       // until an order shows its effect, also over the network
-
-Flat::Vec PlaceOf(const Entity* entity)
-{
-    return Flat::Of(entity->GetPosition());
-}
-
-Flat::Vec PlaceOf(const Squad* squad)
-{
-    return PlaceOf(squad->GetEntities().front());
-}
-
-template<class T> T* GetExtension(const Entity& entity)
-{
-    return entity.GetController() ? entity.GetController()->Get<T>() : nullptr;
-}
+constexpr float Patience = 120;         // seconds after which one squad less is enough for an attack
+constexpr float HomeRadius = 60;        // within it, squads come to help the headquarters
+constexpr float CampRadius = 20;        // a headquarters stands this near to the place that is known for it
+constexpr float FightRadius = 40;       // who stands in it takes part in a fight
+constexpr float GatheringDistance = 25; // in front of the headquarters
+constexpr float HelpRadius = 90;        // within it, squads join a fight
+constexpr float PartyRadius = 40;       // who goes somewhere together is no further apart
+constexpr float SafeDistance = 32;      // just beyond the range of rifles
+constexpr float FightTolerance = 15;    // enemies move
+constexpr float HopelessOdds = 0.5f;
 
 OrderQueue& GetOrders(const Squad* squad)
 {
     return squad->GetController()->GetOrders();
 }
 
+float GetCost(const PropertyBagGroup* squad)
+{
+    const SquadBag* bag = squad ? squad->FindBag<SquadBag>() : nullptr;
+    return bag ? float(bag->cost) : 0;
+}
+
+void Write(Chunky& out, Flat::Vec place)
+{
+    out.WriteF32(place.x);
+    out.WriteF32(place.y);
+}
+
+Flat::Vec ReadPlace(Chunky& in)
+{
+    const float x = in.ReadF32();
+    return {x, in.ReadF32()};
+}
+
+Flat::Vec GetHome(const Outlook& outlook)
+{
+    const Entity* home = outlook.FindHome();
+    return home ? PlaceOf(home) : PlaceOf(outlook.squads.front());
+}
+
+/// Moves those out of the list who fulfil the condition.
+template<class F> std::vector<Squad*> TakeIf(std::vector<Squad*>& squads, F&& condition)
+{
+    const auto rest = std::ranges::stable_partition(squads, std::not_fn(condition));
+    std::vector<Squad*> taken(rest.begin(), rest.end());
+    squads.erase(rest.begin(), rest.end());
+    return taken;
+}
+
+/// The nearest squads that aren't fighting, as long as they are near each other; otherwise none.
+std::vector<Squad*> TakeNearest(std::vector<Squad*>& squads, Flat::Vec place, size_t count)
+{
+    const auto getDistance = [=](const Squad* squad) {
+        return GetOrders(squad).GetEnemy() ? FLT_MAX : Flat::Distance(PlaceOf(squad), place);
+    };
+    std::ranges::stable_sort(squads, {}, getDistance);
+    if (squads.size() < count || getDistance(squads[count - 1]) == FLT_MAX ||
+        Flat::Distance(PlaceOf(squads[0]), PlaceOf(squads[count - 1])) > PartyRadius)
+        return {};
+    const std::vector<Squad*> taken(squads.begin(), squads.begin() + long(count));
+    squads.erase(squads.begin(), squads.begin() + long(count));
+    return taken;
+}
+
 Entity* FindNearest(const std::vector<Entity*>& entities, Flat::Vec place)
 {
-    const auto nearest =
-        std::min_element(entities.begin(), entities.end(), [=](const Entity* a, const Entity* b) {
-            return Flat::Distance(PlaceOf(a), place) < Flat::Distance(PlaceOf(b), place);
-        });
+    const auto nearest = std::ranges::min_element(
+        entities, {}, [=](const Entity* entity) { return Flat::Distance(PlaceOf(entity), place); });
     return nearest == entities.end() ? nullptr : *nearest;
 }
 
-/// Volleys of the squad until the target is dead.
-float CountVolleys(const Squad& squad, const WeaponBag& weapon, const Entity& target)
-{
-    const HealthBag* health = target.GetBlueprint()->FindBag<HealthBag>();
-    const float damage = std::max(1.0f, weapon.damage - (health ? health->armour : 0));
-    return std::ceil(target.GetHealth() / (damage * weapon.accuracy * float(squad.GetEntities().size())));
 }
-
-/// The enemy whom the squad kills soonest, of those whom every member can hit from where he stands. It keeps
-/// its current target unless another one dies sooner.
-const Entity* FindWeakest(const std::vector<Entity*>& enemies, const Squad& squad)
-{
-    const Entity& shooter = *squad.GetEntities().front();
-    const CombatBag* combat = shooter.GetBlueprint()->FindBag<CombatBag>();
-    const PropertyBagGroup* group =
-        combat ? PropertyBagGroupManager::Instance()->GetGroup(combat->weapon.c_str()) : nullptr;
-    const WeaponBag* weapon = group ? group->FindBag<WeaponBag>() : nullptr;
-    const Entity* weakest = nullptr;
-    float volleys = 0;
-    for (const Entity* enemy : enemies)
-    {
-        const auto isOutOfRange = [&](const Entity* member) {
-            return Flat::Distance(PlaceOf(enemy), PlaceOf(member)) - enemy->GetRadius() >= weapon->range;
-        };
-        if (!weapon || !enemy->CanFight() || std::ranges::any_of(squad.GetEntities(), isOutOfRange))
-            continue;
-        const float needed = CountVolleys(squad, *weapon, *enemy);
-        if (weakest &&
-            (needed > volleys || (needed == volleys && enemy->GetID() != GetOrders(&squad).GetEnemy())))
-            continue;
-        weakest = enemy;
-        volleys = needed;
-    }
-    return weakest;
-}
-}
-
-/// What the computer player knows of the match, gathered for one round of decisions.
-struct ComputerPlayer::View
-{
-    View(World& world, Player& player) : me(player)
-    {
-        for (Squad* squad : player.GetSquads())
-        {
-            if (squad->Empty() || !squad->GetController())
-                continue;
-            squads.push_back(squad);
-            if (GetOrders(squad).IsIdle())
-                idle.push_back(squad);
-        }
-        for (Entity* entity : world.GetEntities())
-            Look(world, entity);
-    }
-
-    void Look(World& world, Entity* entity)
-    {
-        if (!entity->IsAlive())
-            return;
-        const Player* owner = entity->GetOwner();
-        if (owner == &me && GetExtension<ProducerExt>(*entity) && !headquarters)
-            headquarters = entity;
-        if (GetExtension<CaptureExt>(*entity) && (!owner || owner->GetTeam() != me.GetTeam()))
-            points.push_back(entity);
-        if (entity->GetMaxHealth() <= 0 || !world.AreEnemies(owner, &me))
-            return;
-        enemies.push_back(entity);
-        if (GetExtension<ProducerExt>(*entity))
-            enemyBuildings.push_back(entity);
-    }
-
-    Player& me;
-    Entity* headquarters = nullptr;
-    Squads squads, idle;
-    std::vector<Entity*> points; // that can be taken
-    std::vector<Entity*> enemies, enemyBuildings;
-};
 
 ComputerPlayer::ComputerPlayer(const Simulation& simulation, CommandInterface* commands,
                                std::shared_ptr<List> all)
@@ -157,19 +148,30 @@ void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode
     if (std::exchange(mIsRestored, false))
         return;
     const ModSetup::Player* setup = mSimulation.FindSetup(player);
-    const bool isComputer = setup && !setup->isHuman && (mode == SetupAI || mode == TakenOverAI);
-    mDifficulty = isComputer && setup->aiDifficulty <= Hardest ? setup->aiDifficulty : Standard;
+    const bool isComputer =
+        setup && !setup->isHuman && !mSimulation.IsCampaign() && (mode == SetupAI || mode == TakenOverAI);
+    mDifficulty = isComputer && setup->aiDifficulty < std::size(Characters) ? setup->aiDifficulty : Standard;
+}
+
+const Character& ComputerPlayer::GetCharacter() const
+{
+    return Characters[mDifficulty];
 }
 
 void ComputerPlayer::Update(float simSeconds)
 {
     World* world = World::Current();
-    if (!mIsRunning || !mIsEnabled || !mCommands || !world || world->IsHalted() || simSeconds < mNextThought)
+    if (!mIsRunning || !mIsEnabled || !mCommands || !world || world->IsHalted() ||
+        simSeconds < std::max(mNextThought, GetCharacter().startSeconds))
         return;
     Player* player = world->GetPlayerManager().GetPlayerFromID(mPlayerId);
     if (!player || player->IsPlayerDead() || mSimulation.GetDirection().restingComputers.contains(mPlayerId))
         return;
-    mNextThought = simSeconds + ThinkSeconds[mDifficulty];
+    const std::map<uint32_t, uint32_t>& levels = mSimulation.GetDirection().levels;
+    if (const auto level = levels.find(mPlayerId); level != levels.end())
+        mDifficulty = level->second;
+    mNow = simSeconds;
+    mNextThought = mNow + GetCharacter().thinkSeconds;
     try
     {
         Think(*world, *player);
@@ -185,155 +187,276 @@ void ComputerPlayer::Update(float simSeconds)
 
 void ComputerPlayer::Think(World& world, Player& player)
 {
-    View view(world, player);
+    const Outlook outlook(world, player);
     PlayerOrders orders(*mCommands, player);
-    std::erase_if(mSent, [this](const auto& sent) { return sent.second.until < mNextThought; });
-    const bool hasBought = SpendSupplies(view, orders);
-    DefendHeadquarters(view, orders);
-    if (hasBought && SeesToOneThing())
+    std::erase_if(mSent, [this](const auto& sent) { return sent.second.until < mNow; });
+
+    Scout(world, outlook);
+    Buy(outlook, orders);
+
+    if (outlook.squads.empty())
         return;
-    Attack(view, orders);
-    TakeSupplyPoints(view, orders);
-    if (mDifficulty == Hardest)
-        ShootAtTheWeakest(view, orders);
+    Squads free = outlook.squads;
+    ChooseFights(outlook, free, orders);
+    Defend(outlook, free, orders);
+    Expand(outlook, free, orders);
+    Attack(world, outlook, free, orders);
+    Gather(outlook, free, orders);
 }
 
-/// One purchase or one squad for each thought: a slow thinker falls behind, and his army arrives in
-/// pieces. The scripts of campaigns count on computers that do all at once.
-bool ComputerPlayer::SeesToOneThing() const
+/// At first, an enemy may have his camp at any start of the map. Whoever has been there knows better.
+void ComputerPlayer::Scout(World& world, const Outlook& outlook)
 {
-    return !mSimulation.IsCampaign();
-}
-
-bool ComputerPlayer::SpendSupplies(const View& view, PlayerOrders& orders)
-{
-    const ProducerExt* producer = view.headquarters ? GetExtension<ProducerExt>(*view.headquarters) : nullptr;
-    if (!producer || !producer->GetQueue().empty() || mNextThought < mNextPurchase)
-        return false;
-    const bool isEager = mDifficulty == Hardest && !mSimulation.IsCampaign();
-    const bool isArmyBegun = view.squads.size() >= FirstSquads || isEager;
-    const uint8_t choice = isArmyBegun && mPurchases % 2 == 0 ? Tank : Rifles;
-    const PropertyBagGroup* group = producer->GetSquadGroup(choice);
-    if (!group || view.me.GetResource(Supplies) < float(group->FindBag<SquadBag>()->cost))
-        return false;
-    orders.Produce(*view.headquarters, choice);
-    mPurchases += isArmyBegun;
-    mNextPurchase = mNextThought + OrderSeconds;
-    return true;
-}
-
-void ComputerPlayer::DefendHeadquarters(View& view, PlayerOrders& orders)
-{
-    const float health = view.headquarters ? view.headquarters->GetHealth() : 0;
-    const bool isHit = health < std::exchange(mHeadquartersHealth, health);
-    if (!isHit || !view.headquarters || view.enemies.empty())
-        return;
-    const Flat::Vec home = PlaceOf(view.headquarters);
-    Squads helpers;
-    for (Squad* squad : view.squads)
+    if (!std::exchange(mKnowsTheMap, true))
+        mCamps = FindStartPlaces(world);
+    std::vector<Place> seen;
+    for (const Entity* enemy : outlook.enemies)
     {
-        if (!GetOrders(squad).GetEnemy() && Flat::Distance(PlaceOf(squad), home) < HomeRadius)
-            helpers.push_back(squad);
+        if (outlook.IsHeadquarters(*enemy))
+            seen.push_back(PlaceOf(enemy));
     }
-    orders.AttackMove(helpers, PlaceOf(FindNearest(view.enemies, home)));
-    std::erase_if(view.idle, [&](Squad* squad) {
-        return std::find(helpers.begin(), helpers.end(), squad) != helpers.end();
+    std::erase_if(mCamps, [&](Place camp) {
+        return outlook.Sees(camp) || std::ranges::any_of(seen, [=](Place place) {
+                   return Flat::Distance(place, camp) < CampRadius;
+               });
     });
+    mCamps.insert(mCamps.end(), seen.begin(), seen.end());
 }
 
-void ComputerPlayer::Attack(View& view, PlayerOrders& orders)
+void ComputerPlayer::Buy(const Outlook& outlook, PlayerOrders& orders)
 {
-    const bool sets = !mIsAttacking && view.squads.size() >= ArmySquads;
-    if (sets)
-        mIsAttacking = true;
-    else if (view.squads.size() < BeatenSquads)
-        mIsAttacking = false;
-    const std::vector<Entity*>& targets = view.enemyBuildings.empty() ? view.enemies : view.enemyBuildings;
-    if (!mIsAttacking || targets.empty() || view.squads.empty())
+    if (mNow < mNextPurchase || outlook.squads.size() >= GetCharacter().mostSquads)
         return;
-
-    // All squads set out; later ones follow.
-    const Flat::Vec goal = PlaceOf(FindNearest(targets, PlaceOf(view.squads.front())));
-    Squads army = sets || SeesToOneThing() ? view.squads : view.idle;
-    std::erase_if(army, [&](Squad* squad) {
-        return GetOrders(squad).GetEnemy() || (SeesToOneThing() && GetGoal(*squad) == goal);
-    });
-    Send(army, goal, orders);
-    view.idle.clear();
+    for (Entity* building : outlook.headquarters)
+    {
+        const ProducerExt& producer = *building->GetController()->Get<ProducerExt>();
+        const PropertyBagGroup *rifles = producer.GetSquadGroup(Rifles), *tank = producer.GetSquadGroup(Tank);
+        float tanks = GetCost(tank), all = tanks; // with one more
+        for (const Squad* squad : outlook.squads)
+        {
+            const float cost = GetCost(squad->GetBlueprint());
+            all += cost;
+            tanks += squad->GetBlueprint() == tank ? cost : 0;
+        }
+        const bool wantsTank = tank && tanks <= GetCharacter().tankShare * all;
+        const PropertyBagGroup* choice = wantsTank ? tank : rifles;
+        if (!choice || !producer.GetQueue().empty() || outlook.me.GetResource(Supplies) < GetCost(choice))
+            continue;
+        orders.Produce(*building, wantsTank ? Tank : Rifles);
+        mNextPurchase = mNow + std::max(GetCharacter().purchaseSeconds, OrderSeconds);
+        return;
+    }
 }
 
-void ComputerPlayer::Send(Squads squads, Math::Vector2f goal, PlayerOrders& orders)
+/// All who are near fight together where they are stronger, and leave before the first shot where they
+/// aren't.
+void ComputerPlayer::ChooseFights(const Outlook& outlook, Squads& free, PlayerOrders& orders)
 {
-    if (squads.size() > 1 && SeesToOneThing())
-        squads.resize(1);
+    const Entity* home = outlook.FindHome();
+    if (!GetCharacter().choosesFights || !home)
+        return;
+    for (const Entity* enemy : outlook.FindEnemyLeaders(PlaceOf(home)))
+    {
+        const Place place = PlaceOf(enemy);
+        Squads near = TakeIf(
+            free, [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), place) < HelpRadius; });
+        const float ours = outlook.GetWorth(near) + outlook.GetAlliedWorth(place, FightRadius);
+        const float theirs = outlook.GetEnemyWorth(place, FightRadius);
+        const auto isFighting = [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; };
+        if (ours >= theirs || Flat::Distance(place, PlaceOf(home)) < HomeRadius)
+        {
+            std::erase_if(near, isFighting);
+            Send(near, place, FightTolerance, orders);
+            continue;
+        }
+        if (ours < theirs * HopelessOdds)
+        {
+            Withdraw(TakeIf(near,
+                            [&](const Squad* squad) {
+                                return !isFighting(squad) &&
+                                       Flat::Distance(PlaceOf(squad), place) > SafeDistance;
+                            }),
+                     outlook, orders);
+        }
+        free.insert(free.end(), near.begin(), near.end());
+    }
+}
+
+void ComputerPlayer::Withdraw(Squads squads, const Outlook& outlook, PlayerOrders& orders)
+{
+    const Place refuge = GetGatheringPlace(outlook);
+    std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, refuge, GatheringDistance); });
+    orders.Move(squads, refuge);
+    for (const Squad* squad : squads)
+        mSent[squad->GetID()] = {mNow + OrderSeconds, refuge};
+}
+
+void ComputerPlayer::Defend(const Outlook& outlook, Squads& free, PlayerOrders& orders)
+{
+    for (const Entity* building : outlook.headquarters)
+    {
+        const Place home = PlaceOf(building);
+        const Entity* enemy = FindNearest(outlook.enemies, home);
+        if (!enemy || Flat::Distance(PlaceOf(enemy), home) > HomeRadius)
+            continue;
+        Squads helpers = TakeIf(
+            free, [=](const Squad* squad) { return Flat::Distance(PlaceOf(squad), home) < HomeRadius; });
+        std::erase_if(helpers, [](const Squad* squad) { return GetOrders(squad).GetEnemy() != 0; });
+        Send(helpers, PlaceOf(enemy), FightTolerance, orders);
+    }
+}
+
+/// The nearest squads go to the supply points to which no other is on its way, first to those near the camp.
+void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& orders)
+{
+    const Character& character = GetCharacter();
+    const size_t held = outlook.points.size() - outlook.targets.size();
+    const size_t content = std::max<size_t>(1, size_t(character.pointShare * float(outlook.points.size())));
+    const size_t most = outlook.squads.size() > character.armySquads ? character.pioneers : free.size();
+    size_t wanted = content > held ? content - held : 0, sent = 0;
+    std::vector<Entity*> open;
+    for (Entity* point : outlook.targets)
+    {
+        const float radius = point->GetBlueprint()->FindBag<CaptureBag>()->radius;
+        const Squads there =
+            TakeIf(free, [&](const Squad* squad) { return IsGoing(*squad, PlaceOf(point), radius / 2); });
+        sent += there.size();
+        if (there.empty())
+            open.push_back(point);
+        else if (wanted > 0)
+            --wanted;
+    }
+    const Place home = GetHome(outlook);
+    std::ranges::stable_sort(open, {},
+                             [=](const Entity* point) { return Flat::Distance(PlaceOf(point), home); });
+    for (const Entity* point : open)
+    {
+        const Place place = PlaceOf(point);
+        const size_t party = IsOnFarSide(place, home) ? character.partySquads : 1;
+        if (wanted == 0 || sent + party > most)
+            return;
+        const Squads squads = TakeNearest(free, place, party);
+        if (squads.empty())
+            continue;
+        Send(squads, place, 1, orders);
+        sent += squads.size();
+        --wanted;
+    }
+}
+
+void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& free, PlayerOrders& orders)
+{
+    const Character& character = GetCharacter();
+    if (mNow < character.peaceSeconds)
+        return;
+    const std::optional<Place> target = ChooseTarget(outlook);
+    if (!target)
+        return Search(world, free, orders);
+    const bool isAttacking =
+        !TakeIf(free, [&](const Squad* squad) { return IsGoing(*squad, *target, CampRadius); }).empty();
+    const size_t fewer = size_t(std::max(mNow - mLastAttack, 0.0f) / Patience);
+    const size_t needed = isAttacking && !character.gathers ? 1
+                          : character.armySquads > fewer    ? character.armySquads - fewer
+                                                            : 1;
+    const Place gathering = GetGatheringPlace(outlook);
+    const auto isReady = [&](const Squad* squad) {
+        return !GetOrders(squad).GetEnemy() &&
+               (!character.gathers || Flat::Distance(PlaceOf(squad), gathering) < GatheringDistance);
+    };
+    if (size_t(std::ranges::count_if(free, isReady)) < needed || (isAttacking && character.armySquads == 1))
+        return;
+    Squads army = TakeIf(free, isReady);
+    if (character.armySquads == 1)
+        army.resize(1);
+    mLastAttack = mNow;
+    Send(army, *target, 1, orders);
+}
+
+/// Somewhere there must be somebody left: each squad looks for him where chance leads it.
+void ComputerPlayer::Search(const World& world, Squads& free, PlayerOrders& orders)
+{
+    const SimTerrain* terrain = world.GetTerrain();
+    const Place size = terrain ? Place{terrain->GetWorldSizeX(), terrain->GetWorldSizeZ()} : Place{512, 512};
+    for (Squad* squad : free)
+    {
+        if (GetOrders(squad).IsIdle() && !mSent.contains(squad->GetID()))
+            Send({squad},
+                 {size.x * (mRandom.GetUnitInclusive() - 0.5f), size.y * (mRandom.GetUnitInclusive() - 0.5f)},
+                 1, orders);
+    }
+    free.clear();
+}
+
+void ComputerPlayer::Gather(const Outlook& outlook, Squads& free, PlayerOrders& orders)
+{
+    const Place place = GetGatheringPlace(outlook);
+    std::erase_if(free, [&](const Squad* squad) {
+        return !GetOrders(squad).IsIdle() || Flat::Distance(PlaceOf(squad), place) < GatheringDistance;
+    });
+    Send(free, place, 1, orders);
+}
+
+/// The camp nearest to its own; when there is none, whatever it sees of the enemy.
+std::optional<Math::Vector2f> ComputerPlayer::ChooseTarget(const Outlook& outlook) const
+{
+    const Place home = GetHome(outlook);
+    const auto camp =
+        std::ranges::min_element(mCamps, {}, [=](Place place) { return Flat::Distance(place, home); });
+    if (camp != mCamps.end())
+        return *camp;
+    const Entity* enemy = FindNearest(outlook.enemies, home);
+    return enemy ? std::optional(PlaceOf(enemy)) : std::nullopt;
+}
+
+/// At its side's outermost supply point; without one, before the headquarters.
+Math::Vector2f ComputerPlayer::GetGatheringPlace(const Outlook& outlook) const
+{
+    const Place home = GetHome(outlook);
+    Place front = home;
+    float farthest = 0;
+    for (const Entity* point : outlook.points)
+    {
+        const Place place = PlaceOf(point);
+        const float distance = Flat::Distance(place, home);
+        if (std::ranges::find(outlook.targets, point) != outlook.targets.end() || distance <= farthest ||
+            IsOnFarSide(place, home))
+            continue;
+        front = place;
+        farthest = distance;
+    }
+    const Entity* building = outlook.FindHome();
+    if (farthest > 0 || !building)
+        return front;
+    return Flat::Add(home, Flat::Scale(Flat::Of(building->GetTransform().row[2]), GatheringDistance));
+}
+
+/// Of the land between the camps.
+bool ComputerPlayer::IsOnFarSide(Place place, Place home) const
+{
+    return std::ranges::any_of(
+        mCamps, [=](Place camp) { return Flat::Distance(place, camp) < Flat::Distance(place, home); });
+}
+
+/// Those who are on their way there already, within the tolerance, hear nothing new.
+void ComputerPlayer::Send(Squads squads, Place goal, float tolerance, PlayerOrders& orders)
+{
+    std::erase_if(squads, [&](const Squad* squad) { return IsGoing(*squad, goal, tolerance); });
     orders.AttackMove(squads, goal);
     for (const Squad* squad : squads)
-        mSent[squad->GetID()] = {mNextThought + OrderSeconds, goal};
+        mSent[squad->GetID()] = {mNow + OrderSeconds, goal};
 }
 
 /// Where it goes or stands. An order that is still on its way counts, or a quick thinker contradicts himself.
 Math::Vector2f ComputerPlayer::GetGoal(const Squad& squad) const
 {
     const auto sent = mSent.find(squad.GetID());
-    const Order* order = GetOrders(&squad).GetCurrent();
-    return sent != mSent.end() ? sent->second.goal : order ? order->place : PlaceOf(&squad);
+    const std::vector<Order>& orders = GetOrders(&squad).GetAll();
+    return sent != mSent.end() ? sent->second.goal : orders.empty() ? PlaceOf(&squad) : orders.back().place;
 }
 
-/// Each idle squad goes to the nearest point to which no other is on its way.
-void ComputerPlayer::TakeSupplyPoints(const View& view, PlayerOrders& orders)
+bool ComputerPlayer::IsGoing(const Squad& squad, Place goal, float tolerance) const
 {
-    std::vector<Entity*> free = view.points;
-    const auto isGoal = [this](const Squad* squad, const Entity* point) {
-        return Flat::Distance(GetGoal(*squad), PlaceOf(point)) <
-               point->GetBlueprint()->FindBag<CaptureBag>()->radius / 2;
-    };
-    Squads waiting;
-    for (Squad* squad : view.squads)
-    {
-        const auto goal =
-            std::find_if(free.begin(), free.end(), [&](const Entity* point) { return isGoal(squad, point); });
-        if (goal != free.end())
-            free.erase(goal);
-        else if (!mSent.contains(squad->GetID()) &&
-                 std::find(view.idle.begin(), view.idle.end(), squad) != view.idle.end())
-            waiting.push_back(squad);
-    }
-    for (Squad* squad : waiting)
-    {
-        Entity* point = FindNearest(free, PlaceOf(squad));
-        if (!point)
-            return;
-        if (free.size() > 1 &&
-            mRandom.GetMax(4) == 0) // now and then the second nearest, to be less foreseeable
-        {
-            std::vector<Entity*> others = free;
-            std::erase(others, point);
-            point = FindNearest(others, PlaceOf(squad));
-        }
-        Send({squad}, PlaceOf(point), orders);
-        if (SeesToOneThing())
-            return;
-        std::erase(free, point);
-    }
-}
-
-/// Squads in a fight aim at the enemy in their range whom they kill with the fewest shots, and go on
-/// afterwards.
-void ComputerPlayer::ShootAtTheWeakest(const View& view, PlayerOrders& orders)
-{
-    for (Squad* squad : view.squads)
-    {
-        const OrderQueue& queue = GetOrders(squad);
-        const Entity* enemy = queue.GetEnemy() ? FindWeakest(view.enemies, *squad) : nullptr;
-        if (!enemy || enemy->GetID() == queue.GetEnemy())
-            continue;
-        const Order* order = queue.GetCurrent();
-        const bool goesOn = order && order->kind == Order::AttackMove;
-        const Flat::Vec goal = goesOn ? order->place : Flat::Vec{0, 0};
-        orders.Attack({squad}, *enemy);
-        if (goesOn)
-            orders.AttackMove({squad}, goal, true);
-    }
+    return Flat::Distance(GetGoal(squad), goal) < tolerance;
 }
 
 void ComputerPlayer::Save(Chunky& out)
@@ -343,16 +466,17 @@ void ComputerPlayer::Save(Chunky& out)
     out.WriteU32(mDifficulty);
     out.WriteF32(mNextThought);
     out.WriteF32(mNextPurchase);
-    out.WriteU32(mPurchases);
-    out.WriteF32(mHeadquartersHealth);
-    out.WriteBool(mIsAttacking);
+    out.WriteF32(mLastAttack);
+    out.WriteBool(mKnowsTheMap);
+    out.WriteU32(uint32_t(mCamps.size()));
+    for (const Place camp : mCamps)
+        Write(out, camp);
     out.WriteU32(uint32_t(mSent.size()));
     for (const auto& [squad, sent] : mSent)
     {
         out.WriteU32(squad);
         out.WriteF32(sent.until);
-        out.WriteF32(sent.goal.x);
-        out.WriteF32(sent.goal.y);
+        Write(out, sent.goal);
     }
     out.PopChunk();
 }
@@ -361,20 +485,23 @@ void ComputerPlayer::Load(Chunky& in)
 {
     const uint32_t version = in.ReadDataChunk(DataChunk, DataVersion).GetVersion();
     mRandom.SetIndex(in.ReadU32());
-    mDifficulty = std::min(in.ReadU32(), Hardest);
+    mDifficulty = std::min(in.ReadU32(), uint32_t(std::size(Characters)) - 1);
     mNextThought = in.ReadF32();
     mNextPurchase = in.ReadF32();
-    mPurchases = in.ReadU32();
-    mHeadquartersHealth = in.ReadF32();
-    mIsAttacking = in.ReadBool();
-    mSent.clear();
-    for (uint32_t left = version >= FirstVersionWithSent ? in.ReadCount(16) : 0; left > 0; --left)
+    if (version >= FirstVersionWithCamps)
     {
-        const uint32_t squad = in.ReadU32();
-        Sent& sent = mSent[squad];
-        sent.until = in.ReadF32();
-        sent.goal.x = in.ReadF32();
-        sent.goal.y = in.ReadF32();
+        mLastAttack = in.ReadF32();
+        mKnowsTheMap = in.ReadBool();
+        mCamps.resize(in.ReadCount(8));
+        for (Place& camp : mCamps)
+            camp = ReadPlace(in);
+        mSent.clear();
+        for (uint32_t left = in.ReadCount(16); left > 0; --left)
+        {
+            Sent& sent = mSent[in.ReadU32()];
+            sent.until = in.ReadF32();
+            sent.goal = ReadPlace(in);
+        }
     }
     in.PopChunk();
     mIsRestored = !mIsRunning;

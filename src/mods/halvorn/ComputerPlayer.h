@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "kits/core/Random.h"
@@ -11,10 +12,12 @@
 
 namespace Halvorn
 {
+class Outlook;
 class Simulation;
+struct Character;
 
-/// Buys squads, takes supply points, and with four squads marches on the enemy. It returns when its
-/// headquarters is hit.
+/// Plays like a human of one of four characters: it knows what its side sees, begins with what everybody
+/// begins with, and gives orders.
 ///
 /// It runs on one machine only: it looks at the world, but changes it by commands alone, and draws its chance
 /// from a generator of its own.
@@ -43,18 +46,30 @@ public:
     void SetFatalErrorHandler(std::function<void()> handler) override { mOnFatalError = std::move(handler); }
 
 private:
-    struct View;
     using Squads = std::vector<Squad*>;
+    using Place = Math::Vector2f;
 
+    const Character& GetCharacter() const;
     void Think(World&, Player&);
-    bool SeesToOneThing() const;
-    bool SpendSupplies(const View&, PlayerOrders&);
-    void DefendHeadquarters(View&, PlayerOrders&);
-    void Attack(View&, PlayerOrders&);
-    void TakeSupplyPoints(const View&, PlayerOrders&);
-    void ShootAtTheWeakest(const View&, PlayerOrders&);
-    void Send(Squads, Math::Vector2f goal, PlayerOrders&);
-    Math::Vector2f GetGoal(const Squad&) const;
+
+    void Scout(World&, const Outlook&);
+    void Buy(const Outlook&, PlayerOrders&);
+
+    // One after the other, each takes the squads that it needs.
+    void ChooseFights(const Outlook&, Squads& free, PlayerOrders&);
+    void Defend(const Outlook&, Squads& free, PlayerOrders&);
+    void Expand(const Outlook&, Squads& free, PlayerOrders&);
+    void Attack(const World&, const Outlook&, Squads& free, PlayerOrders&);
+    void Search(const World&, Squads& free, PlayerOrders&);
+    void Gather(const Outlook&, Squads& free, PlayerOrders&);
+
+    void Withdraw(Squads, const Outlook&, PlayerOrders&);
+    void Send(Squads, Place goal, float tolerance, PlayerOrders&);
+    std::optional<Place> ChooseTarget(const Outlook&) const;
+    Place GetGatheringPlace(const Outlook&) const;
+    bool IsOnFarSide(Place, Place home) const;
+    Place GetGoal(const Squad&) const;
+    bool IsGoing(const Squad&, Place goal, float tolerance) const;
 
     const Simulation& mSimulation;
     CommandInterface* mCommands;
@@ -68,19 +83,21 @@ private:
 
     struct Sent
     {
-        float until; // simulated seconds; by then the order has arrived
-        Math::Vector2f goal;
+        float until; // by then the order has arrived
+        Place goal;
     };
+
+    float mNow = 0; // simulated seconds, as all times
 
     // What it remembers from one thought to the next. All of it is saved, or it would go on differently after
     // loading: whoever adds to it extends Save and Load, and counts their version up.
     Random mRandom;
-    uint32_t mDifficulty = 1;      // 0 to 3
-    float mNextThought = 0;        // simulated seconds, as the next
-    float mNextPurchase = 0;       // an order takes a moment to arrive
-    uint32_t mPurchases = 0;       // since there were three squads
-    float mHeadquartersHealth = 0; // at the last thought
-    bool mIsAttacking = false;
+    uint32_t mDifficulty = 1; // 0 to 3
+    float mNextThought = 0;
+    float mNextPurchase = 0;        // an order takes a moment to arrive
+    float mLastAttack = 0;          // when squads last set out
+    bool mKnowsTheMap = false;      // the next is filled
+    std::vector<Place> mCamps;      // where the enemy may have his
     std::map<uint32_t, Sent> mSent; // by squad
 };
 }

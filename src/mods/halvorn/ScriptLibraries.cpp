@@ -1,5 +1,7 @@
 #include "mods/halvorn/ScriptLibraries.h"
 
+#include <algorithm>
+
 #include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/LuaTraits.h"
@@ -65,6 +67,10 @@ bool MissionLibrary::RegisterFunctions(LuaConfig& state)
             mDirection.restingComputers.insert(player->GetID());
         else if (player)
             mDirection.restingComputers.erase(player->GetID());
+    });
+    bind("Mission_SetLevel", [this](Player* player, float level) {
+        if (player)
+            mDirection.levels[player->GetID()] = uint32_t(std::clamp(level, 0.0f, 3.0f));
     });
     bind("Entity_GetOwner", [](Entity* entity) { return entity ? entity->GetOwner() : nullptr; });
     return true;

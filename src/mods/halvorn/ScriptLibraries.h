@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <set>
 #include <vector>
@@ -29,6 +30,7 @@ struct Direction
     Goal goal;
     bool hidesSupplies = false;          // and what they buy
     std::set<uint32_t> restingComputers; // players
+    std::map<uint32_t, uint32_t> levels; // of computer players, who save theirs themselves
 
     /// Bare values, without a chunk of their own.
     void Save(Chunky&) const;
@@ -45,6 +47,7 @@ struct Direction
 ///   Mission_HideSupplies(on)         and the buttons that spend them
 ///   Mission_SetGoal(text, number)    stays on the screen
 ///   Mission_RestComputer(p, on)      his squads do what the script says and no more
+///   Mission_SetLevel(p, level)       how well a computer plays, from 0 for easy to 3 for expert
 ///
 /// In the console also World_GetPlayerAt(i), which missions have anyway.
 class MissionLibrary final : public LuaLibrary

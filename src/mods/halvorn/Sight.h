@@ -9,7 +9,7 @@
 namespace Halvorn
 {
 /// What the local player's side sees of the battle, cell by cell. It is only for the eyes: the simulation
-/// knows nothing of it, and computer players see everything.
+/// knows nothing of it, and computer players look for themselves.
 class Sight
 {
 public:

@@ -181,7 +181,7 @@ TEST(Match, GamesOfTheFirstVersionStillLoad)
     const auto save = [](Skirmish& match) {
         SavedSkirmish saved(match);
         saved.MakeOlder("HVNS", 4);
-        saved.MakeOlder("HVNA", 25);
+        saved.MakeOlder("HVNA", 16); // the rest is of no use any more
         return saved;
     };
     const auto makeOlder = [&] {

@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "TestSkirmish.h"
+#include "mods/halvorn/Outlook.h"
+
+using namespace Halvorn;
+
+namespace
+{
+float SumHealth(const Player* player)
+{
+    float health = 0;
+    for (const Entity* entity : player->GetEntities())
+        health += entity->GetHealth();
+    return health;
+}
+
+int CountPoints(Player* player)
+{
+    return int(std::ranges::count_if(player->GetEntities(),
+                                     [](const Entity* entity) { return entity->GetMaxHealth() <= 0; }));
+}
+
+Squad* SpawnRifles(Skirmish& match, int player, Flat::Vec place)
+{
+    return match.world->SpawnSquad(TestMatch::Group("sbps\\halvorn\\rifles"), match.GetPlayer(player), place);
+}
+}
+
+TEST(ComputerPlayer, KnowsOnlyWhatItsSideSees)
+{
+    Skirmish match({.hasComputers = false, .playerCount = 4}); // players 1 and 3 against 2 and 4
+    match.Begin();
+    const Squad* hidden = SpawnRifles(match, 1, {0, 80});
+    const Squad* near = SpawnRifles(match, 1, {-60, -70});
+    const auto sees = [&](int player, const Squad* squad) {
+        return std::ranges::count(Outlook(*match.world, *match.GetPlayer(player)).enemies,
+                                  squad->GetEntities().front()) > 0;
+    };
+    EXPECT_TRUE(sees(0, near));
+    EXPECT_TRUE(sees(2, near));
+    EXPECT_FALSE(sees(0, hidden));
+    SpawnRifles(match, 2, {0, 50}); // an ally's men look, too
+    EXPECT_TRUE(sees(0, hidden));
+    EXPECT_FALSE(sees(1, hidden)); // its own are no enemies
+}
+
+TEST(ComputerPlayer, FindsTheLastEnemyWhereverHeHides)
+{
+    for (const uint32_t difficulty : {1, 3})
+    {
+        Skirmish match({.difficulties = {difficulty, difficulty}, .hasVictoryPoints = false});
+        match.Begin();
+        match.computers[1]->Stop();
+        SpawnRifles(match, 1, {-110, 110});
+        match.RunSeconds(1800);
+        EXPECT_EQ(match.GetWinner(), 0) << difficulty;
+    }
+}
+
+TEST(ComputerPlayer, LeavesANewcomerTimeOnEasy)
+{
+    for (const int newcomer : {0, 1})
+    {
+        Skirmish match({.difficulties = {0, 0}});
+        match.Begin();
+        match.computers[size_t(newcomer)]->Stop(); // he reads the screen
+        const float health = SumHealth(match.GetPlayer(newcomer));
+        match.RunSeconds(300);
+        EXPECT_EQ(SumHealth(match.GetPlayer(newcomer)), health);
+        EXPECT_EQ(CountPoints(match.GetPlayer(1 - newcomer)), 1); // of five
+        match.RunSeconds(300);
+        EXPECT_FALSE(match.world->IsHalted());
+        match.RunSeconds(900);
+        EXPECT_EQ(match.GetWinner(), 1 - newcomer);
+    }
+}

@@ -51,6 +51,7 @@ constexpr uint32_t DataVersion = 3, FirstVersionWithCamps = 3;
 constexpr uint8_t Rifles = 0, Tank = 1; // as the headquarters counts what it makes
 constexpr float OrderSeconds = 2;       // until an order shows its effect, also over the network
 constexpr float Patience = 120;         // seconds after which one squad less is enough for an attack
+constexpr float LongMatch = 1800;       // seconds, after which easy plays like normal
 constexpr float HomeRadius = 60;        // within it, squads come to help the headquarters
 constexpr float CampRadius = 20;        // a headquarters stands this near to the place that is known for it
 constexpr float FightRadius = 40;       // who stands in it takes part in a fight
@@ -153,9 +154,10 @@ void ComputerPlayer::Start(CommandInterface* commands, uint32_t player, int mode
     mDifficulty = isComputer && setup->aiDifficulty < std::size(Characters) ? setup->aiDifficulty : Standard;
 }
 
+/// Two easy ones would never come to an end.
 const Character& ComputerPlayer::GetCharacter() const
 {
-    return Characters[mDifficulty];
+    return Characters[mNow > LongMatch ? std::max(mDifficulty, Standard) : mDifficulty];
 }
 
 void ComputerPlayer::Update(float simSeconds)
@@ -396,15 +398,17 @@ void ComputerPlayer::Gather(const Outlook& outlook, Squads& free, PlayerOrders& 
     Send(free, place, 1, orders);
 }
 
-/// The camp nearest to its own; when there is none, whatever it sees of the enemy.
+/// The camp nearest to its own, unless an enemy has come over to its half of the way.
 std::optional<Math::Vector2f> ComputerPlayer::ChooseTarget(const Outlook& outlook) const
 {
     const Place home = GetHome(outlook);
-    const auto camp =
-        std::ranges::min_element(mCamps, {}, [=](Place place) { return Flat::Distance(place, home); });
-    if (camp != mCamps.end())
-        return *camp;
+    const auto getDistance = [=](Place place) { return Flat::Distance(place, home); };
+    const auto camp = std::ranges::min_element(mCamps, {}, getDistance);
     const Entity* enemy = FindNearest(outlook.enemies, home);
+    const bool isInvaded = enemy && camp != mCamps.end() && !GetCharacter().choosesFights &&
+                           getDistance(PlaceOf(enemy)) < getDistance(*camp) / 2;
+    if (camp != mCamps.end() && !isInvaded)
+        return *camp;
     return enemy ? std::optional(PlaceOf(enemy)) : std::nullopt;
 }
 

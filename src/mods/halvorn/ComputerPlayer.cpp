@@ -38,9 +38,9 @@ constexpr Character Characters[] = {
     {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 1, false, false},
     // Normal fights for the middle of the map, and attacks with a small army, whose reinforcements come in
     // drops.
-    {3, 0, 240, 45, 8, 0.4f, 0.6f, 1, 1, 3, false, false},
+    {3, 0, 240, 60, 6, 0.3f, 0.6f, 1, 1, 3, false, false},
     // Hard goes for most of the map, in pairs where it is dangerous, and doesn't let go.
-    {2, 0, 60, 25, 12, 0.5f, 0.8f, 2, 2, 3, false, false},
+    {2, 0, 60, 35, 10, 0.5f, 0.8f, 2, 2, 3, false, false},
     // Expert wants all of it, comes in strength, and knows which fights to look for and which to leave.
     {1, 0, 0, 0, 100, 0.5f, 1, 8, 2, 4, true, true},
 };

@@ -1,23 +1,42 @@
--- Two camps on each bank of the river.
-map { size = 256, symmetry = "half turn", seed = 17, height = 7.5, light = "dusk" }
+-- A tableland that a gorge cuts in two. Tanks take the gorge, under the eyes of whoever holds the tops.
+map { size = 256, symmetry = "half turn", seed = 41, height = 3.5, light = "dusk" }
 
--- gentle hills, level around the camps
-swell { height = 2.8, length = 104, towards = 56 }
-swell { height = 2.2, length = 89, towards = 141 }
-noise { height = 1, size = 20 }
-start { at = { { -88, -88 }, { -96, -20 } }, height = 5, level = 21, edge = 36 }
+swell { height = 1.6, length = 96, towards = 70 }
+noise { height = 1.1, size = 24 }
 
-river {
-    width = 18, depth = 2.6, fords = { 0, 0 },
-    along = { { -148, 130 }, { -111, 111 }, { -74, 92 }, { -56, 56 }, { -37, 19 }, { 0, 0 }, { 37, -19 }, { 56, -56 }, { 74, -92 }, { 111, -111 }, { 148, -130 } },
-}
-island { at = { 0, 0 }, radius = 4, height = 0.7, edge = 5, rough = 0 }
-road {
-    smooth = 0,
-    along = { { -133, -133 }, { -120, -103 }, { -89, -89 }, { -58, -75 }, { -44, -44 }, { -31, -14 }, { 0, 0 }, { 31, 14 }, { 44, 44 }, { 58, 75 }, { 89, 89 }, { 120, 103 }, { 133, 133 } },
+-- the rock, higher towards the gorge, with a tor on each half
+hill { at = { 0, 0 }, radius = { 38, 74 }, turn = -14, height = 10, edge = 3.5, rough = 9 }
+hill { at = { -10, 36 }, radius = { 26, 34 }, turn = -14, height = 4 }
+plateau {
+    along = { { -70, -18 }, { -36, -13 }, { -14, -10 }, { 0, 0 }, { 14, 10 }, { 36, 13 }, { 70, 18 } },
+    width = 17, height = 3, edge = 4, rough = 3,
 }
 
-point { at = { { 0, 0 }, { -78, 26 }, { -22, -72 } }, level = 0 }
+-- each top has a broad way up on its own side, and a steep one from the enemy's
+ramp { along = { { -22, 36 }, { -64, 46 } }, width = 15 }
+ramp { along = { { 6, 48 }, { 44, 66 } }, width = 9 }
 
-rocks { count = 30 }
-wood { count = 140 }
+-- tarns at the foot of the cliffs; the way round leads past them
+lake { at = { -26, 92 }, radius = { 26, 11 }, turn = 8, depth = 2.4, banks = 9, rough = 5 }
+
+start { at = { { -100, -62 }, { -100, 50 } }, height = 4, level = 18, edge = 26 }
+
+road { along = { { -128, -72 }, { -100, -62 }, { -76, -38 }, { -60, -18 }, { -36, -13 }, { -14, -10 }, { 0, 0 } } }
+road { along = { { -128, 56 }, { -100, 50 }, { -80, 16 }, { -60, -18 } } }
+track { along = { { -100, 50 }, { -84, 84 }, { -50, 114 }, { -4, 116 }, { 36, 104 }, { 72, 88 }, { 100, 62 } } }
+
+point { at = { { 0, 0 }, { -8, 42 }, { -64, -96 }, { -86, 86 }, { 22, 110 } } }
+
+-- a farm on each top, at the edge of the gorge
+house { at = { -12, 20 }, kind = "farmhouse" }
+wall { along = { { -27, 15 }, { -20, 12 }, { -11, 11 }, { -2, 16 }, { 3, 22 } } }
+
+paint { ground = "drygrass", above = { 10, 40 }, slope = { 0, 0.4 }, share = 0.8 }
+wood { at = { -62, 14 }, radius = { 12, 20 }, turn = -20 }
+wood { at = { -56, 72 }, radius = { 22, 12 }, turn = 40 }
+wood { at = { 2, 66 }, radius = 8 }
+wood { at = { -114, -6 }, radius = { 14, 24 } }
+wood { at = { -28, -94 }, radius = 15 }
+rocks { along = { { -42, -2 }, { -46, 24 } }, width = 8, spacing = 5 }
+rocks { count = 26 }
+wood { count = 50 }

@@ -38,17 +38,17 @@ private:
     GEWorld& mWorld;
 };
 
-std::unique_ptr<WaterReflectionManager> current;
+std::unique_ptr<WaterReflectionManager> currentManager;
 }
 
 bool WaterReflectionManagerSetup(GEWorld& world)
 {
     dbTimeStampedTracefAux("GAME - WaterReflectionManagerSetup");
     const std::uint32_t start = Plat::Time::GetTimeMilliseconds();
-    current = std::make_unique<WaterReflectionManager>(world);
+    currentManager = std::make_unique<WaterReflectionManager>(world);
     if (Viz::Manager* manager = Viz::Manager::Get())
     {
-        manager->AddObserver(current.get());
+        manager->AddObserver(currentManager.get());
     }
     dbTimeStampedTracefAux("GAME - WaterReflectionManagerSetup finished in %u ms",
                            Plat::Time::GetTimeMilliseconds() - start);
@@ -57,5 +57,5 @@ bool WaterReflectionManagerSetup(GEWorld& world)
 
 void WaterReflectionManagerDestroy()
 {
-    current.reset();
+    currentManager.reset();
 }

@@ -19,6 +19,8 @@
 
 // Shared by the GameObj*.cpp files only.
 
+constexpr std::uint8_t DefaultAIParameter = 1; // what a new computer player starts with
+
 /// What changes in the course of a match. The next match begins with all of it anew.
 struct GameObj::Course
 {

@@ -18,8 +18,6 @@ constexpr std::uint32_t AIList = dbChannel("GAIL"), AIEntry = dbChannel("GOAI");
 constexpr std::uint32_t AIOrdinal = dbChannel("GAII"), AIState = dbChannel("GAIF");
 constexpr std::uint32_t AIVersion = 2;
 
-constexpr std::uint8_t DefaultAIParameter = 1;
-
 // Why a connection ended, as the network tells it.
 constexpr int BrokenConnection = 1, KickedByHost = 3;
 

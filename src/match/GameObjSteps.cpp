@@ -24,8 +24,6 @@
 
 namespace
 {
-constexpr std::uint8_t DefaultAIParameter = 1;
-
 // Libraries of every match's console, and those that only developers get.
 constexpr const char* ConsoleLibraries[] = {"gameobj_game", "GameEngine"};
 constexpr const char* DeveloperLibraries[] = {"Sound",     "SimVis",  "game", "localizer",

@@ -12,7 +12,7 @@ namespace
 constexpr uint32_t Border = 2;        // cells
 constexpr int Step = 32;              // a frame
 constexpr uint32_t LargestMap = 4096; // cells along a side
-std::unique_ptr<FoWTexture> current;
+std::unique_ptr<FoWTexture> currentFog;
 
 uint8_t Approach(uint8_t from, uint8_t to)
 {
@@ -38,23 +38,23 @@ FoWTexture::~FoWTexture()
 
 bool FoWTexture::Setup()
 {
-    if (current)
+    if (currentFog)
     {
         return false;
     }
-    current.reset(new FoWTexture);
+    currentFog.reset(new FoWTexture);
     return true;
 }
 
 void FoWTexture::Shutdown()
 {
-    current.reset();
+    currentFog.reset();
     FogOfWarSettings::Get() = {}; // what a mission has lifted must not lie open in the next match
 }
 
 FoWTexture* FoWTexture::Get()
 {
-    return current.get();
+    return currentFog.get();
 }
 
 void FoWTexture::Resize(uint32_t width, uint32_t height, float cellSize)

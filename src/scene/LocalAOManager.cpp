@@ -13,7 +13,7 @@
 
 namespace
 {
-std::unique_ptr<LocalAOManager> current;
+std::unique_ptr<LocalAOManager> currentManager;
 
 constexpr int MaskSide = 64;
 
@@ -81,21 +81,21 @@ bool IsAlike(const MathPrim::OBBf& a, const MathPrim::OBBf& b)
 
 bool LocalAOManager::Initialize()
 {
-    if (!current)
+    if (!currentManager)
     {
-        current.reset(new LocalAOManager);
+        currentManager.reset(new LocalAOManager);
     }
     return true;
 }
 
 void LocalAOManager::Destroy()
 {
-    current.reset();
+    currentManager.reset();
 }
 
 LocalAOManager* LocalAOManager::Get()
 {
-    return current.get();
+    return currentManager.get();
 }
 
 LocalAOManager::LocalAOManager() : mShader("local_occlusion")

@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr std::uint32_t WarningChannel = dbChannel("VESK");
+constexpr std::uint32_t TextWarnings = dbChannel("VESK");
 constexpr int HoursText = 1254, MinutesText = 1272; // how the language writes times
 
 template<class... Arguments> LocString FormatText(int id, const Arguments&... arguments)
@@ -13,7 +13,7 @@ template<class... Arguments> LocString FormatText(int id, const Arguments&... ar
     LocString text;
     if (!Localizer::FormatText(text, id, arguments...))
     {
-        dbWarningfAux(WarningChannel, "Error formatting text");
+        dbWarningfAux(TextWarnings, "Error formatting text");
     }
     return text;
 }
@@ -41,7 +41,7 @@ LocString FormatTime(int seconds, bool withHours, bool isPadded)
     }
     if (!isGood)
     {
-        dbWarningfAux(WarningChannel, "Error formatting time");
+        dbWarningfAux(TextWarnings, "Error formatting time");
     }
     return text;
 }
@@ -51,7 +51,7 @@ LocString ConvertNumber(int number)
     char16_t text[24];
     if (!Localizer::ConvertNumber2Localized(text, std::size(text), std::int64_t(number)))
     {
-        dbWarningfAux(WarningChannel, "Error converting number");
+        dbWarningfAux(TextWarnings, "Error converting number");
         return {};
     }
     return text;

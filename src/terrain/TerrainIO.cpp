@@ -20,11 +20,11 @@ namespace Dirt
 namespace
 {
 constexpr uint32_t TerrainChunk = dbChannel("TERR"), InfoChunk = dbChannel("INFO"),
-                   HeightsChunk = dbChannel("HMAN"), WaterChunk = dbChannel("H2OH"),
+                   HeightManagerChunk = dbChannel("HMAN"), WaterHeightsChunk = dbChannel("H2OH"),
                    SurfacesChunk = dbChannel("ALLC"), SurfaceChunk = dbChannel("CHNK"),
                    PlaceChunk = dbChannel("COOR"), ChunksChunk = dbChannel("TCHM"),
                    TextureChunk = dbChannel("TTEX"), MaterialChunk = dbChannel("TMAT"),
-                   WeatherChunk = dbChannel("TWMM");
+                   WeatherManagerChunk = dbChannel("TWMM");
 constexpr uint32_t GrassPart = dbChannel("GMGR"), DecalsPart = dbChannel("DECM"),
                    ActionsPart = dbChannel("TACT"), MaskPart = dbChannel("DMSK"),
                    ShellsPart = dbChannel("SHLM"), LitterPart = dbChannel("TOLM");
@@ -137,10 +137,10 @@ void TakeMeasures(const Info& info, TerrainParts& parts)
 
 void SaveHeights(Chunky& out, const TerrainParts& parts)
 {
-    out.WriteFolderChunk(HeightsChunk, 1000);
+    out.WriteFolderChunk(HeightManagerChunk, 1000);
     HeightGridChunk::Save(out, parts.heightManager->grid);
 
-    out.WriteFolderChunk(WaterChunk, 1000);
+    out.WriteFolderChunk(WaterHeightsChunk, 1000);
     out.WriteDataChunk(DataChunkId, 1000);
     out.WriteU32(parts.layout.chunksX);
     out.WriteU32(parts.layout.chunksY);
@@ -170,14 +170,14 @@ void SaveHeights(Chunky& out, const TerrainParts& parts)
 void LoadHeights(Chunky& in, TerrainParts& parts)
 {
     HeightManager& heights = *parts.heightManager;
-    in.ReadFolderChunk(HeightsChunk, 1000);
+    in.ReadFolderChunk(HeightManagerChunk, 1000);
     heights.grid = HeightGridChunk::Load(in, parts.layout.vertsX, parts.layout.vertsY);
     if (heights.grid.GetSpacing() != parts.layout.spacing)
     {
         Fail("heights of another ground");
     }
 
-    in.ReadFolderChunk(WaterChunk, 1000);
+    in.ReadFolderChunk(WaterHeightsChunk, 1000);
     in.ReadDataChunk(DataChunkId, 1000);
     in.PopChunk(); // the size of the grid is known
     in.ReadFolderChunk(SurfacesChunk, 1000);
@@ -315,7 +315,7 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
     out.WriteFolderChunkName(TerrainChunk, TerrainVersion, "Terrain");
     SaveInfo(out, terrain);
     saveOthers(InfoChunk);
-    savePart(HeightsChunk, "    HeightManager::Save took %g seconds\n", SaveHeights);
+    savePart(HeightManagerChunk, "    HeightManager::Save took %g seconds\n", SaveHeights);
     savePart(ChunksChunk, "    TChunkManagerIO::Save took %g seconds\n", TChunkManagerIO::Save);
     savePart(GrassPart, "    GrassManager::Save took %g seconds\n", SaveGrass);
     savePart(TextureChunk, "    TerrainTextureLoad::Save took %g seconds\n", TerrainPainting::Save);
@@ -331,7 +331,7 @@ void TerrainIO::Save(Chunky& out, const Terrain& terrain)
              [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, ShellsPart); });
     savePart(LitterPart, "    LitterManager::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts&) { SaveEmptyFolder(to, LitterPart); });
-    savePart(WeatherChunk, "    WeatherManager::Save took %g seconds\n",
+    savePart(WeatherManagerChunk, "    WeatherManager::Save took %g seconds\n",
              [](Chunky& to, const TerrainParts& from) { from.weatherManager->Save(to); });
     out.PopChunk();
 }
@@ -367,7 +367,7 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
         const uint32_t id = next.GetID();
         switch (id)
         {
-        case HeightsChunk:
+        case HeightManagerChunk:
             LoadHeights(in, parts);
             break;
         case ChunksChunk:
@@ -384,7 +384,7 @@ std::unique_ptr<Terrain> TerrainIO::Load(Chunky& in)
             parts.terrainMaterial = std::make_unique<TerrainMaterial>(parts.mapSizeX, parts.mapSizeZ);
             parts.terrainMaterial->Load(in);
             break;
-        case WeatherChunk:
+        case WeatherManagerChunk:
             parts.weatherManager = std::make_unique<WeatherManager>(parts.layout.vertsX, parts.layout.vertsY);
             parts.weatherManager->Load(in);
             break;

@@ -13,7 +13,7 @@ namespace
 {
 constexpr uint32_t WorldDataChunk = dbChannel("GEWD");
 constexpr uint32_t PopulationChunk = dbChannel("SMEG");
-constexpr uint32_t ModStateChunk = dbChannel("WSTC");
+constexpr uint32_t ModWorldChunk = dbChannel("WSTC");
 constexpr uint32_t WaypointsChunk = dbChannel("WAYS");
 constexpr uint32_t StoredCameraChunk = dbChannel("CMRS");
 
@@ -109,10 +109,10 @@ void WorldData::Load(Chunky& in, GEWorld& world, bool savedGame, uint32_t sceneV
     {
         const OrphansSuspended orphans(sceneVersion > 2005);
         scenery.LoadObjects(in, world);
-        SkipTo(in, {PopulationChunk, ModStateChunk});
+        SkipTo(in, {PopulationChunk, ModWorldChunk});
         if (sceneVersion <= 2003 || (sceneVersion <= 2005 && !savedGame))
         {
-            in.ReadFolderChunk(ModStateChunk, 2001);
+            in.ReadFolderChunk(ModWorldChunk, 2001);
             ModInterface::i()->SimInterface()->LoadWorldState(in);
             in.PopChunk();
         }

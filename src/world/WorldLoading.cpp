@@ -19,7 +19,7 @@ namespace
 {
 constexpr uint32_t PrecacheChunk = dbChannel("PRCH");
 constexpr uint32_t PrecacheData = dbChannel("GEWD");
-constexpr uint32_t ModStateChunk = dbChannel("SVGM");
+constexpr uint32_t ModSaveChunk = dbChannel("SVGM");
 constexpr uint32_t SceneChunk = dbChannel("SCEN");
 constexpr uint32_t OldestSave = 2048;
 
@@ -231,7 +231,7 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
         const bool isSave = scenario.kind == ScenarioDesc::SavedGame;
         if (isSave)
         {
-            in.ReadFolderChunk(ModStateChunk, 2004);
+            in.ReadFolderChunk(ModSaveChunk, 2004);
             mod.LoadGame(in);
             in.PopChunk();
         }
@@ -331,7 +331,7 @@ void WorldManager::WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorl
     out.PopChunk();
     if (isSave)
     {
-        out.WriteFolderChunk(ModStateChunk, 2004);
+        out.WriteFolderChunk(ModSaveChunk, 2004);
         ModInterface::i()->SimInterface()->SaveGame(out);
         out.PopChunk();
     }

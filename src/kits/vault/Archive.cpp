@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr std::uint32_t FileChannel = dbChannel("FILE");
+constexpr std::uint32_t ArchiveWarnings = dbChannel("FILE");
 constexpr std::uint32_t MaxFileSize = 1u << 30;
 constexpr std::uint64_t MaxPacking = 1032; // deflate packs no better, so more is a lie
 constexpr std::size_t LocalHeadSize = 30, EntryHeadSize = 46, EndSize = 22, MaxComment = 0xFFFF;
@@ -147,7 +147,7 @@ bool Archive::Data::ReadEntries(const std::vector<std::uint8_t>& directory, std:
         std::string name(reinterpret_cast<const char*>(head + EntryHeadSize), nameLength);
         bool encrypted = flags & 1;
         if (encrypted || (method != 0 && method != Z_DEFLATED))
-            dbWarningfAux(FileChannel, "%s: '%s' is packed in an unknown way", fileName, name);
+            dbWarningfAux(ArchiveWarnings, "%s: '%s' is packed in an unknown way", fileName, name);
         else
             AddEntry(std::move(name), std::move(entry));
         at += whole;
@@ -167,7 +167,7 @@ void Archive::Data::AddEntry(std::string name, Entry entry)
     if (!isPlain || slash == 0 || name.find("..") != name.npos ||
         name.find_first_of(std::string_view(":\0", 2)) != name.npos)
     {
-        dbWarningfAux(FileChannel, "%s: '%s' is no name for a file", fileName, name);
+        dbWarningfAux(ArchiveWarnings, "%s: '%s' is no name for a file", fileName, name);
         return;
     }
 
@@ -216,7 +216,7 @@ std::unique_ptr<ByteStream> Archive::Data::Open(TOC toc, std::string_view path) 
             return file;
         }
     }
-    dbWarningfAux(FileChannel, "%s: '%s' is damaged", fileName, entry.path);
+    dbWarningfAux(ArchiveWarnings, "%s: '%s' is damaged", fileName, entry.path);
     return nullptr;
 }
 
@@ -392,7 +392,7 @@ ArchiveID ArchiveManager::LoadArchive(std::u16string_view path, std::string_view
     std::unique_ptr<Archive> archive(new Archive);
     if (!archive->mData->Load(path))
     {
-        dbWarningfAux(FileChannel, "%s: '%s' is no archive", name, path);
+        dbWarningfAux(ArchiveWarnings, "%s: '%s' is no archive", name, path);
         return InvalidArchiveID;
     }
     std::lock_guard lock(GetArchives().mutex);

@@ -13,7 +13,7 @@
 
 namespace
 {
-constexpr std::uint32_t FileChannel = dbChannel("FILE");
+constexpr std::uint32_t DiskWarnings = dbChannel("FILE");
 
 bool MakeFolder(const std::string& folder)
 {
@@ -137,7 +137,7 @@ public:
         fs::ResolveDots(inside);
         if (inside == ".." || inside.starts_with("..\\") || inside.find('\0') != inside.npos)
         {
-            dbWarningfAux(FileChannel, "'%s' leads out of its folder", path);
+            dbWarningfAux(DiskWarnings, "'%s' leads out of its folder", path);
             return false;
         }
         std::string full = mFolder + "/" + inside;
@@ -166,11 +166,6 @@ private:
     std::string mFolder; // without a separator at its end
     bool mWritable;
 };
-
-std::string Narrow(std::u16string_view path)
-{
-    return Fault::ToNarrow(path);
-}
 }
 
 std::unique_ptr<FilePathSource> FilePathHD::Create(std::string_view folder, int mode, bool createNow, bool)
@@ -188,7 +183,7 @@ std::unique_ptr<FilePathSource> FilePathHD::Create(std::string_view folder, int 
 std::unique_ptr<FilePathSource> FilePathHD::Create(std::u16string_view folder, int mode, bool createNow,
                                                    bool unused)
 {
-    return Create(Narrow(folder), mode, createNow, unused);
+    return Create(Fault::ToNarrow(folder), mode, createNow, unused);
 }
 
 FilePathHDRaw::FilePathHDRaw() = default;
@@ -220,22 +215,22 @@ bool FilePathHDRaw::UnaliasedDirCreate(std::string_view path)
 
 std::unique_ptr<ByteStream> FilePathHDRaw::UnaliasedFileOpen(std::u16string_view path, int mode)
 {
-    return UnaliasedFileOpen(Narrow(path), mode);
+    return UnaliasedFileOpen(Fault::ToNarrow(path), mode);
 }
 
 FileType FilePathHDRaw::UnaliasedFileType(std::u16string_view path)
 {
-    return UnaliasedFileType(Narrow(path));
+    return UnaliasedFileType(Fault::ToNarrow(path));
 }
 
 std::uint64_t FilePathHDRaw::UnaliasedFileTime(std::u16string_view path)
 {
-    return UnaliasedFileTime(Narrow(path));
+    return UnaliasedFileTime(Fault::ToNarrow(path));
 }
 
 bool FilePathHDRaw::UnaliasedDirCreate(std::u16string_view path)
 {
-    return UnaliasedDirCreate(Narrow(path));
+    return UnaliasedDirCreate(Fault::ToNarrow(path));
 }
 
 std::unique_ptr<ByteStream> FilePathHDRaw::Open(std::string_view path, int mode)

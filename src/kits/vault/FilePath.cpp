@@ -41,11 +41,6 @@ const Mount* FindHolder(const Mounts::List& mounts, std::string_view rest)
             return &mount;
     return nullptr;
 }
-
-std::string Narrow(std::u16string_view path)
-{
-    return Fault::ToNarrow(path);
-}
 }
 
 bool FilePath::AddAlias(std::string_view alias, std::string_view sourceName, int priority,
@@ -222,27 +217,27 @@ bool FilePath::ContainsAlias(std::string_view path)
 
 std::unique_ptr<ByteStream> FilePath::OpenStream(std::u16string_view path, int mode)
 {
-    return OpenStream(Narrow(path), mode);
+    return OpenStream(Fault::ToNarrow(path), mode);
 }
 
 FileType FilePath::GetFileType(std::u16string_view path)
 {
-    return GetFileType(Narrow(path));
+    return GetFileType(Fault::ToNarrow(path));
 }
 
 std::uint64_t FilePath::GetFileModTime(std::u16string_view path)
 {
-    return GetFileModTime(Narrow(path));
+    return GetFileModTime(Fault::ToNarrow(path));
 }
 
 bool FilePath::RemoveFile(std::u16string_view path)
 {
-    return RemoveFile(Narrow(path));
+    return RemoveFile(Fault::ToNarrow(path));
 }
 
 bool FilePath::ConvertFromAlias(std::u16string& path, int mode, const char* sourceName)
 {
-    std::string narrow = Narrow(path);
+    std::string narrow = Fault::ToNarrow(path);
     if (!ConvertFromAlias(narrow, mode, sourceName))
         return false;
     path = Fault::ToWide(narrow);

@@ -11,7 +11,7 @@
 
 namespace
 {
-constexpr const char* alias = "DATA:";
+constexpr const char* DataAlias = "DATA:";
 constexpr const char* folder = "\\SCENARIOS\\SP\\";
 
 std::unique_ptr<CampaignManager>& TheManager()
@@ -23,7 +23,7 @@ std::unique_ptr<CampaignManager>& TheManager()
 std::string MakeCampaignPath(std::string_view name, std::string_view extension)
 {
     std::string path;
-    fs::MakePath(path, alias, folder, name, extension);
+    fs::MakePath(path, DataAlias, folder, name, extension);
     return path;
 }
 
@@ -106,7 +106,7 @@ void CampaignManager::LoadPack(int packIndex)
 {
     const ArchiveID id = WorldManager::Get()->GetScenarioPackList()[std::size_t(packIndex)];
     const Archive* pack = ArchiveManager::GetArchive(id);
-    const Archive::TOC contents = pack ? pack->FindTOCForAlias(alias) : Archive::TOC_end;
+    const Archive::TOC contents = pack ? pack->FindTOCForAlias(DataAlias) : Archive::TOC_end;
     if (contents == Archive::TOC_end)
     {
         return;

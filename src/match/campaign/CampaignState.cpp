@@ -18,7 +18,7 @@ namespace
 {
 constexpr const char* campaignsFolder = "Save:Campaigns\\";
 constexpr const char* stateFile = "campaignstate.lua";
-constexpr const char* alias = "Campaign";
+constexpr const char* CampaignAlias = "Campaign";
 constexpr const char* openFolder = "Campaign:";
 constexpr const char* sourceName = "current campaign";
 
@@ -156,7 +156,8 @@ void CampaignState::OpenState(int index)
     {
         return;
     }
-    FilePath::AddAlias(alias, sourceName, 100, FilePathHD::Create(folder, StreamReadWrite, false, false));
+    FilePath::AddAlias(CampaignAlias, sourceName, 100,
+                       FilePathHD::Create(folder, StreamReadWrite, false, false));
     mCurrent = index;
     mConfig.Clear();
     LuaConfigSave::LoadLua(mConfig, std::string(openFolder) + stateFile);
@@ -175,7 +176,7 @@ void CampaignState::CloseState()
     dbTracef("GAME -- Closing state '%s'", entry->campaignId);
     WriteState();
     mConfig.Clear();
-    FilePath::RemoveAlias(alias, sourceName);
+    FilePath::RemoveAlias(CampaignAlias, sourceName);
     mCurrent = -1;
 }
 

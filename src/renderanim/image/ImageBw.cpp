@@ -6,8 +6,8 @@ namespace ImageFiles
 {
 namespace
 {
-constexpr size_t HeaderSize = 512;
-constexpr uint32_t Magic = 474;
+constexpr size_t BwHeaderSize = 512;
+constexpr uint32_t BwMagic = 474;
 
 uint32_t GetBig16(Bytes file, size_t at)
 {
@@ -51,7 +51,7 @@ bool UnpackRow(Bytes row, uint8_t* out, size_t width)
 
 std::unique_ptr<Image> ReadBw(Bytes file)
 {
-    if (file.size() < HeaderSize || GetBig16(file, 0) != Magic || file[2] > 1 || file[3] != 1)
+    if (file.size() < BwHeaderSize || GetBig16(file, 0) != BwMagic || file[2] > 1 || file[3] != 1)
     {
         return nullptr;
     }
@@ -61,7 +61,7 @@ std::unique_ptr<Image> ReadBw(Bytes file)
     const uint64_t least =
         packed ? uint64_t(height) * 8 : uint64_t(width) * height; // packed: start and length
     if ((dimensions == 3 && GetBig16(file, 10) != 1) || width == 0 || height == 0 || width > Image::MaxSide ||
-        height > Image::MaxSide || least > file.size() - HeaderSize)
+        height > Image::MaxSide || least > file.size() - BwHeaderSize)
     {
         return nullptr;
     }
@@ -71,11 +71,11 @@ std::unique_ptr<Image> ReadBw(Bytes file)
         uint8_t* out = image->data + size_t(height - 1 - row) * width;
         if (!packed)
         {
-            std::memcpy(out, file.data() + HeaderSize + size_t(row) * width, width);
+            std::memcpy(out, file.data() + BwHeaderSize + size_t(row) * width, width);
             continue;
         }
-        const size_t start = GetBig32(file, HeaderSize + row * 4);
-        const size_t length = GetBig32(file, HeaderSize + (size_t(height) + row) * 4);
+        const size_t start = GetBig32(file, BwHeaderSize + row * 4);
+        const size_t length = GetBig32(file, BwHeaderSize + (size_t(height) + row) * 4);
         if (start > file.size() || length > file.size() - start ||
             !UnpackRow(file.subspan(start, length), out, width))
         {
@@ -94,12 +94,12 @@ bool WriteBw(const Image& picture, std::vector<uint8_t>& file)
         return false;
     }
     const Image::Level level = image->GetLevel(0);
-    file.assign(HeaderSize, 0);
+    file.assign(BwHeaderSize, 0);
     const auto put = [&](size_t at, uint32_t value) {
         file[at] = uint8_t(value >> 8);
         file[at + 1] = uint8_t(value);
     };
-    put(0, Magic);
+    put(0, BwMagic);
     file[3] = 1; // byte a pixel
     put(4, 2);
     put(6, level.width);

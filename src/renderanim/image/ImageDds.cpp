@@ -5,8 +5,8 @@ namespace ImageFiles
 {
 namespace
 {
-constexpr size_t HeaderSize = 128;
-constexpr uint32_t Magic = 0x20534444, FourCC = 4, HasMips = 0x20000; // "DDS "
+constexpr size_t DdsHeaderSize = 128;
+constexpr uint32_t DdsMagic = 0x20534444, FourCC = 4, HasMips = 0x20000; // "DDS "
 
 constexpr uint32_t ReverseLetters(uint32_t channel)
 {
@@ -46,11 +46,11 @@ std::unique_ptr<Image> ReadPixels(Bytes file, uint32_t width, uint32_t height, u
         size += uint64_t(std::max(width >> i, 1u)) * std::max(height >> i, 1u) * uint32_t(pixelBytes);
     }
     auto image = std::make_unique<ColourImage>();
-    if (size > file.size() - HeaderSize || !image->Resize(width, height, levels))
+    if (size > file.size() - DdsHeaderSize || !image->Resize(width, height, levels))
     {
         return nullptr;
     }
-    const uint8_t* pixel = file.data() + HeaderSize;
+    const uint8_t* pixel = file.data() + DdsHeaderSize;
     uint32_t* out = image->data; // the levels lie one behind the other here, too
     for (uint64_t i = 0; i < size / uint32_t(pixelBytes); ++i, pixel += pixelBytes)
     {
@@ -69,11 +69,11 @@ std::unique_ptr<Image> ReadBlocks(Bytes file, uint32_t type, uint32_t width, uin
                 (type == IT_DXT1 ? 8 : 16);
     }
     std::unique_ptr<Image> image = Image::Create(type);
-    if (size > file.size() - HeaderSize || !image->Resize(width, height, levels))
+    if (size > file.size() - DdsHeaderSize || !image->Resize(width, height, levels))
     {
         return nullptr;
     }
-    const uint8_t* blocks = file.data() + HeaderSize;
+    const uint8_t* blocks = file.data() + DdsHeaderSize;
     for (uint32_t i = 0; i < levels; ++i)
     {
         const Image::Level level = image->GetLevel(i);
@@ -88,7 +88,7 @@ std::unique_ptr<Image> ReadBlocks(Bytes file, uint32_t type, uint32_t width, uin
 /// Of a cube, the first side.
 std::unique_ptr<Image> ReadDds(Bytes file)
 {
-    if (file.size() < HeaderSize || GetU32(file, 0) != Magic)
+    if (file.size() < DdsHeaderSize || GetU32(file, 0) != DdsMagic)
     {
         return nullptr;
     }
@@ -130,7 +130,7 @@ bool WriteDds(const Image& picture, std::vector<uint8_t>& file)
     constexpr uint32_t caps = 1, heightFlag = 2, widthFlag = 4, pitchFlag = 8, formatFlag = 0x1000,
                        sizeFlag = 0x80000;
     file.clear();
-    PutU32(file, Magic);
+    PutU32(file, DdsMagic);
     PutU32(file, 124);
     PutU32(file, caps | heightFlag | widthFlag | formatFlag | (levels > 1 ? HasMips : 0) |
                      (blocks ? sizeFlag : pitchFlag));
@@ -158,7 +158,7 @@ bool WriteDds(const Image& picture, std::vector<uint8_t>& file)
         }
     }
     PutU32(file, levels > 1 ? 0x401008 : 0x1000);
-    file.resize(HeaderSize);
+    file.resize(DdsHeaderSize);
     for (uint32_t i = 0; i < levels; ++i)
     {
         const Image::Level level = image->GetLevel(i);

@@ -4,7 +4,7 @@ namespace ImageFiles
 {
 namespace
 {
-constexpr size_t HeaderSize = 18;
+constexpr size_t TgaHeaderSize = 18;
 
 struct Header
 {
@@ -17,7 +17,7 @@ struct Header
 
 bool ReadHeader(Bytes file, Header& header)
 {
-    if (file.size() < HeaderSize)
+    if (file.size() < TgaHeaderSize)
     {
         return false;
     }
@@ -30,7 +30,7 @@ bool ReadHeader(Bytes file, Header& header)
     header.bits = file[16];
     header.rightToLeft = file[17] & 0x10;
     header.topFirst = file[17] & 0x20;
-    header.palette = HeaderSize + file[0];
+    header.palette = TgaHeaderSize + file[0];
     header.pixels = header.palette + size_t(header.paletteCount) * ((header.paletteBits + 7) / 8);
 
     const uint32_t plain = header.kind & 7;
@@ -179,7 +179,7 @@ bool WriteTga(const Image& picture, std::vector<uint8_t>& file)
     file.push_back(opaque ? 24 : 32);
     file.push_back(opaque ? 0x20 : 0x28); // top row first; bits of alpha
     file.insert(file.end(), level.bytes, level.bytes + size_t(level.pitch) * level.rows);
-    for (size_t i = HeaderSize; opaque && i < file.size(); i += 3)
+    for (size_t i = TgaHeaderSize; opaque && i < file.size(); i += 3)
     {
         std::swap(file[i], file[i + 2]);
     }

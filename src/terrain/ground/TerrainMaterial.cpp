@@ -11,7 +11,7 @@ namespace Dirt
 namespace
 {
 constexpr uint32_t MaterialsChunk = dbChannel("TMAT"), NamesChunk = dbChannel("MATS"),
-                   GridChunk = dbChannel("GRID");
+                   MaterialGridChunk = dbChannel("GRID");
 }
 
 TerrainMaterial::TerrainMaterial(float worldSizeX, float worldSizeZ)
@@ -87,7 +87,7 @@ void TerrainMaterial::Save(Chunky& out) const
         out.WriteString(material.name);
     }
     out.PopChunk();
-    out.WriteDataChunk(GridChunk, 2000);
+    out.WriteDataChunk(MaterialGridChunk, 2000);
     out.WriteU32(mWidth);
     out.WriteU32(mHeight);
     out.WriteArray(mCells.data(), mCells.size());
@@ -112,7 +112,7 @@ void TerrainMaterial::Load(Chunky& in)
         loaded.mMaterials.push_back({name, dca::GetKey(name)});
     }
     in.PopChunk();
-    in.ReadDataChunk(GridChunk, 2000);
+    in.ReadDataChunk(MaterialGridChunk, 2000);
     const uint32_t width = in.ReadU32(), height = in.ReadU32();
     if (uint64_t(width) * height != in.GetRemaining())
     {

@@ -299,6 +299,7 @@ private:
     void MakeStorage(Texture&);
     void SendSurface(Texture&, Texture::Surface&, int layer, int level);
     /// Attaches one picture to the frame that is copied from or to.
+    static GLenum GetFace(const Texture&, int face); // what OpenGL calls the face, or a flat texture
     void BindForCopy(GLenum target, GLuint texture, GLenum face, int level);
     void BindForChange(GLenum target, GLuint texture);
     void ResolveBackBuffer(); // leaves it bound for reading

@@ -34,11 +34,6 @@ bool IsComplete(GLenum target)
     return glCheckFramebufferStatus(target) == GL_FRAMEBUFFER_COMPLETE;
 }
 
-GLenum GetFace(const Texture& texture, int face)
-{
-    return texture.GetDescription().cube ? GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face) : GL_TEXTURE_2D;
-}
-
 /// Draws one triangle over the window, with the picture turned upright.
 GLuint CompilePresentProgram()
 {

@@ -37,11 +37,11 @@ GLenum GetTextureTarget(const Texture& texture)
     const Texture::Format& format = texture.GetDescription();
     return format.cube ? GL_TEXTURE_CUBE_MAP : format.volume ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D;
 }
+}
 
-GLenum GetFace(const Texture& texture, int face)
+GLenum Renderer::GetFace(const Texture& texture, int face)
 {
     return texture.GetDescription().cube ? GLenum(GL_TEXTURE_CUBE_MAP_POSITIVE_X + face) : GL_TEXTURE_2D;
-}
 }
 
 void Renderer::BindForChange(GLenum target, GLuint texture)

@@ -14,6 +14,11 @@
 
 set_property(GLOBAL PROPERTY HVN_LAYER_LINES "")
 
+# With 1, each folder is one translation unit: two equal names in anonymous namespaces, which elsewhere collide only
+# when their files happen to share a batch, never build. The target `libraries` is enough to see it.
+set(HVN_BATCHES "" CACHE STRING "Batches of every layer that has any, in place of its own number")
+add_custom_target(libraries)
+
 # Sets `result` to the files to compile for the *.cpp of the current folder and of the rooms that follow.
 # A file's batch follows from its name alone, so a new file never brings two old ones together.
 # Names in anonymous namespaces must differ in a folder.
@@ -78,11 +83,15 @@ function(hvn_layer name)
     if(NOT DEFINED arg_BATCHES)
         set(arg_BATCHES 3)
     endif()
+    if(HVN_BATCHES AND NOT arg_BATCHES EQUAL 0)
+        set(arg_BATCHES ${HVN_BATCHES})
+    endif()
     hvn_batch_sources(sources ${arg_BATCHES} ${arg_ROOMS})
     if(sources)
         add_library(${name} STATIC ${sources})
         target_precompile_headers(${name} REUSE_FROM hvn_pch)
         target_link_libraries(${name} PUBLIC ${arg_USES} ${arg_LIBS})
+        add_dependencies(libraries ${name})
     else()
         add_library(${name} INTERFACE)
         target_link_libraries(${name} INTERFACE ${arg_USES} ${arg_LIBS})

@@ -2,6 +2,7 @@
 
 #include "kits/fault/Crash.h"
 #include "kits/fault/Fault.h"
+#include "kits/script/LuaNotes.h"
 #include "kits/script/LuaSandbox.h"
 #include "kits/script/LuaState.h"
 
@@ -312,11 +313,14 @@ bool ReadString(lua_State* L, std::string& out)
 class Field
 {
 public:
-    Field(const LuaConfig::Data& data, std::string_view name) : L(data.GetStack()), mGuard(L)
+    Field(const LuaConfig::Data& data, std::string_view name, LuaConfig::Kind wanted)
+        : L(data.GetStack()), mGuard(L)
     {
         lua_checkstack(L, 8);
         data.PushCurrentTable(L);
         PushField(L, name);
+        if (data.notes)
+            data.notes->Ask(L, name, wanted);
     }
 
     lua_State* const L;
@@ -696,6 +700,8 @@ bool LuaConfig::Data::EnterTable(std::string_view table)
     lua_checkstack(on, 8);
     PushCurrentTable(on);
     PushField(on, table);
+    if (notes)
+        notes->Ask(on, table, Table);
     if (lua_isnil(on, -1))
     {
         lua_pop(on, 1);
@@ -707,6 +713,8 @@ bool LuaConfig::Data::EnterTable(std::string_view table)
     }
     if (!lua_istable(on, -1))
         return false;
+    if (notes)
+        notes->tables[lua_topointer(on, -1)];
     tables.push_back(luaL_ref(on, LUA_REGISTRYINDEX));
     return true;
 }
@@ -736,18 +744,19 @@ void LuaConfig::PopTable()
 
 bool LuaConfig::TableExists(std::string_view name) const
 {
-    return GetType(name) == Table;
+    const Field field(*mData, name, Table);
+    return lua_istable(field.L, -1);
 }
 
 LuaConfig::Kind LuaConfig::GetType(std::string_view name) const
 {
-    Field field(*mData, name);
+    Field field(*mData, name, Nil);
     return KindOf(field.L, -1);
 }
 
 bool LuaConfig::GetString(std::string_view name, std::string& out) const
 {
-    Field field(*mData, name);
+    Field field(*mData, name, String);
     return ReadString(field.L, out);
 }
 
@@ -762,7 +771,7 @@ bool LuaConfig::GetString(std::string_view name, char* out, std::size_t size) co
 
 bool LuaConfig::GetNumber(std::string_view name, double& out) const
 {
-    Field field(*mData, name);
+    Field field(*mData, name, Number);
     if (lua_type(field.L, -1) != LUA_TNUMBER)
         return false;
     out = lua_tonumber(field.L, -1);
@@ -771,7 +780,7 @@ bool LuaConfig::GetNumber(std::string_view name, double& out) const
 
 bool LuaConfig::GetBoolean(std::string_view name, bool absent) const
 {
-    Field field(*mData, name);
+    Field field(*mData, name, Boolean);
     return lua_isboolean(field.L, -1) ? lua_toboolean(field.L, -1) != 0 : absent;
 }
 
@@ -880,6 +889,8 @@ LuaConfig::Iterator LuaConfig::IterateBegin() const
     LuaStackGuard guard(L);
     lua_checkstack(L, 8);
     mData->PushCurrentTable(L);
+    if (mData->notes)
+        mData->notes->tables[lua_topointer(L, -1)].isWalked = true;
     Iterator begin;
     begin.mWalk = std::make_shared<LuaWalk>();
     begin.mWalk->keys = CollectKeys(L, -1);

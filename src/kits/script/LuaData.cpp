@@ -23,9 +23,10 @@ template<class T> bool GetLimited(const LuaConfig& config, std::string_view key,
 
 bool LCGetBool(const LuaConfig& config, std::string_view key, bool& out)
 {
-    if (config.GetType(key) != LuaConfig::Boolean)
+    const bool value = config.GetBoolean(key, false);
+    if (value != config.GetBoolean(key, true)) // absent
         return false;
-    out = config.GetBoolean(key, false);
+    out = value;
     return true;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kits/script/LuaConfig.h"
+#include "kits/script/LuaUnread.h"
 
 #include <exception>
 #include <lua.hpp>
@@ -80,6 +80,7 @@ struct LuaConfig::Data
     std::shared_ptr<LuaStateAlive> alive;
     TextHook onPrint, onAlert, onRegister, onClear;
     bool traceAlerts = false;
+    LuaUnread::Notes* notes = nullptr; // only while somebody wants to know what isn't read
 
     std::vector<int> tables;          // entered tables, as registry entries
     std::set<std::string> ownGlobals; // not data: they belong to the state or to a library

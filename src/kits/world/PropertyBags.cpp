@@ -5,10 +5,11 @@
 #include <cmath>
 #include <map>
 
+#include "kits/calc/NearestName.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
-#include "kits/script/LuaConfig.h"
+#include "kits/script/LuaUnread.h"
 #include "kits/vault/FilePath.h"
 #include "kits/world/Entity.h"
 
@@ -26,6 +27,11 @@ struct BadFile : std::runtime_error
 {
     using std::runtime_error::runtime_error;
 };
+
+void Warn(const std::string& group, const std::string& problem)
+{
+    dbWarningfAux(WarningChannel, "Property group '%s': %s", group, problem);
+}
 
 std::string Canonical(std::string_view name)
 {
@@ -85,7 +91,7 @@ void Read(const LuaConfig& config, const char* field, LocString& out)
 /// Calls `element(key)` for 1, 2, 3 ... of a list; false when the field is no table.
 template<class F> bool ReadList(LuaConfig& config, const char* field, F&& element)
 {
-    if (config.GetType(field) != LuaConfig::Table || !config.PushTable(field))
+    if (!config.TableExists(field) || !config.PushTable(field))
         return false;
     for (int i = 1; config.GetType(std::to_string(i)) != LuaConfig::Nil; ++i)
         element(std::to_string(i));
@@ -109,7 +115,7 @@ void Read(LuaConfig& config, const char* field, std::vector<std::pair<std::strin
     std::vector<std::pair<std::string, int>> list;
     auto element = [&](const std::string& key) {
         std::pair<std::string, int> member{"", 1};
-        if (config.GetType(key) != LuaConfig::Table || !config.PushTable(key))
+        if (!config.TableExists(key) || !config.PushTable(key))
             throw BadFile(Fault::Format("%s needs entries like { \"name\", 4 }", field));
         LCGetString(config, "1", member.first);
         LCGetInt(config, "2", member.second);
@@ -120,6 +126,32 @@ void Read(LuaConfig& config, const char* field, std::vector<std::pair<std::strin
     };
     if (ReadList(config, field, element))
         out = std::move(list);
+}
+
+/// A name that means nothing costs a warning: the file may be right as soon as another one is there.
+void ExpectGroup(const LuaConfig& config, const char* field, const std::string& name, int kind)
+{
+    PropertyBagGroupManager& manager = *PropertyBagGroupManager::Instance();
+    const PropertyBagGroup* const group = manager.GetGroup(name.c_str());
+    if (name.empty() || (group && group->GetKind() == kind))
+        return;
+    NearestName nearest(Canonical(name));
+    for (const PropertyBagGroup* known : manager.GetGroups(kind))
+        nearest.Offer(known->GetName());
+    Warn(config.GetName(), Fault::Format("%s names '%s', which is not in Attrib\\%s%s", field, name,
+                                         KindFolders[kind], nearest.Ask()));
+}
+void ReadGroup(LuaConfig& config, const char* field, std::string& out, int kind)
+{
+    if (LCGetString(config, field, out))
+        ExpectGroup(config, field, out, kind);
+}
+void ReadGroups(LuaConfig& config, const char* field, std::vector<std::string>& out, int kind)
+{
+    Read(config, field, out);
+    if (config.TableExists(field)) // else they are inherited, and told there
+        std::for_each(out.begin(), out.end(),
+                      [&](const std::string& name) { ExpectGroup(config, field, name, kind); });
 }
 void Read(LuaConfig& config, const char* field, Math::Vector3f& out)
 {
@@ -145,7 +177,7 @@ void ReadBag(LuaConfig& c, EntityExtInfo& b)
 }
 void ReadBag(LuaConfig& c, SimTemplateBag& b)
 {
-    Read(c, "requiredItem", b.requiredItem);
+    ReadGroup(c, "requiredItem", b.requiredItem, ItemGroupKind);
     Read(c, "requiredItemPresent", b.requiredItemPresent);
     Read(c, "radius", b.radius);
     Read(c, "category", b.category);
@@ -164,7 +196,7 @@ void ReadBag(LuaConfig& c, BuildingBag& b)
 {
     std::vector<BuildingFace> faces;
     auto element = [&](const std::string& key) {
-        if (c.GetType(key) != LuaConfig::Table || !c.PushTable(key))
+        if (!c.TableExists(key) || !c.PushTable(key))
             throw BadFile("faces must be tables");
         BuildingFace& face = faces.emplace_back();
         Read(c, "corner", face.corner);
@@ -194,12 +226,12 @@ void ReadBag(LuaConfig& c, MoveBag& b)
 }
 void ReadBag(LuaConfig& c, CombatBag& b)
 {
-    Read(c, "weapon", b.weapon);
+    ReadGroup(c, "weapon", b.weapon, WeaponGroupKind);
     Read(c, "turretTurnRate", b.turretTurnRate);
 }
 void ReadBag(LuaConfig& c, ProducerBag& b)
 {
-    Read(c, "squads", b.squads);
+    ReadGroups(c, "squads", b.squads, SquadGroupKind);
 }
 void ReadBag(LuaConfig& c, CaptureBag& b)
 {
@@ -211,6 +243,11 @@ void ReadBag(LuaConfig& c, CaptureBag& b)
 void ReadBag(LuaConfig& c, SquadBag& b)
 {
     Read(c, "members", b.members);
+    if (c.TableExists("members"))
+    {
+        for (const auto& [name, count] : b.members)
+            ExpectGroup(c, "members", name, EntityGroupKind);
+    }
     Read(c, "spacing", b.spacing);
     Read(c, "screenName", b.screenName);
     Read(c, "icon", b.icon);
@@ -226,8 +263,8 @@ void ReadBag(LuaConfig& c, RaceBag& b)
     Read(c, "flagTexture", b.flagTexture);
     Read(c, "iconTexture", b.iconTexture);
     Read(c, "side", b.side);
-    Read(c, "startSquads", b.startSquads);
-    Read(c, "startBuilding", b.startBuilding);
+    ReadGroups(c, "startSquads", b.startSquads, SquadGroupKind);
+    ReadGroup(c, "startBuilding", b.startBuilding, EntityGroupKind);
 }
 void ReadBag(LuaConfig& c, WeaponBag& b)
 {
@@ -248,7 +285,7 @@ void ReadBag(LuaConfig& c, WeaponBag& b)
 void ReadBag(LuaConfig& c, ArmyItemBag& b)
 {
     Read(c, "itemName", b.itemName);
-    Read(c, "armyBlueprint", b.armyBlueprint);
+    ReadGroup(c, "armyBlueprint", b.armyBlueprint, RaceGroupKind);
 }
 void ReadBag(LuaConfig& c, MedalBag& b)
 {
@@ -271,8 +308,7 @@ using BagList = std::array<std::shared_ptr<const void>, PropertyBagGroup::BagCou
 /// Reads the bag over a copy of the inherited one.
 template<class B> void ReadBag(LuaConfig& config, const char* name, int kind, BagList& bags)
 {
-    if (kind != PropertyBagTraits<B>::Kind || config.GetType(name) != LuaConfig::Table ||
-        !config.PushTable(name))
+    if (kind != PropertyBagTraits<B>::Kind || !config.TableExists(name) || !config.PushTable(name))
         return;
     std::shared_ptr<const void>& place = bags[PropertyBagTraits<B>::Index];
     auto bag = place ? std::make_shared<B>(*static_cast<const B*>(place.get())) : std::make_shared<B>();
@@ -283,7 +319,7 @@ template<class B> void ReadBag(LuaConfig& config, const char* name, int kind, Ba
 
 void ReadBags(LuaConfig& config, int kind, BagList& bags)
 {
-    if (config.GetType("Bags") != LuaConfig::Table || !config.PushTable("Bags"))
+    if (!config.TableExists("Bags") || !config.PushTable("Bags"))
         return;
     ReadBag<EntityExtInfo>(config, "EntityExtInfo", kind, bags);
     ReadBag<SimTemplateBag>(config, "SimTemplateBag", kind, bags);
@@ -372,17 +408,17 @@ bool PropertyBagGroupManager::LoadAll(const char* folder)
             found.push_back(group.get());
         }
     }
+    for (auto& list : mData->byKind)
+        list.clear();
+    for (const auto& [name, group] : mData->groups)
+        mData->byKind[group->mKind].push_back(group.get());
+
     ++mData->pass;
     for (PropertyBagGroup* group : found)
     {
         if (group->mPass != mData->pass)
             LoadGroup(*group);
     }
-
-    for (auto& list : mData->byKind)
-        list.clear();
-    for (const auto& [name, group] : mData->groups)
-        mData->byKind[group->mKind].push_back(group.get());
     return !found.empty();
 }
 
@@ -405,26 +441,33 @@ bool PropertyBagGroupManager::LoadGroup(PropertyBagGroup& group)
         file->SetPosition(0);
 
         LuaConfig config(group.mName);
+        LuaUnread unread(config);
+        std::string error = "is no valid Lua file";
+        config.SetOnAlert([&error](const char* text) { error = text; });
         if (!LuaConfigSave::LoadLua(config, *file))
-            throw BadFile("is no valid Lua file");
+            throw BadFile(error);
         std::string base;
         if (LCGetString(config, "base", base))
         {
             PropertyBagGroup* parent = GetGroup(base.c_str());
             if (parent && parent->mPass != mData->pass)
                 LoadGroup(*parent);
+            if (!parent)
+                ExpectGroup(config, "base", base, group.mKind);
             if (!parent || parent->mKind != group.mKind || !parent->mUsable)
                 throw BadFile(Fault::Format("needs '%s'", base));
             bags = parent->mBags;
         }
         ReadBags(config, group.mKind, bags);
+        for (const std::string& problem : unread.Find())
+            Warn(group.mName, problem);
         if (!bags[size_t(RequiredBags[group.mKind])])
             throw BadFile("lacks the bag that every group of its kind has");
         group.mUsable = true;
     }
     catch (const std::exception& problem)
     {
-        dbWarningfAux(WarningChannel, "Property group '%s': %s", group.mName, problem.what());
+        Warn(group.mName, problem.what());
     }
     for (std::shared_ptr<const void>& bag : group.mBags)
     {

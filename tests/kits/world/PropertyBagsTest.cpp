@@ -97,3 +97,38 @@ TEST(PropertyBags, ABadFileGivesAGroupThatIsNotUsable)
     EXPECT_EQ(fine->QueryBag<EntityExtInfo>().scale.z, 5);
     EXPECT_EQ(old.scale.z, 4) << "who still looks at the old numbers keeps them";
 }
+
+TEST(PropertyBags, MistakesAreNamedWithFileAndField)
+{
+    LoadBlueprints();
+    const struct
+    {
+        const char *text, *warning;
+    } mistakes[] = {
+        {"Bags = { EntityExtInfo = {}, HelthBag = { health = 5 } }",
+         "Bags.HelthBag is unknown, is it 'HealthBag'?"},
+        {"Bags = { EntityExtInfo = {}, HealthBag = { armuor = 4 } }",
+         "Bags.HealthBag.armuor is unknown, is it 'armour'?"},
+        {"Bags = { EntityExtInfo = {}, HealthBag = { health = '200 points' } }",
+         "Bags.HealthBag.health must be a number"},
+        {"Bags = { EntityExtInfo = {}, MoveBag = { canSwim = 1 } }",
+         "Bags.MoveBag.canSwim must be true or false"},
+        {"Bags = { EntityExtInfo = { modelName = tank } }", "line 1: tank means nothing; texts need quotes"},
+        {"bsae = 'ebps\\\\soldier' Bags = { EntityExtInfo = {} }", "bsae is unknown, is it 'base'?"},
+        {"Bags = { EntityExtInfo = {}, CombatBag = { weapon = 'rifel' } }", "weapon names 'rifel'"},
+        {"Bags = { EntityExtInfo = {}, CombatBag = { weapon = 'weapon\\\\rifel' } }",
+         "is it 'weapon\\rifle'?"},
+        {"Bags = { EntityExtInfo = {}, ProducerBag = { squads = { 'ebps\\\\soldier' } } }",
+         "squads names 'ebps\\soldier', which is not in Attrib\\sbps"},
+    };
+    for (const auto& mistake : mistakes)
+    {
+        BagFolder folder;
+        folder.Write("odd.lua", mistake.text);
+        Fault::TestLog log;
+        ASSERT_TRUE(PropertyBagGroupManager::Instance()->LoadAll("bags:"));
+        EXPECT_TRUE(log.Contains("Property group 'ebps\\odd': ")) << mistake.text;
+        EXPECT_TRUE(log.Contains(mistake.warning)) << mistake.text;
+        EXPECT_TRUE(Group("ebps\\odd")->IsUsable()) << mistake.text;
+    }
+}

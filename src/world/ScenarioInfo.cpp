@@ -1,6 +1,7 @@
 // The .info and .options files, which describe a scenario without its being opened.
 
-#include "kits/script/LuaConfig.h"
+#include "kits/fault/Fault.h"
+#include "kits/script/LuaUnread.h"
 #include "world/WorldManager.h"
 
 namespace
@@ -93,6 +94,19 @@ private:
     LuaConfig& mConfig;
     bool mIsIn;
 };
+
+void TellProblem(const ScenarioDesc& scenario, const char* extension, std::string_view problem)
+{
+    dbWarningfAux(dbChannel("Scen"), "GAME -- %s%s: %s", scenario.GetDataPath(), extension, problem);
+}
+
+void TellUnread(const ScenarioDesc& scenario, const char* extension, LuaUnread& unread)
+{
+    for (const std::string& problem : unread.Find())
+    {
+        TellProblem(scenario, extension, problem);
+    }
+}
 
 std::vector<int32_t> ReadNumbers(LuaConfig& config, const char* table)
 {
@@ -215,12 +229,18 @@ void ReadOptions(LuaConfig& config, ScenarioDesc& scenario)
     }
     if (const TableScope slots(config, "player_slots"); slots)
     {
+        bool areSidesKnown = true;
         for (auto team = config.IterateBegin(); team != config.IterateEnd(); ++team)
         {
+            areSidesKnown = areSidesKnown && scenario.GetTeamSlots(team.GetName());
             if (team.GetType() == LuaConfig::Table)
             {
                 scenario.SetTeamSlots(team.GetName(), ReadNumbers(config, team.GetName()));
             }
+        }
+        if (!areSidesKnown)
+        {
+            TellProblem(scenario, ".options", "player_slots has another side than allies and axis");
         }
     }
     scenario.hiddenScoreTabs = ReadNumbers(config, "hidden_score_tabs");
@@ -232,31 +252,40 @@ void ReadOptions(LuaConfig& config, ScenarioDesc& scenario)
 uint32_t WorldManager::ReadScenarioInfo(ScenarioDesc& scenario) const
 {
     LuaConfig info;
+    info.SetOnAlert([&](const char* error) { TellProblem(scenario, ".info", error); });
+    LuaUnread unreadInfo(info);
     const std::unique_ptr<ByteStream> infoFile =
         OpenScenarioStream(scenario.GetDataPath() + ".info", scenario);
     if (!infoFile || !LuaConfigSave::LoadLua(info, *infoFile))
     {
         return 0;
     }
-    const TableScope header(info, "HeaderInfo");
-    if (!header)
+    uint32_t version = 0;
+    if (const TableScope header(info, "HeaderInfo"); header)
+    {
+        version = 2000;
+        LCGetULong(info, "version", version);
+        ReadInfo(info, scenario);
+    }
+    TellUnread(scenario, ".info", unreadInfo);
+    if (version == 0)
     {
         return 0;
     }
-    uint32_t version = 2000;
-    LCGetULong(info, "version", version);
-    ReadInfo(info, scenario);
 
     LuaConfig options;
+    options.SetOnAlert([&](const char* error) { TellProblem(scenario, ".options", error); });
     for (const Constant& constant : Constants)
     {
         options.SetNumber(constant.name, constant.value);
     }
+    LuaUnread unreadOptions(options);
     const std::unique_ptr<ByteStream> optionsFile =
         OpenScenarioStream(scenario.GetDataPath() + ".options", scenario);
     if (optionsFile && LuaConfigSave::LoadLua(options, *optionsFile))
     {
         ReadOptions(options, scenario);
+        TellUnread(scenario, ".options", unreadOptions);
     }
     return version;
 }

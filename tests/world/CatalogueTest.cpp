@@ -93,6 +93,37 @@ TEST_F(Catalogue, ReadsInfoAndOptions)
     EXPECT_EQ(GetManager().ReadScenarioInfo(scenario), 0u);
 }
 
+TEST_F(Catalogue, NamesMistakesInInfoAndOptions)
+{
+    const struct
+    {
+        const char *info, *options, *warning;
+    } mistakes[] = {
+        {"HeaderInfo = { mapsiz = { 128, 128 } }", "",
+         "x.info: HeaderInfo.mapsiz is unknown, is it 'mapsize'?"},
+        {"HeaderInof = {}", "", "x.info: HeaderInof is unknown, is it 'HeaderInfo'?"},
+        {"HeaderInfo = { maxplayers = '2' }", "", "x.info: HeaderInfo.maxplayers must be a number"},
+        {"HeaderInfo = {", "", "near '<eof>'"},
+        {"HeaderInfo = {}", "player_slots = { axis = { opne } }",
+         "x.options: line 1: opne means nothing, is it 'open'?"},
+        {"HeaderInfo = {}", "player_slts = {}", "x.options: player_slts is unknown, is it 'player_slots'?"},
+        {"HeaderInfo = {}", "player_slots = { axis = { 'ai' } }",
+         "x.options: player_slots.axis.1 must be a number"},
+        {"HeaderInfo = {}", "player_slots = { axsi = { ai } }",
+         "x.options: player_slots has another side than allies and axis"},
+    };
+    const Fault::TestLog log;
+    ScenarioDesc scenario;
+    scenario.SetPath("data:scenarios\\mp\\x.sgb");
+    for (const auto& mistake : mistakes)
+    {
+        files.Write("Scenarios/MP/x.info", mistake.info);
+        files.Write("Scenarios/MP/x.options", mistake.options);
+        GetManager().ReadScenarioInfo(scenario);
+        EXPECT_TRUE(log.Contains(mistake.warning)) << mistake.warning;
+    }
+}
+
 // The list of maps is laid out with all of them at every start.
 TEST_F(Catalogue, TakesNoMoreThanAScreenOfTextFromAFile)
 {

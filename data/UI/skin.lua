@@ -135,9 +135,11 @@ function slider(name)
     }
 end
 
--- A list whose one item is a text of several lines.
+-- A list whose one item is a text of several lines. where.lines: their height.
 function passage(name, where)
-    return list(name, where, { style = "bare_list", part = "plain", wrap = true, item_h = where.lines or "90px" })
+    local height = where.lines or "90px"
+    where.lines = nil
+    return list(name, where, { style = "bare_list", part = "plain", wrap = true, item_h = height })
 end
 
 -- A framed part of a page with a heading.

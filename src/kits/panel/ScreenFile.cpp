@@ -1,9 +1,11 @@
 #include "kits/panel/ScreenFile.h"
+#include "kits/calc/NearestName.h"
 #include "kits/fault/Fault.h"
 #include "kits/panel/Desktop.h"
 #include "kits/panel/List.h"
 #include "kits/panel/ScreenPrelude.h"
 #include "kits/script/LuaBinding.h"
+#include "kits/script/LuaUnread.h"
 #include "kits/vault/FilePath.h"
 
 namespace UI
@@ -67,6 +69,9 @@ public:
     Reader(LuaConfig& file, Screen& screen) : mFile(file), mScreen(screen) {}
     void Read();
 
+    /// What names a look that doesn't exist.
+    std::set<std::string> problems;
+
 private:
     struct Slot // a child's wishes in a row, column or grid
     {
@@ -78,7 +83,17 @@ private:
     };
 
     bool Has(const char* key) const { return mFile.GetType(key) != LuaConfig::Nil; }
-    bool IsTable(const char* key) const { return mFile.GetType(key) == LuaConfig::Table; }
+    bool IsTable(const char* key) const { return mFile.TableExists(key); }
+    bool IsText(const char* key) const
+    {
+        std::string value;
+        return mFile.GetString(key, value);
+    }
+    bool IsNumber(const char* key) const
+    {
+        double value;
+        return mFile.GetNumber(key, value);
+    }
     float Number(const char* key, float absent = 0) const;
     std::string String(const char* key) const;
     bool Flag(const char* key, bool absent = false) const { return mFile.GetBoolean(key, absent); }
@@ -92,6 +107,7 @@ private:
     void ReadStyle(Style&);
     void ReadLook(Look&);
     void ReadState(Style&, const char* key, Style::State);
+    void Expect(const char* key, bool exists);
     std::shared_ptr<const Style> StyleNamed(const std::string& name, Kind) const;
     std::shared_ptr<const Style> OwnStyle(const std::string& kindName, Kind);
 
@@ -135,7 +151,7 @@ PackedColour Reader::Colour(const char* key) const
 
 float Reader::Length(const char* key, float absent) const
 {
-    if (mFile.GetType(key) == LuaConfig::String)
+    if (IsText(key))
         return static_cast<float>(std::atof(String(key).c_str())) * Pixel;
     return Number(key, absent);
 }
@@ -165,9 +181,9 @@ template<class F> void Reader::ForEachChild(const F& call)
 
 void Reader::ReadLook(Look& look)
 {
-    if (mFile.GetType("texture") == LuaConfig::String)
+    if (IsText("texture"))
         look.picture = Picture::Named(String("texture").c_str());
-    if (mFile.GetType("fill") == LuaConfig::Number)
+    if (IsNumber("fill"))
         look.fill = Fill{Colour("fill"), Colour("fill")};
     In("fill", [&] { look.fill = Fill{Colour("1"), Colour("2")}; });
     if (Has("edge"))
@@ -178,7 +194,7 @@ void Reader::ReadLook(Look& look)
 
 void Reader::ReadState(Style& style, const char* key, Style::State state)
 {
-    if (mFile.GetType(key) == LuaConfig::String)
+    if (IsText(key))
         style.looks[state].picture = Picture::Named(String(key).c_str());
     In(key, [&] { ReadLook(style.looks[state]); });
 }
@@ -193,13 +209,16 @@ void Reader::ReadStyle(Style& style)
     ReadState(style, "disabled", Style::Disabled);
     if (Has("font") && Desktop::Instance().proxy)
         style.text.typeface = Desktop::Instance().proxy->GetTypeface(String("font").c_str());
+    const std::string align = String("align"), valign = String("valign");
     for (int i = 0; i < 3; ++i)
     {
-        if (String("align") == places[i])
+        if (align == places[i])
             style.text.hAlign = i;
-        if (String("valign") == places[i + 3])
+        if (valign == places[i + 3])
             style.text.vAlign = i;
     }
+    Expect("align", align.empty() || std::find(places, places + 3, align) != places + 3);
+    Expect("valign", valign.empty() || std::find(places + 3, places + 6, valign) != places + 6);
     style.text.wrap = Flag("wrap", style.text.wrap);
     if (Flag("wrap") && !Has("valign"))
         style.text.vAlign = 0;
@@ -230,6 +249,18 @@ void Reader::ReadStyles()
     });
 }
 
+void Reader::Expect(const char* key, bool exists)
+{
+    if (exists)
+        return;
+    NearestName nearest(String(key));
+    for (const auto& [name, style] : mStyles)
+        nearest.Offer(name);
+    const std::string widget = String("name");
+    problems.insert(Fault::Format("%s%s '%s' doesn't exist%s", widget.empty() ? "" : widget + ".", key,
+                                  String(key), nearest.Ask()));
+}
+
 /// What no skin describes is a plain framed rectangle, so that a screen can be used before there is art.
 std::shared_ptr<const Style> Reader::StyleNamed(const std::string& name, Kind kind) const
 {
@@ -250,6 +281,7 @@ std::shared_ptr<const Style> Reader::StyleNamed(const std::string& name, Kind ki
 
 std::shared_ptr<const Style> Reader::OwnStyle(const std::string& kindName, Kind kind)
 {
+    Expect("style", !Has("style") || mStyles.contains(String("style")));
     const auto shared = StyleNamed(Has("style") ? String("style") : kindName, kind);
     constexpr const char* own[] = {"fill", "edge",  "over",   "pressed", "disabled",
                                    "font", "align", "valign", "wrap",    "shadow",
@@ -273,6 +305,7 @@ WidgetSetup Reader::ReadSetup(const std::string& kindName, Kind kind)
                              : kind == Kind::Progress ? "bar"
                              : kind == Kind::Check    ? "mark"
                                                       : "item";
+    Expect("part", !Has("part") || mStyles.contains(part));
     if (const auto found = mStyles.find(part); found != mStyles.end())
         w.part = found->second;
     else if (kind != Kind::Group)
@@ -396,7 +429,7 @@ void Reader::ReadAnimation(Widget& target)
     spec.loop = Flag("loop");
     In("alpha", [&] { spec.from.alpha = Number("1"), spec.to.alpha = Number("2", 1); });
     In("colour", [&] { spec.from.tint = Colour("1"), spec.to.tint = Colour("2"); });
-    if (mFile.GetType("colour") == LuaConfig::Number)
+    if (IsNumber("colour"))
         spec.to.tint = Colour("colour");
     In("move", [&] {
         spec.from.move = {Number("1"), Number("2")};
@@ -416,14 +449,14 @@ Reader::Slot Reader::ReadSlot(bool across)
     });
     const char* const along = across ? "w" : "h";
     const char* const other = across ? "h" : "w";
-    if (mFile.GetType(along) == LuaConfig::String)
+    if (IsText(along))
     {
         slot.share = 0;
         slot.fixed = Length(along, 0) * (across ? Across : 1);
     }
     else
         slot.share = std::max(Number(along, 1), 0.0f);
-    if (mFile.GetType(other) == LuaConfig::String)
+    if (IsText(other))
         slot.thick = Length(other, 0) * (across ? 1 : Across);
     return slot;
 }
@@ -500,6 +533,26 @@ void Reader::Read()
 }
 }
 
+namespace
+{
+/// All screens have the styles of the skin: what is wrong with these is told once.
+void TellProblems(LuaConfig& file, LuaUnread& unread, std::set<std::string> problems, const char* name)
+{
+    for (const char* table : {"_screen", "_styles"})
+    {
+        file.PushTable(table);
+        for (const std::string& problem : unread.Find())
+            problems.insert(problem);
+        file.PopTable();
+    }
+    for (const std::string& problem : problems)
+    {
+        if (Desktop::Instance().missing.insert(problem).second)
+            dbWarningfAux(dbChannel("UI"), "%s: %s", FileOf(name), problem);
+    }
+}
+}
+
 std::unique_ptr<Screen> ReadScreenFile(const char* name)
 {
     std::string problem;
@@ -529,11 +582,16 @@ std::unique_ptr<Screen> ReadScreenFile(const char* name)
     {
         if (FilePath::GetFileType(FileOf(name)) != FilePlain)
             problem = "there is no such file";
-        else if (run(ScreenPrelude) && run("include(\"skin\", true)") &&
-                 LuaConfigSave::LoadLua(file, FileOf(name)))
+        else if (run(ScreenPrelude) && run("include(\"skin\", true)"))
         {
-            Reader(file, *screen).Read();
-            return screen;
+            LuaUnread unread(file);
+            if (LuaConfigSave::LoadLua(file, FileOf(name)))
+            {
+                Reader reader(file, *screen);
+                reader.Read();
+                TellProblems(file, unread, std::move(reader.problems), name);
+                return screen;
+            }
         }
     }
     catch (const std::exception& e)

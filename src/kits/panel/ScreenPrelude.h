@@ -28,6 +28,7 @@ function style(name, fields)
     local new = {}
     for key, value in pairs(_styles[fields.from or name] or {}) do new[key] = value end
     for key, value in pairs(fields) do new[key] = value end
+    new.from = nil
     _styles[name] = new
 end
 

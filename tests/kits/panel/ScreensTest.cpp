@@ -39,6 +39,26 @@ TEST_F(ScreensTest, LayersKeepOverlaysAboveTheTabs)
     EXPECT_EQ(Order(), "menu form overlay tabs wait") << "deactivation forgets the layer";
 }
 
+TEST_F(ScreensTest, MistakesThatDontBreakAFileAreNamed)
+{
+    Write("skin", "style('menu_button', {})");
+    const std::pair<const char*, const char*> screens[] = {
+        {"screen{ row { gpa = 2, button('ok') } }", "row.gpa is unknown, is it 'gap'?"},
+        {"screen{ button('ok', { style = 'menu_buton' }) }",
+         "ok.style 'menu_buton' doesn't exist, is it 'menu_button'?"},
+        {"screen{ button('ok', { enabled = 'no' }) }", "ok.enabled must be true or false"},
+        {"screen{ text('title', { align = 'middle' }) }", "title.align 'middle' doesn't exist"},
+        {"screen{ art('flag', { texture = flag }) }", "line 1: flag means nothing; texts need quotes"},
+    };
+    for (const auto& [lua, warning] : screens)
+    {
+        Write("odd", lua);
+        EXPECT_NE(manager.LoadScreen("odd"), nullptr) << lua;
+        EXPECT_TRUE(messages.Contains(std::string("Data:UI/odd.lua: ") + warning)) << lua;
+        manager.UnloadScreen("odd");
+    }
+}
+
 TEST_F(ScreensTest, BrokenFilesAreRefusedWithOneWarning)
 {
     const std::pair<const char*, const char*> files[] = {

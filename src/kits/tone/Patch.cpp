@@ -2,7 +2,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
-#include "kits/script/LuaConfig.h"
+#include "kits/script/LuaUnread.h"
 #include "kits/tone/SoundRandom.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
@@ -118,11 +118,14 @@ std::shared_ptr<const Patch> PatchReader::Read(const std::string& path)
     if (IsFile(description))
     {
         LuaConfig file(description);
+        LuaUnread unread(file);
         if (!LuaConfigSave::LoadLua(file, description))
             throw SoundError(description + ": it can't be read");
         try
         {
             ReadDescription(file, *patch, path);
+            for (const std::string& problem : unread.Find())
+                dbWarningfAux(SoundChannel, "SOUND -- %s: %s", description, problem);
         }
         catch (const SoundError& error)
         {

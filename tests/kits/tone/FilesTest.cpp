@@ -70,6 +70,9 @@ TEST_F(SoundFiles, WhatIsMissingOrBrokenCostsOneWarning)
         EXPECT_FALSE(play(path.c_str()));
         EXPECT_EQ(GetWarnings(), warnings) << text;
     }
+    Write("odd.bsc", "files = {'good.wav'} pich = 2");
+    EXPECT_TRUE(play("odd"));
+    EXPECT_TRUE(mLog.Contains("odd.bsc: pich is unknown, is it 'pitch'?"));
     mLog.Clear();
     EXPECT_FALSE(play("no/such/sound") || play("../../etc/passwd") || play("") || play(nullptr));
     EXPECT_EQ(GetWarnings(), 2);

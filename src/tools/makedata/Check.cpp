@@ -3,15 +3,22 @@
 #include <cstdio>
 
 #include "dca/ActionDatabase.h"
+#include "kits/calc/NearestName.h"
+#include "kits/fault/Fault.h"
+#include "kits/pack/ModInterface.h"
 #include "kits/panel/NullRenderProxy.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/phrase/Localizer.h"
 #include "kits/script/LuaConfig.h"
+#include "kits/script/LuaRead.h"
+#include "kits/tone/Patch.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
+#include "mods/halvorn/Library.h"
 #include "renderanim/image/Image.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "tools/makedata/Commands.h"
+#include "world/WorldManager.h"
 
 namespace
 {
@@ -126,6 +133,24 @@ void ExpectSound(MissingList& missing, const std::string& name, const std::strin
     missing.Add("sound " + name, by);
 }
 
+/// Reads all descriptions as the program does.
+void CheckSoundFiles(MissingList& missing)
+{
+    const tonekit::Setup setup;
+    tonekit::PatchReader reader(setup, [](const auto&, auto&&) {});
+    for (const std::string& path : FilePath::FindFiles("Data:Sound/*.bsc", true, 2))
+    {
+        try
+        {
+            reader.Read(reader.GetPath(path.c_str()));
+        }
+        catch (const tonekit::SoundError& error)
+        {
+            missing.AddFault(error.what());
+        }
+    }
+}
+
 void CheckSounds(MissingList& missing)
 {
     const std::string list = "Data:Art/UI/UISound.lua";
@@ -165,28 +190,149 @@ void CheckActions(MissingList& missing)
     dca::CommandBPDatabase::Shutdown();
 }
 
-void CheckModels(MissingList& missing)
+void ExpectModel(MissingList& missing, const std::string& name, const std::string& by)
+{
+    if (FilePath::GetFileType("Data:Art/Models/" + name + ".abp") != FilePlain)
+    {
+        missing.ExpectFile("Data:Art/Models/" + name + ".mdq", by);
+    }
+}
+
+void ExpectAction(MissingList& missing, const std::string& name, const std::string& by)
+{
+    const std::string folder = "Data:Art/actions/";
+    if (FilePath::GetFileType(folder + name + ".action") == FilePlain)
+    {
+        return;
+    }
+    NearestName nearest(name);
+    for (const std::string& path : FilePath::FindFiles(folder + "*.action", false, 2))
+    {
+        fs::PathParts parts;
+        fs::SplitPath(path, parts);
+        nearest.Offer(parts.name);
+    }
+    missing.Add("action " + name, by + nearest.Ask());
+}
+
+void ExpectTexture(MissingList& missing, const std::string& name, const std::string& by)
+{
+    missing.ExpectTexture(name, by);
+}
+
+/// What the files of Attrib name outside of Attrib.
+constexpr struct
+{
+    const char *folder, *bag, *field;
+    void (*expect)(MissingList& missing, const std::string& name, const std::string& by);
+} Named[] = {
+    {"ebps", "EntityExtInfo", "modelName", ExpectModel},
+    {"ebps", "EntityExtInfo", "rider", ExpectModel},
+    {"ebps", "EntityExtInfo", "icon", ExpectTexture},
+    {"ebps", "EntityExtInfo", "deathAction", ExpectAction},
+    {"ebps", "EntityExtInfo", "wreckAction", ExpectAction},
+    {"ebps", "BuildingBag", "wallAction", ExpectAction},
+    {"ebps", "BuildingBag", "roofAction", ExpectAction},
+    {"sbps", "SquadBag", "icon", ExpectTexture},
+    {"racebps", "RaceBag", "flagTexture", ExpectTexture},
+    {"racebps", "RaceBag", "iconTexture", ExpectTexture},
+    {"weapon", "WeaponBag", "fireAction", ExpectAction},
+    {"weapon", "WeaponBag", "hitAction", ExpectAction},
+    {"weapon", "WeaponBag", "armourAction", ExpectAction},
+    {"weapon", "WeaponBag", "groundAction", ExpectAction},
+    {"weapon", "WeaponBag", "waterAction", ExpectAction},
+    {"weapon", "WeaponBag", "panelAction", ExpectAction},
+    {"weapon", "WeaponBag", "killAction", ExpectAction},
+    {"medalbps", "MedalBag", "image", ExpectTexture},
+    {"medalbps", "MedalBag", "unawardedImage", ExpectTexture},
+    {"medalbps", "MedalBag", "largeImage", ExpectTexture},
+};
+
+/// The files themselves are read with the mod: see CheckMod.
+void CheckAttrib(MissingList& missing)
 {
     missing.ExpectFile("Data:Art/Models/MissingMDQ.mdq", "the program");
     missing.ExpectFile("Data:Art/Models/MissingABP.abp", "the program");
-    for (const std::string& path : FilePath::FindFiles("Data:Attrib/ebps/*.lua", true, 2))
+    for (std::string path : FilePath::FindFiles("Data:Attrib/*.lua", true, 2))
     {
+        fs::Canonicalize(path);
         LuaConfig config;
-        if (!LuaConfigSave::LoadLua(config, path) || !config.PushTable("Bags") ||
-            !config.PushTable("EntityExtInfo"))
+        config.SetOnAlert([](const char*) {}); // told already
+        if (!LuaConfigSave::LoadLua(config, path) || !config.PushTable("Bags"))
         {
             continue;
         }
-        for (const char* field : {"modelName", "rider"})
+        for (const auto& thing : Named)
         {
             std::string name;
-            if (config.GetString(field, name) && !name.empty() &&
-                FilePath::GetFileType("Data:Art/Models/" + name + ".abp") != FilePlain)
+            const std::string folder = std::string("data:attrib\\") + thing.folder;
+            if (!path.starts_with(folder) || !config.TableExists(thing.bag))
             {
-                missing.ExpectFile("Data:Art/Models/" + name + ".mdq", path);
+                continue;
             }
+            config.PushTable(thing.bag);
+            if (config.GetString(thing.field, name) && !name.empty())
+            {
+                thing.expect(missing, name, path + ", " + thing.field);
+            }
+            config.PopTable();
         }
     }
+}
+
+/// A scenario of a mod that doesn't exist is never listed.
+void CheckScenarioMods(MissingList& missing)
+{
+    std::set<std::string> mods;
+    for (const std::string& path : FilePath::FindFiles("Data:Mods/*.module", false, 2))
+    {
+        LuaConfig config;
+        std::string name;
+        LuaConfigSave::LoadLua(config, path);
+        config.GetString("Name", name);
+        mods.insert(name);
+        std::vector<std::string> aliases;
+        LuaReadStringList(config, "Aliases", aliases);
+        mods.insert(aliases.begin(), aliases.end());
+    }
+    for (const std::string& path : FilePath::FindFiles("Data:Scenarios/*.info", true, 2))
+    {
+        LuaConfig config;
+        config.SetOnAlert([](const char*) {}); // told by CheckMod
+        std::string name;
+        if (LuaConfigSave::LoadLua(config, path) && config.PushTable("HeaderInfo") &&
+            config.GetString("modname", name) && !mods.contains(name))
+        {
+            NearestName nearest(name);
+            for (const std::string& mod : mods)
+            {
+                nearest.Offer(mod);
+            }
+            missing.Add("mod " + name, path + nearest.Ask());
+        }
+    }
+}
+
+/// The program warns of what is wrong with units, squads, weapons and scenarios when it reads them.
+void CheckMod(MissingList& missing)
+{
+    RegisterModLibrary("OstraHvn", &CreateHalvornLibrary);
+    ModInterface::Create(u"english");
+    if (!ModInterface::i()->Initialize(u"OstraHvn", {}, false))
+    {
+        return missing.AddFault("the mod can't be opened");
+    }
+    WorldManager::Create();
+    for (const ScenarioDesc& scenario : WorldManager::Get()->GetAllScenarios())
+    {
+        for (const ScenarioDesc::AtmosphereChoice& atmosphere : scenario.atmospheres)
+        {
+            missing.ExpectFile("Data:Art/Scenarios/Presets/Atmosphere/" + atmosphere.name + ".lua",
+                               scenario.GetDataPath() + ".options");
+        }
+    }
+    WorldManager::Destroy();
+    ModInterface::i()->Shutdown(false);
 }
 
 /// "$1234" anywhere in the hand-written files is a text that players see.
@@ -211,16 +357,39 @@ void CheckTexts(MissingList& missing)
     }
 }
 
-constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles, CheckFonts,   CheckPointers, CheckScreens,
-                                            CheckSounds,      CheckActions, CheckModels,   CheckTexts};
+constexpr void (*Checks[])(MissingList&) = {CheckNeededFiles,  CheckFonts,      CheckPointers, CheckScreens,
+                                            CheckSounds,       CheckSoundFiles, CheckActions,  CheckMod,
+                                            CheckScenarioMods, CheckAttrib,     CheckTexts};
+
+/// Counts what the checks and the program itself warn of.
+class WarningCounter
+{
+public:
+    WarningCounter() { dbSinkAdd(&Note, this); }
+    ~WarningCounter() { dbSinkRmv(&Note, this); }
+    WarningCounter(const WarningCounter&) = delete;
+
+    int count = 0;
+
+private:
+    static void Note(const dbRecord& record, void* self)
+    {
+        const bool isFault = record.kind == dbRecord::Warning || record.kind == dbRecord::Error;
+        static_cast<WarningCounter*>(self)->count += isFault;
+    }
+};
 }
 
 void MissingList::Add(const std::string& what, const std::string& by)
 {
-    std::string line = what + " is missing, named by " + by;
-    if (std::find(mLines.begin(), mLines.end(), line) == mLines.end())
+    AddFault(what + " is missing, named by " + by);
+}
+
+void MissingList::AddFault(const std::string& line)
+{
+    if (mLines.insert(line).second)
     {
-        mLines.push_back(std::move(line));
+        dbWarningfAux(dbChannel("DATA"), "%s", line);
     }
 }
 
@@ -242,19 +411,15 @@ void MissingList::ExpectTexture(const std::string& name, const std::string& by)
 
 void CheckData(Arguments)
 {
+    const WarningCounter warnings;
     MissingList missing;
     for (const auto check : Checks)
     {
         check(missing);
     }
-    if (!missing.GetLines().empty())
+    if (warnings.count > 0)
     {
-        std::string text = std::to_string(missing.GetLines().size()) + " things are missing";
-        for (const std::string& line : missing.GetLines())
-        {
-            text += "\n  " + line;
-        }
-        throw std::runtime_error(text);
+        throw FaultyData("the lines above name what is wrong with the data");
     }
     std::puts("nothing is missing");
 }

@@ -1,15 +1,18 @@
 #pragma once
 
+#include <set>
 #include <string>
-#include <vector>
 
-/// Collects what is missing. Every check is one function in the table of Check.cpp; the tool fails when
-/// anything was reported.
+/// Tells what is missing. Every check is one function in the table of Check.cpp; the tool fails when anything
+/// was reported or the program warned of something.
 class MissingList
 {
 public:
     /// "<what> is missing, named by <by>", once.
     void Add(const std::string& what, const std::string& by);
+
+    /// Any other line, once.
+    void AddFault(const std::string& line);
 
     /// Reports the file unless "Data:" has it.
     void ExpectFile(const std::string& path, const std::string& by);
@@ -17,8 +20,6 @@ public:
     /// Reports a texture that the program would not find. Names without alias lie in "Data:Art/UI/".
     void ExpectTexture(const std::string& name, const std::string& by);
 
-    const std::vector<std::string>& GetLines() const { return mLines; }
-
 private:
-    std::vector<std::string> mLines;
+    std::set<std::string> mLines;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <stdexcept>
 #include <string>
 
 /// The words behind the command's name.
@@ -18,6 +19,12 @@ struct Command
     void (*run)(Arguments);
     const char* step =
         nullptr; // of the build, for its texts; with '_' at the end there is one for each argument
+};
+
+/// The command did its work and found faults in the files: the log has nothing to add.
+struct FaultyData : std::runtime_error
+{
+    using std::runtime_error::runtime_error;
 };
 
 std::span<const Command> GetCommands();

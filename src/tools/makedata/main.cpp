@@ -107,6 +107,11 @@ int main(int count, char** words)
         ForgetSteps(*command, arguments);
         command->run(arguments);
     }
+    catch (const FaultyData& faults)
+    {
+        std::fprintf(stderr, "hvn_makedata: %s\n", faults.what());
+        return 1;
+    }
     catch (const std::exception& error)
     {
         log.Show();

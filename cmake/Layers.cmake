@@ -6,6 +6,7 @@
 # LIBS     installed libraries
 # TESTS    what only the tests need besides: layers and libraries
 # BATCHES  into how many translation units the sources are put together (3); 0 compiles each file by itself
+# EXCEPT   files to leave out, in folders with BATCHES 0
 # ROOMS    subfolders that belong to this layer, because they and the rest know each other
 # SHARDS   in how many processes the tests run side by side (1), for slow ones
 #
@@ -50,6 +51,9 @@ endfunction()
 # The program test_<name> from the files of tests/<folder>, if there are any. Those that play the demo game need
 # the target `demo_data` to run, not to compile.
 function(hvn_test name folder)
+    if(HVN_SERVICE_ONLY)
+        return()
+    endif()
     cmake_parse_arguments(test "" "SHARDS" "" ${ARGN})
     file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
     if(tests)
@@ -75,7 +79,7 @@ function(hvn_test name folder)
 endfunction()
 
 function(hvn_layer name)
-    cmake_parse_arguments(arg "" "BATCHES;SHARDS" "USES;LIBS;TESTS;ROOMS" ${ARGN})
+    cmake_parse_arguments(arg "" "BATCHES;SHARDS" "USES;LIBS;TESTS;ROOMS;EXCEPT" ${ARGN})
     file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
     string(REPLACE ";" " " uses "${arg_USES}")
     set_property(GLOBAL APPEND PROPERTY HVN_LAYER_LINES "${name} ${folder} ${uses}")
@@ -87,6 +91,8 @@ function(hvn_layer name)
         set(arg_BATCHES ${HVN_BATCHES})
     endif()
     hvn_batch_sources(sources ${arg_BATCHES} ${arg_ROOMS})
+    list(TRANSFORM arg_EXCEPT PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    list(REMOVE_ITEM sources ${arg_EXCEPT})
     if(sources)
         add_library(${name} STATIC ${sources})
         target_precompile_headers(${name} REUSE_FROM hvn_pch)

@@ -1,7 +1,7 @@
-# Sourced by play and check: brings the Debian packages that are missing, and leaves root again when the
-# person who typed "sudo" owns this folder.
+# Sourced by play, check and serve: brings the Debian packages that are missing, and leaves root again when the
+# person who typed "sudo" owns this folder. `packages`, if it is set before, names fewer.
 
-packages=(
+[ -n "${packages[*]-}" ] || packages=(
     g++ cmake ninja-build ccache mold pkg-config clang-format
     libsdl2-dev libepoxy-dev libopenal-dev libsndfile1-dev libfreetype-dev libfontconfig-dev
     zlib1g-dev liblua5.1-0-dev libjpeg62-turbo-dev libssl-dev libbullet-dev libsqlite3-dev

@@ -2,7 +2,9 @@
 // All stand on the leaderboards, and a hundred of them host games.
 
 #include <benchmark/benchmark.h>
+#include <netinet/in.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 
 #include <random>
 
@@ -18,7 +20,12 @@ using Clock = std::chrono::steady_clock;
 
 constexpr int Players = 1000, CallsPerSecond = 5000, Seconds = 5;
 constexpr int Hosts = 100, Armies = 4, BoardRows = 50; // as many rows as the game asks for
-const String Digest = u"1234567890123456";
+
+/// Of somebody's password after so many changes.
+String DigestOf(int changes)
+{
+    return Fault::ToWide(std::to_string(1234567890123456 + changes));
+}
 
 struct Caller
 {
@@ -38,7 +45,7 @@ struct Caller
 
     void CreateAccount(const String& user)
     {
-        Send<Methods::CreateAccount>(user, Digest, String(u"a@b"), Strings(), 1u, String(), String(),
+        Send<Methods::CreateAccount>(user, DigestOf(0), String(u"a@b"), Strings(), 1u, String(), String(),
                                      String(), String(), String(), false);
     }
 
@@ -118,6 +125,7 @@ void ThousandPlayers(benchmark::State& state)
     getrlimit(RLIMIT_NOFILE, &limit);
     limit.rlim_cur = limit.rlim_max;
     setrlimit(RLIMIT_NOFILE, &limit);
+    dbSetStderr(false);
     std::string folder = std::filesystem::temp_directory_path() / "service-XXXXXX";
     FillBoards(mkdtemp(folder.data()));
     Service service({folder, "127.0.0.1", 0, 10'000}); // fewer rounds, or setting up takes minutes
@@ -133,6 +141,10 @@ void ThousandPlayers(benchmark::State& state)
     int refusals = 0;
     for (Caller& caller : callers)
     {
+        // Each from an address of its own: one may not make so many accounts.
+        const auto number = std::uint32_t(&caller - callers.data());
+        const sockaddr_in own{AF_INET, 0, {htonl(0x7F010000 + number)}, {}};
+        bind(caller.socket, reinterpret_cast<const sockaddr*>(&own), sizeof own);
         sock::Connect(caller.socket, {0x0100007F, service.GetPort()});
         poller.Add(caller.socket, [&] {
             std::uint8_t bytes[65536];
@@ -158,7 +170,7 @@ void ThousandPlayers(benchmark::State& state)
         const String name = NameOf(int(&caller - callers.data()));
         caller.LogIn(OnlineKit::GuestName, Fault::ToWide(OnlineKit::GuestPassword));
         caller.CreateAccount(name);
-        caller.LogIn(name, Digest);
+        caller.LogIn(name, DigestOf(0));
     }
     while (delays.size() < 3 * Players)
         poller.Wait(10);
@@ -188,7 +200,7 @@ void ThousandPlayers(benchmark::State& state)
     const double busyBefore = getBusySeconds();
 
     std::mt19937 random;
-    int accounts = 0;
+    int logins = 0;
     for (auto _ : state)
     {
         delays.clear();
@@ -198,17 +210,18 @@ void ThousandPlayers(benchmark::State& state)
             const double due = std::chrono::duration<double>(Clock::now() - start).count() * CallsPerSecond;
             for (; sent < std::min<double>(due, CallsPerSecond * Seconds); ++sent)
                 SendMixedCall(callers[random() % Players], random);
-            if (newcomer.sentAt.empty())
+            if (newcomer.sentAt.empty()) // a new password each time, or the service would know its hash
             {
-                newcomer.CreateAccount(NameOf(Players + ++accounts));
-                newcomer.LogIn(NameOf(Players + accounts), Digest);
+                const String old = DigestOf(logins), fresh = DigestOf(++logins);
+                newcomer.Send<Methods::ChangePassword>(NameOf(Players), old, fresh);
+                newcomer.LogIn(NameOf(Players), fresh);
             }
         }
     }
     std::ranges::sort(delays);
     state.counters["median_ms"] = delays[delays.size() / 2];
     state.counters["p99_ms"] = delays[delays.size() * 99 / 100];
-    state.counters["logins"] = accounts;
+    state.counters["logins"] = logins;
     state.counters["refused"] = refusals;
     state.counters["core_share"] = (getBusySeconds() - busyBefore) / Seconds;
     serving = {};

@@ -13,7 +13,7 @@ namespace Ostra
 namespace
 {
 constexpr Id FirstGuestId = 0x70000000;
-constexpr int MaxProfiles = 8, MaxWrongAnswers = 5, ResetLockSeconds = 15 * 60;
+constexpr int MaxProfiles = 8;
 constexpr std::int64_t LeavingPatienceMs = 10'000;
 
 bool IsDigit(char16_t unit)
@@ -56,7 +56,7 @@ std::string NormalizeAnswer(const String& answer)
 }
 
 Accounts::Accounts(Shared& shared, Secrets& secrets, Ratings& ratings)
-    : mShared(shared), mDatabase(shared.database), mSecrets(secrets), mRatings(ratings)
+    : mShared(shared), mDatabase(shared.database), mSecrets(secrets), mRatings(ratings), mGuesses(shared)
 {
     CallTable& calls = shared.calls;
     calls.Serve<Methods::SessionLogin>(this, &Accounts::Login);
@@ -89,10 +89,22 @@ Id Accounts::FindAccountOfProfile(const String& name) const
 Id Accounts::Authenticate(Session& session, Id account, const String& digest)
 {
     const auto stored = mDatabase.QueryOne<std::string>("SELECT digest FROM accounts WHERE id = ?", account);
-    return stored && IsGoodDigest(digest) &&
-                   mSecrets.Matches(session.memo, Fault::ToNarrow(digest.GetText()), *stored)
-               ? account
-               : 0;
+    if (!stored || !IsGoodDigest(digest))
+        return 0;
+    if (const std::int64_t pause = mGuesses.GetPause(session, account, Guesses::Password); pause > 0)
+    {
+        mShared.log.Write(session.ip,
+                          "a password for %S was not looked at: a pause of %lld s after wrong ones",
+                          mShared.GetAccountName(account), pause);
+        throw Refusal{Result::AccessDenied};
+    }
+    if (mSecrets.Matches(session.memo, Fault::ToNarrow(digest.GetText()), *stored))
+    {
+        mGuesses.Forget(session, account, Guesses::Password);
+        return account;
+    }
+    mGuesses.CountWrong(session, account, Guesses::Password);
+    return 0;
 }
 
 /// Without an answer the password can't be reset.
@@ -103,7 +115,7 @@ std::string Accounts::HashAnswer(Session& session, const String& answer)
 
 void Accounts::StoreDigest(Session& session, Id account, const String& digest)
 {
-    mDatabase.Execute("UPDATE accounts SET digest = ?, wrong_answers = 0 WHERE id = ?",
+    mDatabase.Execute("UPDATE accounts SET digest = ? WHERE id = ?",
                       mSecrets.Hash(session.memo, Fault::ToNarrow(digest.GetText())), account);
 }
 
@@ -115,7 +127,11 @@ void Accounts::Login(Session& session, const String& key, const String& name, co
     message = u"";
     if (IsGuestName(name))
     {
-        Require(Fault::ToNarrow(digest.GetText()) == mShared.content.guestPassword, Result::InvalidPassword);
+        if (Fault::ToNarrow(digest.GetText()) != mShared.content.guestPassword)
+        {
+            mShared.log.Write(session.ip, "a program gave a wrong guest password");
+            throw Refusal{Result::InvalidPassword};
+        }
         id = FirstGuestId + mGuests++ % FirstGuestId;
         return mShared.sessions.LogIn(session, {id, 0, OnlineKit::GuestName});
     }
@@ -133,7 +149,7 @@ void Accounts::Create(Session& session, const String& name, const String& digest
                       const Strings&, Id question, const String& answer, const String&, const String&,
                       const String&, const String&, bool, Code& result)
 {
-    constexpr Code nameTaken = 1, badName = 3, badEmail = 5;
+    constexpr Code nameTaken = 1, badName = 3, badEmail = 5, notSaved = 6;
     // A program asks again when the answer took too long for it.
     const std::string request = FastHash(Fault::ToNarrow(name.GetText() + u'\n' + digest.GetText()));
     result = 0;
@@ -145,10 +161,18 @@ void Accounts::Create(Session& session, const String& name, const String& digest
                                                               : 0;
     if (result != 0)
         return;
-    const Id account =
-        mDatabase.Insert("INSERT INTO accounts (name, email, question, answer) VALUES (?, ?, ?, ?)",
-                         name.GetText(), email.GetText(), question, HashAnswer(session, answer));
-    StoreDigest(session, account, digest);
+    const std::string answerHash = HashAnswer(session, answer);
+    const std::string digestHash = mSecrets.Hash(session.memo, Fault::ToNarrow(digest.GetText()));
+    if (!mShared.limits.accounts.Take(session.ip))
+    {
+        mShared.log.Write(session.ip, "no new account: thirty a day from one address");
+        result = notSaved;
+        return;
+    }
+    const Id account = mDatabase.Insert(
+        "INSERT INTO accounts (name, digest, email, question, answer) VALUES (?, ?, ?, ?, ?)", name.GetText(),
+        digestHash, email.GetText(), question, answerHash);
+    mShared.log.Write(session.ip, "%S: new account", name.GetText());
     mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, name.GetText());
     session.madeAccount = request;
 }
@@ -164,6 +188,9 @@ void Accounts::Validate(Session& session, const String& name, const String& dige
              : mDatabase.QueryOne<int>("SELECT has_agreed FROM accounts WHERE id = ?", account) == 0
                  ? termsNotAgreed
                  : 0;
+    if (result == otherVersion)
+        mShared.log.Write(session.ip, "a program of version %u was sent away: %u is wanted", major,
+                          mShared.content.versionMajor);
     if (result != 0)
         return;
     settings.Values = {0, 1};
@@ -185,8 +212,10 @@ void Accounts::ChangePassword(Session& session, const String& name, const String
 {
     const Id account = Authenticate(session, FindAccount(name), digest);
     isDone = account != 0 && IsGoodDigest(newDigest);
-    if (isDone)
-        StoreDigest(session, account, newDigest);
+    if (!isDone)
+        return;
+    StoreDigest(session, account, newDigest);
+    mShared.log.Write(session.ip, "%S: new password", mShared.GetAccountName(account));
 }
 
 void Accounts::ResetPassword(Session& session, const String& name, const String& answer, const String&,
@@ -194,25 +223,19 @@ void Accounts::ResetPassword(Session& session, const String& name, const String&
 {
     constexpr Code unknown = 1, wrongAnswer = 2, refused = 4;
     const Id account = FindAccount(name);
-    const auto rows = mDatabase.Query<std::string, int, std::int64_t>(
-        "SELECT answer, wrong_answers, locked_until FROM accounts WHERE id = ?", account);
-    if (rows.empty())
-    {
-        result = unknown;
+    const auto stored = mDatabase.QueryOne<std::string>("SELECT answer FROM accounts WHERE id = ?", account);
+    result = !stored                                                                                ? unknown
+             : !IsGoodDigest(newDigest) || mGuesses.GetPause(session, account, Guesses::Answer) > 0 ? refused
+             : mSecrets.Matches(session.memo, NormalizeAnswer(answer), *stored)                     ? 0
+                                                                                : wrongAnswer;
+    if (result == wrongAnswer)
+        mGuesses.CountWrong(session, account, Guesses::Answer);
+    if (result != 0)
         return;
-    }
-    const auto& [stored, wrongAnswers, lockedUntil] = rows.front();
-    const std::int64_t now = Plat::Time::GetSeconds();
-    result = now < lockedUntil || !IsGoodDigest(newDigest)                     ? refused
-             : mSecrets.Matches(session.memo, NormalizeAnswer(answer), stored) ? 0
-                                                                               : wrongAnswer;
-    if (result == 0)
-        StoreDigest(session, account, newDigest);
-    if (result != wrongAnswer)
-        return;
-    const bool locks = wrongAnswers + 1 >= MaxWrongAnswers;
-    mDatabase.Execute("UPDATE accounts SET wrong_answers = ?, locked_until = ? WHERE id = ?",
-                      locks ? 0 : wrongAnswers + 1, locks ? now + ResetLockSeconds : 0, account);
+    StoreDigest(session, account, newDigest);
+    mGuesses.Forget(session, account, Guesses::Answer);
+    mGuesses.Forget(session, account, Guesses::Password);
+    mShared.log.Write(session.ip, "%S: new password, by the secret answer", mShared.GetAccountName(account));
 }
 
 /// The answer is known only as a hash: it goes out empty, and an empty one that comes back leaves it as it
@@ -297,7 +320,7 @@ void Accounts::DeleteProfile(Session& session, const String& profile, const Stri
              !mShared.sessions.Find(id);
     if (!isDone)
         return;
-    mRatings.Forget(id);
+    Ratings::Forget(mDatabase, id);
     mDatabase.Execute("DELETE FROM profiles WHERE id = ?", id);
 }
 

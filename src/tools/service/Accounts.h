@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tools/service/Shared.h"
+#include "tools/service/Guesses.h"
 
 namespace Ostra
 {
@@ -17,7 +17,7 @@ public:
 private:
     using Code = std::uint32_t;
 
-    /// 0 unless the digest is that account's.
+    /// 0 unless the digest is that account's. Refuses to look while there is a pause after wrong ones.
     Id Authenticate(Session& session, Id account, const String& digest);
     Id FindAccount(const String& name) const;
     Id FindAccountOfProfile(const String& name) const;
@@ -54,6 +54,7 @@ private:
     Database& mDatabase;
     Secrets& mSecrets;
     Ratings& mRatings;
+    Guesses mGuesses;
     Id mGuests = 0;
 };
 

@@ -58,6 +58,18 @@ std::vector<const Quazal::AutoMatchMap*> Automatcher::GetMaps(std::uint32_t matc
     return maps;
 }
 
+std::uint64_t Automatcher::FindWantedMaps(const Quazal::OstraMatchGame& game) const
+{
+    std::uint64_t wanted = 0;
+    const std::vector<const Quazal::AutoMatchMap*> maps = GetMaps(game.MatchTypeID);
+    for (std::size_t i = 0; i < maps.size(); ++i)
+    {
+        if (maps[i]->MapName != game.AutomatchText1 && maps[i]->MapName != game.AutomatchText2)
+            wanted |= std::uint64_t(1) << i;
+    }
+    return wanted;
+}
+
 Id Automatcher::FindSearchOf(Id player) const
 {
     const auto found = mSearchOf.find(player);
@@ -89,13 +101,7 @@ void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRa
                 Result::InvalidArgument);
         search.group.side = side;
     }
-    const std::vector<const Quazal::AutoMatchMap*> maps = GetMaps(type);
-    for (std::size_t i = 0; i < maps.size(); ++i)
-    {
-        if (maps[i]->MapName != search.game.AutomatchText1 && maps[i]->MapName != search.game.AutomatchText2)
-            search.group.maps |= std::uint64_t(1) << i;
-    }
-    Require(search.group.maps != 0, Result::InvalidArgument); // it would wait for ever
+    Require(FindWantedMaps(search.game) != 0, Result::InvalidArgument); // it would wait for ever
 
     for (const Id member : party) // a newcomer's own search may have outlasted his joining
         End(FindSearchOf(member), session.id);
@@ -210,7 +216,11 @@ void Automatcher::Update()
     {
         std::vector<Group> groups;
         for (const Id id : ids)
-            groups.push_back(mSearches.at(id).group);
+        {
+            Search& search = mSearches.at(id);
+            search.group.maps = FindWantedMaps(search.game); // the operator may have changed them
+            groups.push_back(search.group);
+        }
         for (const Pairing& pairing : FindPairings(groups, GetPlayersPerTeam(key.first)))
             Arrange(pairing, ids);
     }

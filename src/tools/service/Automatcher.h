@@ -43,6 +43,8 @@ private:
     };
 
     std::vector<const Quazal::AutoMatchMap*> GetMaps(std::uint32_t matchType) const;
+    /// One bit for each of those that weren't vetoed.
+    std::uint64_t FindWantedMaps(const Quazal::OstraMatchGame& game) const;
     Id FindSearchOf(Id player) const;
     void Arrange(const Pairing& pairing, const Ids& searches);
     void CountWait(const Search& search);

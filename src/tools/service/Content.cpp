@@ -119,6 +119,8 @@ std::uint32_t ParseNumber(const std::string& text)
 /// The checksum is what a download works out piece by piece.
 void MeasurePatch(const std::filesystem::path& file, std::uint32_t& size, std::uint32_t& checksum)
 {
+    if (is_symlink(file))
+        throw std::runtime_error(file.string() + " is a link, and links are not served");
     std::ifstream stream(file, std::ios::binary);
     if (!stream || file_size(file) > 0xFFFFFFFF)
         throw std::runtime_error(file.string() + " can't be read, or is larger than 4 GiB");
@@ -133,33 +135,18 @@ void MeasurePatch(const std::filesystem::path& file, std::uint32_t& size, std::u
 }
 }
 
-Content::Content(const std::filesystem::path& folder)
+static void ReadList(const std::filesystem::path& file, const char* example,
+                     std::vector<Quazal::String>& list)
 {
-    using Fault::ToWide;
-    const auto readList = [&](const char* name, const char* example, std::vector<Quazal::String>& list) {
-        ReadRows(folder / name, example, 1, [&](const Row& row) { list.push_back(ToWide(row[0])); });
-    };
-    readList("questions.txt", ExampleQuestions, questions);
-    readList("channels.txt", ExampleChannels, channels);
-    readList("tips.txt", ExampleTips, tips);
+    list.clear();
+    ReadRows(file, example, 1, [&](const Row& row) { list.push_back(Fault::ToWide(row[0])); });
+}
 
-    std::string paragraphs;
-    ReadRows(folder / "terms.txt", ExampleTerms, 1,
-             [&](const Row& row) { paragraphs += (paragraphs.empty() ? "" : "\n\n") + row[0]; });
-    terms = ToWide(paragraphs);
-
-    ReadRows(folder / "news.txt", ExampleNews, 3, [&](const Row& row) {
-        Quazal::OstraNewsItem& item = news.emplace_back();
-        item.Text1 = ToWide(row[0]);
-        item.Text2 = ToWide(row[1]);
-        item.Text3 = ToWide(row[2]);
-    });
-    ReadRows(folder / "maps.txt", ExampleMaps, 2, [&](const Row& row) {
-        Quazal::AutoMatchMap& map = maps.emplace_back();
-        map.MapID = std::uint32_t(maps.size());
-        map.TeamSize = std::uint16_t(ParseNumber(row[0]));
-        map.MapName = ToWide(row[1]);
-    });
+Content::Content(const std::filesystem::path& folder) : mFolder(folder)
+{
+    ReadTexts();
+    mStamps = GetStamps();
+    ReadList(folder / "channels.txt", ExampleChannels, channels);
     ReadRows(folder / "settings.txt", ExampleSettings, 2, [&](const Row& row) {
         if (row[0] == "major" || row[0] == "minor")
             (row[0] == "major" ? versionMajor : versionMinor) = ParseNumber(row[1]);
@@ -172,6 +159,58 @@ Content::Content(const std::filesystem::path& folder)
         else
             throw std::runtime_error("there is no setting '" + row[0] + "'");
     });
+}
+
+void Content::ReadTexts()
+{
+    using Fault::ToWide;
+    ReadList(mFolder / "questions.txt", ExampleQuestions, questions);
+    ReadList(mFolder / "tips.txt", ExampleTips, tips);
+
+    std::string paragraphs;
+    ReadRows(mFolder / "terms.txt", ExampleTerms, 1,
+             [&](const Row& row) { paragraphs += (paragraphs.empty() ? "" : "\n\n") + row[0]; });
+    terms = ToWide(paragraphs);
+
+    news.clear();
+    ReadRows(mFolder / "news.txt", ExampleNews, 3, [&](const Row& row) {
+        Quazal::OstraNewsItem& item = news.emplace_back();
+        item.Text1 = ToWide(row[0]);
+        item.Text2 = ToWide(row[1]);
+        item.Text3 = ToWide(row[2]);
+    });
+    maps.clear();
+    ReadRows(mFolder / "maps.txt", ExampleMaps, 2, [&](const Row& row) {
+        Quazal::AutoMatchMap& map = maps.emplace_back();
+        map.MapID = std::uint32_t(maps.size());
+        map.TeamSize = std::uint16_t(ParseNumber(row[0]));
+        map.MapName = ToWide(row[1]);
+    });
+}
+
+Content::Stamps Content::GetStamps() const
+{
+    Stamps stamps;
+    for (const char* name : {"questions.txt", "tips.txt", "terms.txt", "news.txt", "maps.txt"})
+    {
+        std::error_code error;
+        stamps.push_back(last_write_time(mFolder / name, error));
+        if (error)
+            return {};
+    }
+    return stamps;
+}
+
+bool Content::Refresh()
+{
+    const Stamps stamps = GetStamps();
+    if (stamps.empty() || stamps == mStamps)
+        return false;
+    mStamps = stamps;
+    Content fresh = *this;
+    fresh.ReadTexts();
+    *this = std::move(fresh);
+    return true;
 }
 
 }

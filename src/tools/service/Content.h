@@ -7,13 +7,17 @@
 namespace Ostra
 {
 
-/// What the service's owner writes: text files in its folder, read at the start. A line is an entry, tabs
+/// What the service's owner writes: text files in its folder. A line is an entry, tabs
 /// part its fields, "\n" is a line break, "#" begins a comment. Files that are missing are written with
 /// examples.
 struct Content
 {
     /// Throws a std::runtime_error that names the file and the line.
     explicit Content(const std::filesystem::path& folder);
+
+    /// Reads terms, questions, tips, news and maps again when one of their files has changed. Throws as
+    /// above, and then keeps what it had.
+    bool Refresh();
 
     Quazal::String terms;
     std::vector<Quazal::String> questions; // their ids count from 1
@@ -26,6 +30,16 @@ struct Content
     std::string patchName; // for programs of an older version
     std::string patchHost; // where they fetch it; empty: where they have reached the service
     std::uint32_t patchSize = 0, patchChecksum = 0;
+
+private:
+    using Stamps = std::vector<std::filesystem::file_time_type>;
+
+    void ReadTexts();
+    /// Empty while a file is missing: an editor may be about to replace it.
+    Stamps GetStamps() const;
+
+    std::filesystem::path mFolder;
+    Stamps mStamps;
 };
 
 }

@@ -143,6 +143,8 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
     const Session* other = mShared.sessions.Find(name.GetText());
     isDone =
         other && other != &session && !mShared.Ignores(other->id, session.id) &&
+        (mShared.AreFriends(session.id, other->id) ||
+         mShared.Allows(mShared.limits.approaches, session, "invitations to strangers")) &&
         mShared.sessions.NotifyUnlessFlooded(other->id, {session.id, kind + Invited, gathering, 0, text});
     if (!isDone)
         return;

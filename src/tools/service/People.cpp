@@ -12,7 +12,8 @@ namespace
 {
 constexpr int MaxRelations = 200;
 constexpr std::size_t MaxChannelMembers = 200; // a program that is refused tries another channel
-constexpr std::size_t MaxStatusSize = 64, MaxSubjectSize = 256, MaxBodySize = 16384;
+constexpr std::size_t MaxStatusSize = 64, MaxSubjectSize = 256, MaxLineSize = 1024,
+                      MaxBodySize = 16384; // of what programs tell each other
 
 Quazal::TextMessage MakeMessage(const User& from, MessageRecipient to, const String& subject,
                                 const String& body)
@@ -209,12 +210,28 @@ void People::ListMembers(Session&, Id id, std::vector<Quazal::ParticipantEntry>&
     }
 }
 
+/// Programs tell all friends at once who comes and goes.
+bool People::MayWrite(const Session& session, std::uint32_t kind, Id to, const std::u16string& subject)
+{
+    const bool isNotice = kind == MessageRecipient::Principal && !subject.empty();
+    if (isNotice && mShared.AreFriends(session.id, to))
+        return true;
+    return isNotice && subject.starts_with(u"R:")
+               ? mShared.Allows(mShared.limits.approaches, session, "notices to strangers")
+               : mShared.Allows(mShared.limits.lines, session, "lines of chat");
+}
+
 void People::Deliver(Session& session, std::uint32_t kind, Id to, const String& className,
                      const String& subject, const String& body)
 {
     Require(className == Quazal::TextMessage::ClassName && subject.GetText().size() <= MaxSubjectSize &&
                 body.GetText().size() <= MaxBodySize,
             Result::InvalidArgument);
+
+    const bool isForPrograms =
+        kind == MessageRecipient::Principal ? subject != u"" : subject == u"N:Jn" || subject == u"N:Lv";
+    Require(isForPrograms || body.GetText().size() <= MaxLineSize, Result::InvalidArgument);
+    Require(MayWrite(session, kind, to, subject.GetText()), Result::AccessDenied);
 
     const Quazal::TextMessage message = MakeMessage(session, {kind, to}, subject, body);
     if (kind == MessageRecipient::Principal)

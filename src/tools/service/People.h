@@ -42,6 +42,7 @@ private:
     void JoinChannel(Session&, Id id, const String&);
     void LeaveChannel(Session&, Id id, const String&);
     void ListMembers(Session&, Id id, std::vector<Quazal::ParticipantEntry>& members);
+    bool MayWrite(const Session& session, std::uint32_t kind, Id to, const std::u16string& subject);
     void Deliver(Session&, std::uint32_t kind, Id to, const String& className, const String& subject,
                  const String& body);
 

@@ -118,14 +118,14 @@ Ids Ratings::FindTeamsOf(Id player)
     return teams;
 }
 
-void Ratings::Forget(Id player)
+void Ratings::Forget(Database& database, Id player)
 {
-    mDatabase.Execute("DELETE FROM ratings WHERE kind = ? AND id = ?", Player, player);
-    for (const Id team : FindTeamsOf(player))
-    {
-        mDatabase.Execute("DELETE FROM ratings WHERE kind = ? AND id = ?", Team, team);
-        mDatabase.Execute("DELETE FROM teams WHERE id = ?", team);
-    }
+    database.Execute("DELETE FROM ratings WHERE kind = ? AND id = ?", Player, player);
+    database.Execute(
+        "DELETE FROM ratings WHERE kind = ? AND id IN (SELECT team FROM team_members WHERE player = ?)", Team,
+        player);
+    database.Execute("DELETE FROM teams WHERE id IN (SELECT team FROM team_members WHERE player = ?)",
+                     player);
 }
 
 std::vector<Quazal::StatsUser> Ratings::GetUsers(Kind kind, Id id)

@@ -43,7 +43,7 @@ public:
     /// The same players always get the same id. 0 for a single one.
     Id GetTeamId(Ids members);
     /// With the teams that he was in.
-    void Forget(Id player);
+    static void Forget(Database& database, Id player);
 
 private:
     Quazal::HVN_MatchStats GetEntry(const Line& line);

@@ -16,6 +16,7 @@ constexpr std::int64_t ReportPatienceMs = 30'000;     // from the first report t
 constexpr std::int64_t LongestGameMs = 12 * 3600'000; // then it is counted with what there is
 constexpr std::size_t MaxOpenGamesOfPlayer = 16;
 constexpr Id NoSchema = ~0u, ArchiveSize = 1000;
+constexpr std::size_t MaxSchemaSize = 16 << 10, MaxReportSize = 64 << 10; // true ones have 1 KB together
 }
 
 Results::Results(Shared& shared, Ratings& ratings, std::filesystem::path archive)
@@ -273,7 +274,6 @@ std::array<std::uint32_t, 6> Results::CountRunning() const
 
 // The simulation's statistics -------------------------------------------------------------------------------
 
-/// Makes room too: the numbers count up, and the file that is ArchiveSize older goes.
 void Results::Store(Id number, const char* extension, const Methods::Bytes& block) const
 {
     create_directories(mArchive);
@@ -282,7 +282,18 @@ void Results::Store(Id number, const char* extension, const Methods::Bytes& bloc
              .write(reinterpret_cast<const char*>(block.data()), std::ssize(block))
              .flush())
         throw std::runtime_error(file.string() + " can't be written");
-    remove(mArchive / (std::to_string(number - ArchiveSize) + extension));
+}
+
+/// The oldest goes, of the player who has most.
+void Results::MakeRoomForReport()
+{
+    while (*mDatabase.QueryOne<Id>("SELECT count(*) FROM reports") >= ArchiveSize)
+    {
+        const Id surplus = *mDatabase.QueryOne<Id>(
+            "SELECT min(id) FROM reports GROUP BY sender ORDER BY count(*) DESC, min(id) LIMIT 1");
+        mDatabase.Execute("DELETE FROM reports WHERE id = ?", surplus);
+        remove(mArchive / (std::to_string(surplus) + ".rows"));
+    }
 }
 
 void Results::FindSchema(Session&, const String& name, std::uint32_t version, std::uint32_t crc, Id& schema)
@@ -296,23 +307,27 @@ void Results::FindSchema(Session&, const String& name, std::uint32_t version, st
 void Results::PostSchema(Session& session, const String& name, std::uint32_t version, std::uint32_t crc,
                          const Methods::Bytes& block, Id& schema)
 {
-    Require(name.GetText().size() <= 256, Result::InvalidArgument);
+    Require(name.GetText().size() <= 256 && block.size() <= MaxSchemaSize, Result::InvalidArgument);
     FindSchema(session, name, version, crc, schema);
     if (schema != NoSchema)
         return;
+    Require(mShared.Allows(mShared.limits.schemas, session, "layouts of reports"), Result::AccessDenied);
     schema = mDatabase.Insert("INSERT INTO report_schemas (name, version, crc) VALUES (?, ?, ?)",
                               name.GetText(), version, crc);
     mDatabase.Execute("DELETE FROM report_schemas WHERE id = ?", schema - ArchiveSize);
     Store(schema, ".schema", block);
+    remove(mArchive / (std::to_string(schema - ArchiveSize) + ".schema"));
 }
 
 void Results::PostRows(Session& session, Id schema, const Methods::Bytes& block)
 {
-    Require(mDatabase.QueryOne<Id>("SELECT id FROM report_schemas WHERE id = ?", schema).has_value(),
+    Require(block.size() <= MaxReportSize &&
+                mDatabase.QueryOne<Id>("SELECT id FROM report_schemas WHERE id = ?", schema).has_value(),
             Result::InvalidArgument);
+    Require(mShared.Allows(mShared.limits.reports, session, "reports"), Result::AccessDenied);
+    MakeRoomForReport();
     const Id report =
         mDatabase.Insert("INSERT INTO reports (schema, sender) VALUES (?, ?)", schema, session.id);
-    mDatabase.Execute("DELETE FROM reports WHERE id = ?", report - ArchiveSize);
     Store(report, ".rows", block);
 }
 

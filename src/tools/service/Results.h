@@ -73,6 +73,7 @@ private:
     void CountLeftovers();
     void Count(Id match, const Game& game);
     void Rate(const Game& game);
+    void MakeRoomForReport();
     void Store(Id number, const char* extension, const Methods::Bytes& block) const;
 
     void Report(Session&, Id match, const std::vector<Quazal::GatheringStats>& lines);

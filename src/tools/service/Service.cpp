@@ -1,6 +1,7 @@
 #include "tools/service/Service.h"
 
-#include <cstdio>
+#include <fcntl.h>
+#include <sys/file.h>
 
 #include "kits/fault/Format.h"
 #include "kits/fault/Utf.h"
@@ -16,8 +17,11 @@ constexpr Sql Schema = R"(
     CREATE TABLE IF NOT EXISTS accounts (
         id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL UNIQUE COLLATE NOCASE,
         digest TEXT NOT NULL DEFAULT '', email TEXT NOT NULL, question INTEGER NOT NULL, answer TEXT NOT NULL,
-        wrong_answers INTEGER NOT NULL DEFAULT 0, locked_until INTEGER NOT NULL DEFAULT 0,
         has_agreed INTEGER NOT NULL DEFAULT 1);
+
+    CREATE TABLE IF NOT EXISTS guesses (
+        account INTEGER REFERENCES accounts ON DELETE CASCADE, address INTEGER, kind INTEGER,
+        count INTEGER NOT NULL, last INTEGER NOT NULL, PRIMARY KEY (account, address, kind)) WITHOUT ROWID;
 
     CREATE TABLE IF NOT EXISTS profiles (
         id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
@@ -67,13 +71,32 @@ const std::filesystem::path& MakeFolder(const std::filesystem::path& folder)
         permissions(folder, std::filesystem::perms::owner_all);
     return folder;
 }
+
+std::uint16_t GetPortForPatches(std::uint16_t port)
+{
+    if (port == 65535)
+        throw std::runtime_error("port 65535 leaves none for the patches, which take the next one");
+    return port == 0 ? 0 : port + 1;
+}
+
+/// The system gives it back when the process ends, however it does.
+Descriptor LockFolder(const std::filesystem::path& folder)
+{
+    const std::filesystem::path file = folder / "service.lock";
+    Descriptor lock(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (!lock || flock(lock.Get(), LOCK_EX | LOCK_NB) != 0)
+        throw std::runtime_error(file.string() +
+                                 (lock ? ": another service runs in this folder" : " can't be written"));
+    return lock;
+}
 }
 
 Service::Service(const Settings& settings)
-    : mContent(MakeFolder(settings.folder)), mDatabase(settings.folder / "service.db", Schema),
-      mSecrets(mPoller, settings.hashRounds), mResults(mShared, mRatings, settings.folder / "simulations"),
-      mServer(mPoller, mDatabase, mSessions, mCalls, settings.address, settings.port),
-      mPatches(mPoller, settings.folder / "patches", settings.address, settings.port ? settings.port + 1 : 0),
+    : mContent(MakeFolder(settings.folder)), mLock(LockFolder(settings.folder)),
+      mDatabase(settings.folder / "service.db", Schema), mSecrets(mPoller, settings.hashRounds),
+      mResults(mShared, mRatings, settings.folder / "simulations"),
+      mServer(mPoller, mDatabase, mSessions, mCalls, mLog, settings.address, settings.port),
+      mPatches(mPoller, settings.folder / "patches", settings.address, GetPortForPatches(settings.port)),
       mStartSeconds(Plat::Time::GetSeconds())
 {
     OnlineKit::RegisterPrototype(&MatchGamePrototype);
@@ -128,6 +151,33 @@ void Service::GetOnlineStats(Session&, Quazal::OstraOnlineStats& stats)
         std::tuple_cat(mResults.CountRunning());
 }
 
+/// A line of news must not cost a restart. What can't be read is told once and leaves the old texts.
+void Service::RefreshContent()
+{
+    try
+    {
+        if (mContent.Refresh())
+            dbTimeStampedTracefAux("The texts have changed and were read again");
+    }
+    catch (const std::runtime_error& error)
+    {
+        dbErrorfAux("The old texts stay: %s", error.what());
+    }
+}
+
+/// The operator may remove accounts whose players are here.
+void Service::DropRemovedPlayers()
+{
+    const auto version = *mDatabase.QueryOne<std::int64_t>("PRAGMA data_version");
+    if (std::exchange(mDatabaseVersion, version) == version)
+        return;
+    for (const auto& [id, session] : mSessions.GetAll())
+    {
+        if (mShared.GetProfileName(id).empty())
+            session->leavesBy = Now();
+    }
+}
+
 void Service::Run(int milliseconds)
 {
     constexpr std::int64_t updateIntervalMs = 1000;
@@ -139,15 +189,18 @@ void Service::Run(int milliseconds)
         mNextUpdate = Now() + updateIntervalMs;
         mServer.Sweep();
         mPatches.Sweep();
+        mLog.Sweep();
+        RefreshContent();
         try
         {
+            DropRemovedPlayers();
             mAutomatcher.Update();
             mDatabase.Commit();
             mResults.Update();
         }
         catch (const DatabaseError& error)
         {
-            std::fprintf(stderr, "The database failed: %s\n", error.what());
+            dbErrorfAux("The database failed: %s", error.what());
             mDatabase.RollBack();
         }
     }

@@ -44,13 +44,18 @@ private:
     void ServeContent();
     void GetOnlineStats(Session&, Quazal::OstraOnlineStats& stats);
 
-    const Content mContent;
+    void RefreshContent();
+    void DropRemovedPlayers();
+
+    Content mContent;
+    const Descriptor mLock; // before the database: one service in a folder
     Database mDatabase;
+    Log mLog;
     Poller mPoller;
     Secrets mSecrets;
-    Sessions mSessions;
+    Sessions mSessions{mLog};
     CallTable mCalls;
-    Shared mShared{mDatabase, mSessions, mCalls, mContent};
+    Shared mShared{mDatabase, mSessions, mCalls, mContent, mLog};
 
     Ratings mRatings{mShared};
     Accounts mAccounts{mShared, mSecrets, mRatings};
@@ -64,6 +69,7 @@ private:
     PatchServer mPatches;
     const std::int64_t mStartSeconds;
     std::int64_t mNextUpdate = 0;
+    std::int64_t mDatabaseVersion = 0;
 };
 
 }

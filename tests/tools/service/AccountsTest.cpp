@@ -69,6 +69,7 @@ TEST_F(Accounts, AGuestMayDoLittleAndNothingWithoutTheDigest)
     EXPECT_FALSE(Ask<bool>(CallChangePassword, guest->accounts, u"anna", OtherDigest, OtherDigest));
     EXPECT_FALSE(Ask<bool>(CallSetAccountDetails, guest->accounts, u"anna", OtherDigest, u"c@d", 1, u"x"));
     EXPECT_EQ(Ask<std::uint32_t>(CallCreateProfile, guest->profiles, u"spy", OtherDigest, u"", u"anna"), 1u);
+    Pass(1);
     EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 1u);
     EXPECT_EQ(Heard(*anna), Lines{});
 }
@@ -135,6 +136,20 @@ TEST_F(Accounts, GuessingTheSecretAnswerLocksItForAQuarterOfAnHour)
     EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 0u);
 }
 
+TEST_F(Accounts, OneAddressMakesThirtyADay)
+{
+    const ProgramPtr guest = Guest();
+    const auto create = [&](int number) {
+        return CreateAccount(*guest, Fault::ToWide("player" + std::to_string(number)));
+    };
+    for (int i = 0; i < 30; ++i)
+        EXPECT_EQ(create(i), 0u);
+    EXPECT_EQ(create(30), 6u);
+    Pass(24 * 3600 / 30);
+    EXPECT_EQ(create(30), 0u);
+    EXPECT_EQ(create(31), 6u);
+}
+
 TEST_F(Accounts, WhatWasConfirmedIsOnDiskAndNoSecretIsReadable)
 {
     const ProgramPtr guest = Guest();
@@ -161,6 +176,6 @@ TEST_F(Accounts, WhatWasConfirmedIsOnDiskAndNoSecretIsReadable)
     Id question = 0;
     Do(CallGetAccountDetails, Guest()->accounts, u"anna", OtherDigest, &email, &question, &answer);
     EXPECT_TRUE(email == u"newer@mail" && question == 3 && answer == u"");
-    EXPECT_THROW(Ostra::Service({folder, "127.0.0.1", 0, 10}), Ostra::DatabaseError);
+    EXPECT_THROW(Ostra::Service({folder, "127.0.0.1", 0, 10}), std::runtime_error);
 }
 }

@@ -429,14 +429,39 @@ TEST_F(Matches, ASchemaIsStoredOnceAndTheRowsOfEveryReport)
 {
     using Bytes = std::vector<std::uint8_t>;
     EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, anna->simulations, u"../key", 2, 7), ~0u);
-    const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"../key", 2, 7, Bytes(3 << 20));
+    const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"../key", 2, 7, Bytes(16 << 10));
     Do(CallPostSimulationData, anna->simulations, id, Bytes(2));
     EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, bert->simulations, u"../key", 2, 8), ~0u);
     EXPECT_EQ(Ask<Id>(CallGetSimulationStatsID, bert->simulations, u"../key", 2, 7), id);
     Do(CallPostSimulationData, bert->simulations, id, Bytes(5));
-    EXPECT_EQ(file_size(folder / "simulations/1.schema"), 3u << 20);
+    EXPECT_EQ(file_size(folder / "simulations/1.schema"), 16u << 10);
     EXPECT_EQ(file_size(folder / "simulations/1.rows"), 2u);
     EXPECT_EQ(file_size(folder / "simulations/2.rows"), 5u);
+
+    EXPECT_EQ(Call(CallPostSimulationStats, anna->simulations, u"key", 1, 1, Bytes((16 << 10) + 1), nullptr),
+              Result::InvalidArgument);
+    EXPECT_EQ(Call(CallPostSimulationData, anna->simulations, id, Bytes((64 << 10) + 1)),
+              Result::InvalidArgument);
+}
+
+TEST_F(Matches, WhoReportsMostMakesRoomForTheOthers)
+{
+    using Bytes = std::vector<std::uint8_t>;
+    const Id id = Ask<Id>(CallPostSimulationStats, anna->simulations, u"key", 2, 7, Bytes(1));
+    Do(CallPostSimulationData, bert->simulations, id, Bytes(1));
+    Do(CallPostSimulationData, anna->simulations, id, Bytes(1));
+    Ostra::Database database(folder / "service.db", "");
+    for (int i = 2; i < 1000; ++i)
+        database.Insert("INSERT INTO reports (schema, sender) VALUES (?, ?)", id, anna->id);
+    database.Commit();
+    Do(CallPostSimulationData, bert->simulations, id, Bytes(1));
+    EXPECT_EQ(database.QueryOne<int>("SELECT count(*) FROM reports"), 1000);
+    EXPECT_TRUE(exists(folder / "simulations/1.rows") && !exists(folder / "simulations/2.rows"));
+
+    int sent = 0;
+    while (sent < 100 && Call(CallPostSimulationData, anna->simulations, id, Bytes(1)) == Result::Success)
+        ++sent;
+    EXPECT_EQ(sent, 19);
 }
 
 TEST(Pairing, SidesMapsAndAgeDecide)

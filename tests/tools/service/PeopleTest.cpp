@@ -82,4 +82,29 @@ TEST_F(People, ChatReachesTheChannelUnderTheTrueName)
     EXPECT_EQ(
         Ask<std::vector<ParticipantEntry>>(CallGetChannelParticipants, bert->matches, channel.id).size(), 1u);
 }
+
+TEST_F(People, NobodyFloodsTheChatOrStrangers)
+{
+    const MessageRecipient channel{MessageRecipient::Channel, 1},
+        toBert{MessageRecipient::Principal, bert->id}, toCarl{MessageRecipient::Principal, carl->id};
+    Do(&MatchMakingClient::Participate, anna->lobby, channel.id, u"");
+    Do(&FriendsClient::RequestFriendship, anna->friends, u"bert");
+    Do(&FriendsClient::AcceptFriendship, bert->friends, anna->id);
+    const auto count = [&](MessageRecipient to, const String& subject) {
+        int sent = 0;
+        while (sent < 100 && Say(*anna, to, subject, u"1 hello") == Result::Success)
+            ++sent;
+        return sent;
+    };
+    EXPECT_EQ(Say(*anna, channel, u"", std::u16string(1025, u'x')), Result::InvalidArgument);
+    EXPECT_EQ(count(channel, u""), 30);
+    EXPECT_EQ(count(toBert, u""), 0);
+    Pass(2);
+    EXPECT_EQ(count(toBert, u""), 2);
+
+    EXPECT_EQ(count(toCarl, u"R:AddFr"), 20);
+    EXPECT_FALSE(Ask<bool>(CallExtendInvitation, anna->matches, u"carl", 0, u""));
+    EXPECT_TRUE(Ask<bool>(CallExtendInvitation, anna->matches, u"bert", 0, u""));
+    EXPECT_EQ(count(toBert, u"R:FriendOn"), 100);
+}
 }

@@ -6,8 +6,8 @@
 
 #include "../../kits/online/ScriptedService.h"
 #include "ServiceTest.h"
-#include "kits/fault/TestLog.h"
 #include "tests/support/Mutator.h"
+#include "tools/service/Upkeep.h"
 
 namespace
 {
@@ -44,10 +44,19 @@ struct RawCaller
         return bytes;
     }
 
-    void LogIn(const String& name, const String& password)
+    OnlineKit::ResultCode TryLogIn(const String& name, const String& password)
     {
         SendFrame(Hex("81 01000000 01000000") + BytesOf(String(OnlineKit::AccessKey), name, password, 1u));
-        EXPECT_EQ(Receive(25).size(), 25u);
+        const Bytes answer = Receive(13);
+        OnlineKit::ResultCode code = 0;
+        std::memcpy(&code, &answer.at(9), sizeof code);
+        EXPECT_EQ(Receive(code == Result::Success ? 12 : 0).size(), code == Result::Success ? 12u : 0u);
+        return code;
+    }
+
+    void LogIn(const String& name, const String& password)
+    {
+        EXPECT_EQ(TryLogIn(name, password), Result::Success);
     }
 
     Ostra::Service& service;
@@ -56,6 +65,16 @@ struct RawCaller
 
 struct Server : ServiceTest
 {
+    /// With a new account. Programs may tell their friends as much as they like.
+    void Befriend(Program& program, const std::u16string& name)
+    {
+        ProgramPtr other = Player(name);
+        Do(&FriendsClient::RequestFriendship, program.friends, name);
+        Do(&FriendsClient::AcceptFriendship, other->friends, program.id);
+        Kill(other);
+        Heard(program);
+    }
+
     std::string Fetch(const std::string& request)
     {
         RawCaller caller(*service, service->GetPatchPort());
@@ -99,7 +118,7 @@ TEST_F(Server, StrangersHoldNeitherMemoryNorConnections)
 TEST_F(Server, ACallerThatNeverReadsIsNotServedOnAndNotFloodedOff)
 {
     const ProgramPtr anna = Player(u"anna");
-    CreateAccount(*anna, u"bert");
+    Befriend(*anna, u"bert");
     RawCaller deaf(*service, service->GetPort());
     deaf.LogIn(u"bert", Digest);
 
@@ -108,6 +127,7 @@ TEST_F(Server, ACallerThatNeverReadsIsNotServedOnAndNotFloodedOff)
     {
         Pass(1);
         auto* message = new TextMessage;
+        message->subject = u"R:FriendSetPr";
         message->body = std::u16string(16000, u'x');
         code = Call(&MessagingClient::Deliver, anna->messaging, MessageRecipient{1, 2},
                     CustomDataHolder<UserMessage>(message));
@@ -120,11 +140,11 @@ TEST_F(Server, ACallerThatNeverReadsIsNotServedOnAndNotFloodedOff)
 TEST_F(Server, WhoFloodsAnotherIsSlowedDown)
 {
     const ProgramPtr anna = Player(u"anna");
-    CreateAccount(*anna, u"bert");
+    Befriend(*anna, u"bert");
     RawCaller flooder(*service, service->GetPort());
     flooder.LogIn(u"bert", Digest);
     const Bytes whisper = Hex("83 01000000 01000000 01000000 01000000") +
-                          BytesOf(String(u"TextMessage"), String(), String(std::u16string(16000, u'x')));
+                          BytesOf(String(u"TextMessage"), String(u"x"), String(std::u16string(16000, u'x')));
     std::size_t heard = 0;
     const auto listen = [&] {
         for (int i = 0; i < 10; ++i)
@@ -199,7 +219,9 @@ TEST(Secrets, AddressesTakeTurnsAtTheSlowHash)
 
 TEST(Sessions, EveryPartHearsOfALogoutThoughTheDatabaseFails)
 {
-    Ostra::Sessions sessions;
+    const Fault::TestLog shown;
+    Ostra::Log log;
+    Ostra::Sessions sessions(log);
     Ostra::Session session;
     bool hasHeard = false;
     sessions.OnLogOut([](const Ostra::User&) { throw Ostra::DatabaseError("the disk is full"); });
@@ -252,6 +274,78 @@ TEST_F(Server, RandomAndMutatedCallsOfSeveralPlayersHarmNobody)
     EXPECT_EQ(Ask<OstraOnlineStats>(CallGetOnlineStats, Player(u"dora")->news).Value1, 4u);
 }
 
+TEST_F(Server, WhoGuessesPasswordsWaitsLongerAndLongerAndNobodyElseDoes)
+{
+    CreateAccount(*Guest(), u"anna");
+    RawCaller guesser(*service, service->GetPort(), true, 2), owner(*service, service->GetPort());
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(guesser.TryLogIn(u"anna", OtherDigest), Result::InvalidPassword);
+    EXPECT_TRUE(log.Contains("127.0.0.2 wrong password for anna, number 5; the next is looked at in 1 s"));
+    EXPECT_EQ(guesser.TryLogIn(u"anna", Digest), Result::AccessDenied);
+    Pass(1);
+    EXPECT_EQ(guesser.TryLogIn(u"anna", OtherDigest), Result::InvalidPassword);
+    Pass(1);
+    EXPECT_EQ(guesser.TryLogIn(u"anna", Digest), Result::AccessDenied);
+    EXPECT_EQ(owner.TryLogIn(u"anna", Digest), Result::Success);
+
+    Ostra::Upkeep::Unlock(folder, "anna");
+    EXPECT_EQ(guesser.TryLogIn(u"anna", Digest), Result::ConcurrentLoginDenied);
+    EXPECT_FALSE(log.Contains(Fault::ToNarrow(Digest)) || log.Contains(Fault::ToNarrow(OtherDigest)));
+}
+
+TEST_F(Server, NoAddressFillsTheLog)
+{
+    RawCaller noisy(*service, service->GetPort(), true, 2), quiet(*service, service->GetPort());
+    for (int i = 0; i < 100; ++i)
+        noisy.TryLogIn(OnlineKit::GuestName, u"%s\n127.0.0.1 anna signed in");
+    quiet.TryLogIn(OnlineKit::GuestName, u"");
+    Pass(60);
+    const std::vector<std::string> lines = log.Lines();
+    ASSERT_EQ(lines.size(), 42u);
+    EXPECT_EQ(lines[40], "127.0.0.1 a program gave a wrong guest password");
+    EXPECT_EQ(lines[41], "127.0.0.2 causes too many lines: 60 were left out");
+}
+
+TEST_F(Server, TextsAreReadAgainWhileItRuns)
+{
+    const ProgramPtr anna = Player(u"anna");
+    const auto write = [&](const char* name, const char* text) {
+        std::ofstream(folder / name) << text;
+        last_write_time(folder / name, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+        Pass(1);
+    };
+    write("tips.txt", "Dig in.\n");
+    EXPECT_EQ(Ask<Strings>(CallGetTips, anna->news, u""), Strings{u"Dig in."});
+    write("maps.txt", "one\tford\n");
+    EXPECT_TRUE(log.Contains("maps.txt:1: 'one' is no number"));
+    EXPECT_GT(Ask<std::vector<AutoMatchMap>>(CallGetAutomatchMaps, anna->matches).size(), 1u);
+}
+
+TEST_F(Server, ItsFolderIsKeptInOrderWhileItRuns)
+{
+    using namespace Ostra;
+    ProgramPtr anna = Player(u"anna");
+    const ProgramPtr bert = Player(u"bert");
+    Upkeep::BackUp(folder, folder / "copy.db");
+    EXPECT_THROW(Upkeep::BackUp(folder, folder / "copy.db"), std::runtime_error);
+    EXPECT_EQ(Database(folder / "copy.db", "").QueryOne<int>("SELECT count(*) FROM accounts"), 2);
+
+    EXPECT_THROW(Upkeep::RemoveAccount(folder, "carl"), std::runtime_error);
+    Upkeep::RemoveAccount(folder, "Anna");
+    Pass(1), Pass(1);
+    EXPECT_EQ(service->CountConnections(), 1u);
+    EXPECT_EQ(Ask<Numbers>(CallQueryStatus, bert->profiles, Ids{1, 2}), (Numbers{~0u, 0}));
+    EXPECT_EQ(CreateAccount(*Guest(), u"anna"), 0u);
+}
+
+TEST_F(Server, TheLastPortLeavesNoneForPatches)
+{
+    service.reset();
+    EXPECT_THROW(Ostra::Service({folder, "127.0.0.1", 65535, 10}), std::runtime_error);
+    EXPECT_EQ(Ostra::FindAddress("localhost"), "127.0.0.1");
+    EXPECT_THROW(Ostra::FindAddress("1.2.3.4.5"), std::runtime_error);
+}
+
 TEST_F(Server, AGameLearnsItsAddress)
 {
     RawCaller game(*service, service->GetPort(), false);
@@ -291,6 +385,10 @@ TEST_F(Server, APatchIsOfferedAndResumedAndNothingElseIsServed)
         EXPECT_EQ(Fetch("GET " + path + " HTTP/1.0\n\n"),
                   "HTTP/1.0 404 Not Found\r\nContent-Length: 0\r\n\r\n");
 
+    create_symlink("../service.db", folder / "patches/link");
+    EXPECT_TRUE(Fetch("GET /patches/link HTTP/1.0\n\n").starts_with("HTTP/1.0 404"));
+    std::ofstream(folder / "settings.txt") << "patch\tlink\n";
+    EXPECT_THROW(Restart(), std::runtime_error);
     std::ofstream(folder / "settings.txt") << "major\tsix\n";
     EXPECT_THROW(Restart(), std::runtime_error);
 }
@@ -316,7 +414,6 @@ TEST_F(Server, MutatedRequestsGetAPatchOrNothing)
 
 TEST_F(Server, MutatedFilesOfTheOwnerAreReadOrRefusedByName)
 {
-    const Fault::TestLog log;
     Mutator mutator;
     for (const std::string name : {"maps.txt", "news.txt", "settings.txt", "terms.txt", "channels.txt"})
     {

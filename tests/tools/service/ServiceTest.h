@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "kits/fault/Format.h"
+#include "kits/fault/TestLog.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Sockets.h"
 #include "kits/host/TestHost.h"
@@ -223,6 +224,7 @@ protected:
         return mkdtemp(name.data());
     }
 
+    const Fault::TestLog log;
     Plat::FakeClock clock;
     const std::filesystem::path folder = MakeTemporaryFolder();
     std::optional<Ostra::Service> service;

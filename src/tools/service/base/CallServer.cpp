@@ -4,7 +4,6 @@
 #include <sys/socket.h>
 
 #include <algorithm>
-#include <cstdio>
 
 #include "kits/online/Probe.h"
 #include "tools/service/base/Addresses.h"
@@ -38,8 +37,8 @@ std::size_t CallServer::Connection::CountHeldBytes() const
 }
 
 CallServer::CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls,
-                       const std::string& address, std::uint16_t port)
-    : mPoller(poller), mDatabase(database), mSessions(sessions), mCalls(calls), mPort(port)
+                       Log& log, const std::string& address, std::uint16_t port)
+    : mPoller(poller), mDatabase(database), mSessions(sessions), mCalls(calls), mLog(log), mPort(port)
 {
     // The port that the system picks for TCP may be taken for UDP.
     for (int triesLeft = port == 0 ? 20 : 1; !mProbes;)
@@ -187,7 +186,7 @@ void CallServer::RunCall(Connection& connection, const Message& frame)
     }
     catch (const std::runtime_error& error)
     {
-        std::fprintf(stderr, "Call %d.%u failed: %s\n", protocol, method, error.what());
+        mLog.Write(connection.ip, "call %d.%u failed: %s", protocol, method, error.what());
         code = Result::InternalError;
     }
     mDatabase.RollBack();
@@ -249,7 +248,7 @@ void CallServer::Close(Connection& connection)
     }
     catch (const DatabaseError& error)
     {
-        std::fprintf(stderr, "A logout failed: %s\n", error.what());
+        mLog.Write(connection.ip, "a logout failed: %s", error.what());
         mDatabase.RollBack();
     }
     mSessions.Forget(connection);

@@ -16,7 +16,7 @@ class CallServer
 public:
     static constexpr std::size_t MaxConnections = 4096;
 
-    CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls,
+    CallServer(Poller& poller, Database& database, Sessions& sessions, const CallTable& calls, Log& log,
                const std::string& address, std::uint16_t port);
 
     std::uint16_t GetPort() const { return mPort; }
@@ -63,6 +63,7 @@ private:
     Database& mDatabase;
     Sessions& mSessions;
     const CallTable& mCalls;
+    Log& mLog;
     std::uint16_t mPort;
     Descriptor mListener, mProbes;
     std::unordered_map<int, Connection> mConnections; // by socket

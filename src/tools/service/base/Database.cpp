@@ -9,13 +9,15 @@ namespace Ostra
 
 Database::Database(const std::filesystem::path& file, Sql schema) : mFile(nullptr, sqlite3_close_v2)
 {
-    // Exclusive: a second service in the same folder fails here. No wait for the disk at each commit: the
-    // death of the process loses nothing, a power cut the last moments, and neither damages the file.
-    constexpr const char* settings = "PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL;"
-                                     "PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;";
+    // No wait for the disk at each commit: the death of the process loses nothing, a power cut the last
+    // moments, and neither damages the file.
+    constexpr const char* settings = "PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;"
+                                     "PRAGMA foreign_keys = ON;";
+    constexpr int patienceMs = 2000; // with another program that writes
     sqlite3* opened = nullptr;
     const int result = sqlite3_open(file.c_str(), &opened);
     mFile.reset(opened);
+    sqlite3_busy_timeout(opened, patienceMs);
     if (result != SQLITE_OK || sqlite3_exec(opened, settings, nullptr, nullptr, nullptr) != SQLITE_OK ||
         sqlite3_exec(opened, schema.text, nullptr, nullptr, nullptr) != SQLITE_OK)
         throw DatabaseError(file.string() + ": " + sqlite3_errmsg(opened));
@@ -66,6 +68,13 @@ void Database::RollBack()
 {
     if (!sqlite3_get_autocommit(mFile.get()))
         sqlite3_exec(mFile.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+}
+
+void Database::CopyTo(const std::filesystem::path& file)
+{
+    sqlite3_stmt* statement = FindStatement("VACUUM INTO ?");
+    Bind(statement, 1, file.string());
+    Step(statement);
 }
 
 int Database::CountChanges() const

@@ -28,8 +28,9 @@ struct Sql
     const char* text;
 };
 
-/// One SQLite file. The first statement begins a transaction, which `Commit` or `RollBack` ends. What was
-/// committed survives the death of the process. Everything but `RollBack` may throw a DatabaseError.
+/// One SQLite file, which others may open at the same time. The first statement begins a transaction, which
+/// `Commit` or `RollBack` ends. What was committed survives the death of the process. Everything but
+/// `RollBack` may throw a DatabaseError.
 class Database
 {
 public:
@@ -74,6 +75,8 @@ public:
 
     void Commit();
     void RollBack();
+    /// Writes a whole copy, also while others write. The file must not exist. Outside a transaction only.
+    void CopyTo(const std::filesystem::path& file);
 
 private:
     sqlite3_stmt* Prepare(Sql sql);

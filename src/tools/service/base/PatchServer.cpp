@@ -104,8 +104,8 @@ std::string PatchServer::Prepare(Transfer& transfer) const
 {
     const std::string name = FindFileName(transfer.request);
     struct stat facts = {};
-    transfer.file =
-        Descriptor(name.empty() ? -1 : open((mFolder / name).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    transfer.file = Descriptor(
+        name.empty() ? -1 : open((mFolder / name).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_NOFOLLOW));
     if (!transfer.file || fstat(transfer.file.Get(), &facts) != 0 || !S_ISREG(facts.st_mode))
         return "404 Not Found";
 

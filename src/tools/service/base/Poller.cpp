@@ -1,6 +1,7 @@
 #include "tools/service/base/Poller.h"
 
 #include <arpa/inet.h>
+#include <netdb.h>
 #include <netinet/tcp.h>
 #include <sys/epoll.h>
 #include <unistd.h>
@@ -22,6 +23,19 @@ Descriptor::~Descriptor()
 {
     if (mDescriptor >= 0)
         close(mDescriptor);
+}
+
+std::string FindAddress(const std::string& host)
+{
+    addrinfo wanted{};
+    wanted.ai_family = AF_INET;
+    addrinfo* found = nullptr;
+    if (const int error = getaddrinfo(host.c_str(), nullptr, &wanted, &found); error != 0)
+        throw std::runtime_error(host + ": " + gai_strerror(error));
+    char text[INET_ADDRSTRLEN];
+    inet_ntop(AF_INET, &reinterpret_cast<const sockaddr_in*>(found->ai_addr)->sin_addr, text, sizeof text);
+    freeaddrinfo(found);
+    return text;
 }
 
 Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStream)

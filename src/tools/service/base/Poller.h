@@ -25,6 +25,9 @@ private:
     int mDescriptor;
 };
 
+/// The IPv4 address of a host in digits. May take long. Throws a std::runtime_error.
+std::string FindAddress(const std::string& host);
+
 /// A bound socket that never blocks; a stream socket listens. Port 0 takes any and tells which. Throws a
 /// std::system_error.
 Descriptor OpenPort(const std::string& address, std::uint16_t& port, bool isStream);

@@ -20,8 +20,10 @@ void Sessions::LogIn(Session& session, User user)
 {
     LogOut(session);
     static_cast<User&>(session) = std::move(user);
-    if (session.account != 0)
-        mById[session.id] = mByName[ToLower(session.name)] = &session;
+    if (session.account == 0)
+        return;
+    mById[session.id] = mByName[ToLower(session.name)] = &session;
+    mLog.Write(session.ip, "%S signed in", session.name);
 }
 
 void Sessions::LogOut(Session& session)
@@ -31,6 +33,7 @@ void Sessions::LogOut(Session& session)
         return;
     mById.erase(user.id);
     mByName.erase(ToLower(user.name));
+    mLog.Write(session.ip, "%S signed out", user.name);
     std::exception_ptr failure;
     for (const auto& listener : mListeners)
     {

@@ -6,6 +6,7 @@
 
 #include "kits/online/OstraMethods.h"
 #include "kits/online/RendezVous.h"
+#include "tools/service/base/Log.h"
 #include "tools/service/base/Secrets.h"
 
 namespace Ostra
@@ -61,6 +62,8 @@ enum Notice : std::uint32_t
 class Sessions
 {
 public:
+    explicit Sessions(Log& log) : mLog(log) {}
+
     /// Ends the session's last login first.
     void LogIn(Session& session, User user);
     /// Every listener hears of it, also when one throws a DatabaseError, which is passed on.
@@ -91,6 +94,7 @@ private:
     /// Null too for one who has not taken what he was sent before.
     Session* FindListening(Id id) const;
 
+    Log& mLog;
     std::map<Id, Session*> mById;
     std::map<std::u16string, Session*> mByName;
     std::set<Session*> mWritten;

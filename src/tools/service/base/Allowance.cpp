@@ -1,0 +1,26 @@
+#include "tools/service/base/Allowance.h"
+
+#include <algorithm>
+
+#include "tools/service/base/Poller.h"
+
+namespace Ostra
+{
+
+bool Allowance::Take(std::uint32_t who)
+{
+    const std::int64_t now = Now();
+    if (mWholeAgain.size() >= mSweepSize)
+    {
+        std::erase_if(mWholeAgain, [now](const auto& entry) { return entry.second <= now; });
+        mSweepSize = 1000 + 2 * mWholeAgain.size();
+    }
+    std::int64_t& wholeAgain = mWholeAgain[who];
+    const std::int64_t next = std::max(wholeAgain, now) + mInterval;
+    if (next > now + mWindow)
+        return false;
+    wholeAgain = next;
+    return true;
+}
+
+}

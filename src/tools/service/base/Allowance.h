@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+
+namespace Ostra
+{
+
+/// So many times at once, then once in every interval: for each account or address by itself.
+class Allowance
+{
+public:
+    Allowance(int most, std::int64_t intervalMs) : mInterval(intervalMs), mWindow(most * intervalMs) {}
+
+    /// False when it is used up.
+    bool Take(std::uint32_t who);
+
+private:
+    const std::int64_t mInterval, mWindow;
+    std::unordered_map<std::uint32_t, std::int64_t> mWholeAgain; // when; only of those who lack something
+    std::size_t mSweepSize = 1000;
+};
+
+}

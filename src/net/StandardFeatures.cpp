@@ -65,21 +65,6 @@ ServiceLayer& Services()
     return static_cast<ServiceLayer&>(*Manager().GetService());
 }
 
-AccountInternal& Account()
-{
-    return static_cast<AccountInternal&>(*Manager().GetAccountInterface());
-}
-
-AdvertisementInternal& Advertisements()
-{
-    return static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface());
-}
-
-MatchInternal& Lobby()
-{
-    return static_cast<MatchInternal&>(*Manager().GetMatchInterface());
-}
-
 }
 
 StandardFeatures::StandardFeatures() : mServices(QuazalService::CreateServices()) {}
@@ -102,22 +87,22 @@ Feature<AccountInterface> StandardFeatures::CreateAccount()
 
 Feature<NewsInterface> StandardFeatures::CreateNews()
 {
-    return std::make_unique<NewsInternal>(*Services().news, Account(), Manager().GetDatastore());
+    return std::make_unique<NewsInternal>(*Services().news, AccountInternal::Get(), Manager().GetDatastore());
 }
 
 Feature<ChatInterface> StandardFeatures::CreateChat()
 {
-    return std::make_unique<ChatInternal>(*Services().chat, Account());
+    return std::make_unique<ChatInternal>(*Services().chat, AccountInternal::Get());
 }
 
 Feature<RelationshipInterface> StandardFeatures::CreateRelationship()
 {
-    return std::make_unique<RelationshipInternal>(*Services().relationship, Account());
+    return std::make_unique<RelationshipInternal>(*Services().relationship, AccountInternal::Get());
 }
 
 Feature<LeaderboardInterface> StandardFeatures::CreateLeaderboard()
 {
-    return std::make_unique<LeaderboardInternal>(*Services().leaderboard, Account());
+    return std::make_unique<LeaderboardInternal>(*Services().leaderboard, AccountInternal::Get());
 }
 
 Feature<AchievementInterface> StandardFeatures::CreateAchievement()
@@ -127,9 +112,8 @@ Feature<AchievementInterface> StandardFeatures::CreateAchievement()
 
 Feature<AdvertisementInterface> StandardFeatures::CreateAdvertisement()
 {
-    return std::make_unique<AdvertisementInternal>(*Services().advertisement, Account(),
-                                                   static_cast<ChatInternal&>(*Manager().GetChatInterface()),
-                                                   Manager().GetDatastore());
+    return std::make_unique<AdvertisementInternal>(*Services().advertisement, AccountInternal::Get(),
+                                                   ChatInternal::Get(), Manager().GetDatastore());
 }
 
 Feature<MessageInterface> StandardFeatures::CreateMessage()
@@ -149,8 +133,8 @@ Feature<AccountManagementInterface> StandardFeatures::CreateAccountManagement()
 
 Feature<InvitationInterface> StandardFeatures::CreateInvitation()
 {
-    return std::make_unique<InvitationInternal>(
-        Services(), Account(), static_cast<AdvertisementInternal&>(*Manager().GetAdvertisementInterface()));
+    return std::make_unique<InvitationInternal>(Services(), AccountInternal::Get(),
+                                                AdvertisementInternal::Get());
 }
 
 Feature<DownloadInterface> StandardFeatures::CreateDownload()
@@ -185,27 +169,27 @@ Feature<SessionManager> StandardFeatures::CreateSessionManager()
 Feature<MatchInterface> StandardFeatures::CreateMatch()
 {
     return std::make_unique<MatchInternal>(MatchInternal::Neighbours{
-        Services(), *Manager().GetSessionManager(), Account(), *Manager().GetLeaderboardInterface(),
-        Advertisements(), static_cast<MessageInternal&>(*Manager().GetMessageInterface())});
+        Services(), *Manager().GetSessionManager(), AccountInternal::Get(),
+        *Manager().GetLeaderboardInterface(), AdvertisementInternal::Get(), MessageInternal::Get()});
 }
 
 Feature<AutomatchInterface> StandardFeatures::CreateAutomatch()
 {
     return std::make_unique<AutomatchInternal>(AutomatchInternal::Neighbours{
-        *Services().automatch, Account(), static_cast<ChatInternal&>(*Manager().GetChatInterface()),
-        *Manager().GetLeaderboardInterface(), Advertisements(), Lobby()});
+        *Services().automatch, AccountInternal::Get(), ChatInternal::Get(),
+        *Manager().GetLeaderboardInterface(), AdvertisementInternal::Get(), MatchInternal::Get()});
 }
 
 Feature<PartyInterface> StandardFeatures::CreateParty()
 {
-    return std::make_unique<PartyInternal>(
-        PartyContext::Neighbours{*Services().party, *Manager().GetSessionManager(), Account(),
-                                 static_cast<MessageInternal&>(*Manager().GetMessageInterface())});
+    return std::make_unique<PartyInternal>(PartyContext::Neighbours{
+        *Services().party, *Manager().GetSessionManager(), AccountInternal::Get(), MessageInternal::Get()});
 }
 
 Feature<QuickMatchInterface> StandardFeatures::CreateQuickMatch()
 {
-    return std::make_unique<QuickMatchInternal>(Advertisements(), Lobby(), *Manager().GetMessageInterface());
+    return std::make_unique<QuickMatchInternal>(AdvertisementInternal::Get(), MatchInternal::Get(),
+                                                *Manager().GetMessageInterface());
 }
 
 Feature<VoiceInterface> StandardFeatures::CreateVoice()

@@ -1,11 +1,18 @@
 #include "net/features/MessageInternal.h"
 
 #include "kits/fault/Fault.h"
+#include "net/core/Implementation.h"
 #include "net/core/Listener.h"
+#include "net/core/NetworkManager.h"
 #include "net/session/Session.h"
 
 namespace Net
 {
+
+MessageInternal& MessageInternal::Get()
+{
+    return GetImplementation<MessageInternal>(NetworkManager::Get()->GetMessageInterface());
+}
 
 static constexpr std::size_t MaxPayload = 65535;
 static constexpr std::uint32_t ChannelSize =

@@ -15,6 +15,8 @@ struct GameDataReceivedEvent;
 class MessageInternal : public MessageInterface
 {
 public:
+    static MessageInternal& Get();
+
     bool CreateChannel(std::uint32_t channel, bool reliable, bool sequenced) override;
     bool DestroyChannel(std::uint32_t channel) override;
 

@@ -6,6 +6,7 @@
 #include "kits/fault/Utf.h"
 #include "kits/host/Crt.h"
 #include "net/cache/StatsCaches.h"
+#include "net/core/Implementation.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/online/Requests.h"
@@ -14,9 +15,15 @@
 namespace Net
 {
 
+AccountInternal& AccountInternal::Get()
+{
+    return GetImplementation<AccountInternal>(NetworkManager::Get()->GetAccountInterface());
+}
+
+/// Null until it is made, which is after this feature.
 static ChatInternal* FindChat()
 {
-    return static_cast<ChatInternal*>(NetworkManager::Get()->GetChatInterface());
+    return NetworkManager::Get()->GetChatInterface() ? &ChatInternal::Get() : nullptr;
 }
 
 // The way without the service

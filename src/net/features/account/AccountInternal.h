@@ -17,6 +17,8 @@ class ServiceLayer;
 class AccountInternal : public AccountInterface, public LoginObserver
 {
 public:
+    static AccountInternal& Get();
+
     AccountInternal(ServiceLayer& services, Datastore& datastore);
 
     void Connect() override { StartConnect(false); }

@@ -7,12 +7,20 @@
 #include "net/cache/AccountStore.h"
 #include "net/cache/UserCaches.h"
 #include "net/core/Datastore.h"
+#include "net/core/Implementation.h"
+#include "net/core/NetworkManager.h"
 #include "net/core/Text.h"
 #include "net/online/Requests.h"
 #include "net/online/ServiceLayer.h"
 
 namespace Net
 {
+
+AccountManagementInternal& AccountManagementInternal::Get()
+{
+    return GetImplementation<AccountManagementInternal>(
+        NetworkManager::Get()->GetAccountManagementInterface());
+}
 
 namespace
 {

@@ -13,6 +13,8 @@ class ServiceLayer;
 class AccountManagementInternal : public AccountManagementInterface
 {
 public:
+    static AccountManagementInternal& Get();
+
     AccountManagementInternal(ServiceLayer& services, Datastore& datastore);
 
     void CreateAccount(const AccountCreateInfo& info) override;

@@ -4,6 +4,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
+#include "net/core/Implementation.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/IdText.h"
 #include "net/features/account/AccountInternal.h"
@@ -12,6 +13,11 @@
 
 namespace Net
 {
+
+ChatInternal& ChatInternal::Get()
+{
+    return GetImplementation<ChatInternal>(NetworkManager::Get()->GetChatInterface());
+}
 
 namespace
 {

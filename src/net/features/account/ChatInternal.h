@@ -14,6 +14,8 @@ class AccountInternal;
 class ChatInternal : public ChatInterface
 {
 public:
+    static ChatInternal& Get();
+
     ChatInternal(ChatService& service, AccountInternal& account);
 
     bool GetChannels(std::vector<ChatChannelInfo>& channels) override;

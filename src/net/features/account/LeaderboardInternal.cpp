@@ -2,6 +2,8 @@
 
 #include "kits/fault/Fault.h"
 #include "net/core/Clock.h"
+#include "net/core/Implementation.h"
+#include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/IdText.h"
 #include "net/online/Requests.h"
@@ -9,6 +11,11 @@
 
 namespace Net
 {
+
+LeaderboardInternal& LeaderboardInternal::Get()
+{
+    return GetImplementation<LeaderboardInternal>(NetworkManager::Get()->GetLeaderboardInterface());
+}
 
 LeaderboardInternal::LeaderboardInternal(LeaderboardService& service, AccountInterface& account)
     : AsyncJob("LeaderboardInternal"), mService(service), mAccount(account),

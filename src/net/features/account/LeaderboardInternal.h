@@ -17,6 +17,8 @@ class LeaderboardService;
 class LeaderboardInternal : public LeaderboardInterface, public AsyncJob
 {
 public:
+    static LeaderboardInternal& Get();
+
     LeaderboardInternal(LeaderboardService& service, AccountInterface& account);
 
     bool GetUserStats(UserId user, bool full, UserStats& stats) override;

@@ -5,6 +5,7 @@
 #include "kits/fault/Utf.h"
 #include "kits/host/Crt.h"
 #include "net/core/Clock.h"
+#include "net/core/Implementation.h"
 #include "net/core/NetworkManager.h"
 #include "net/core/Text.h"
 #include "net/features/AccountInterface.h"
@@ -19,6 +20,11 @@
 
 namespace Net
 {
+
+AdvertisementInternal& AdvertisementInternal::Get()
+{
+    return GetImplementation<AdvertisementInternal>(NetworkManager::Get()->GetAdvertisementInterface());
+}
 
 static constexpr char16_t HostNoticeSubject[] = u"AdS:D";
 static constexpr std::size_t HostNoticeCapacity = 4096; // of its text with a zero behind it, and of its bytes
@@ -71,7 +77,7 @@ void AdvertisementInternal::On(const PeerDisconnectionEvent& event)
 
 void AdvertisementInternal::On(const GameDataReceivedEvent& event)
 {
-    static_cast<MessageInternal*>(NetworkManager::Get()->GetMessageInterface())->Deliver(event);
+    MessageInternal::Get().Deliver(event);
 }
 
 void AdvertisementInternal::On(const PeerHostMigrationEvent& event)

@@ -21,6 +21,8 @@ class Session;
 class AdvertisementInternal : public AdvertisementInterface, public AsyncJob
 {
 public:
+    static AdvertisementInternal& Get();
+
     AdvertisementInternal(AdvertisementService& service, AccountInterface& account, ChatInternal& chat,
                           Datastore& datastore);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/host/Time.h"
+#include "net/core/Implementation.h"
 #include "net/core/NetworkManager.h"
 #include "net/features/IdText.h"
 #include "net/features/account/AccountInternal.h"
@@ -14,10 +15,9 @@
 namespace Net
 {
 
-/// It is made after this feature.
-static MatchInternal& GetInvitingLobby()
+InvitationInternal& InvitationInternal::Get()
 {
-    return static_cast<MatchInternal&>(*NetworkManager::Get()->GetMatchInterface());
+    return GetImplementation<InvitationInternal>(NetworkManager::Get()->GetInvitationInterface());
 }
 
 // The two lists
@@ -247,8 +247,8 @@ bool InvitationInternal::IsValid(const InvitationInfo& invitation) const
     switch (invitation.kind)
     {
     case InvitationInfo::Game:
-        return GetInvitingLobby().ValidateInvitation(invitation.context, invitation.recipient.id,
-                                                     invitation.text);
+        return MatchInternal::Get().ValidateInvitation(invitation.context, invitation.recipient.id,
+                                                       invitation.text);
     case InvitationInfo::Party:
         return automatch && automatch->ValidateExtendAutomatchInvitation(invitation.context);
     case InvitationInfo::JoinRequest:
@@ -346,7 +346,7 @@ void InvitationInternal::AddReceivedInvitation(const InvitationInfo& invitation)
 
 bool InvitationInternal::AnswerJoinRequest(UserId sender)
 {
-    MatchInternal& lobby = GetInvitingLobby();
+    MatchInternal& lobby = MatchInternal::Get();
     const MatchInfo* match = lobby.GetDescription();
     if (!lobby.IsConnected() || !match || AdvertisementService::IsUnlisted(*match))
     {

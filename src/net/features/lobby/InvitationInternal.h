@@ -18,6 +18,8 @@ class ServiceLayer;
 class InvitationInternal : public InvitationInterface, public AsyncJob
 {
 public:
+    static InvitationInternal& Get();
+
     using InvitationInterface::operator new;
     using InvitationInterface::operator delete;
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "kits/fault/Assert.h"
+#include "net/core/Implementation.h"
+#include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/MessageInternal.h"
 #include "net/features/lobby/AdvertisementInternal.h"
@@ -13,6 +15,11 @@
 
 namespace Net
 {
+
+MatchInternal& MatchInternal::Get()
+{
+    return GetImplementation<MatchInternal>(NetworkManager::Get()->GetMatchInterface());
+}
 
 MatchInternal::MatchInternal(const Neighbours& neighbours)
     : AsyncJob("MatchInternal"), MessageListener(MatchMessage::Channel), mServices(neighbours.services),

@@ -29,6 +29,8 @@ class ServiceLayer;
 class MatchInternal : public MatchInterface, public AsyncJob, private MessageListener
 {
 public:
+    static MatchInternal& Get();
+
     /// All made before it, and outliving it.
     struct Neighbours
     {

@@ -4,12 +4,19 @@
 
 #include "kits/calc/Hash.h"
 #include "kits/fault/Fault.h"
+#include "net/core/Implementation.h"
+#include "net/core/NetworkManager.h"
 #include "net/features/IdText.h"
 #include "net/online/Requests.h"
 #include "net/online/Services.h"
 
 namespace Net
 {
+
+StatsInternal& StatsInternal::Get()
+{
+    return GetImplementation<StatsInternal>(NetworkManager::Get()->GetStatsInterface());
+}
 
 bool StatsInternal::BeginReport(std::uint64_t matchId)
 {

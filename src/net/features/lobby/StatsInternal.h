@@ -15,6 +15,8 @@ class StatsService;
 class StatsInternal : public StatsInterface
 {
 public:
+    static StatsInternal& Get();
+
     explicit StatsInternal(StatsService& service) : mService(service) {}
 
     std::uint32_t GetReportPolicy() override { return mPolicy; }

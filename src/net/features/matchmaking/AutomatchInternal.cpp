@@ -4,6 +4,8 @@
 
 #include "kits/fault/Fault.h"
 #include "net/core/Clock.h"
+#include "net/core/Implementation.h"
+#include "net/core/NetworkManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/IdText.h"
 #include "net/features/lobby/AdvertisementInternal.h"
@@ -14,6 +16,11 @@
 
 namespace Net
 {
+
+AutomatchInternal& AutomatchInternal::Get()
+{
+    return GetImplementation<AutomatchInternal>(NetworkManager::Get()->GetAutomatchInterface());
+}
 
 static constexpr std::int64_t PollSeconds = 21;
 

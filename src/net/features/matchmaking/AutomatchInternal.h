@@ -28,6 +28,8 @@ class AutomatchInternal : public AutomatchInterface,
                           private Matchmaker
 {
 public:
+    static AutomatchInternal& Get();
+
     /// No search, no team, no statistics.
     static constexpr std::uint64_t NoId = ~std::uint64_t(0);
 

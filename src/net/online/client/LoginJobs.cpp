@@ -13,7 +13,7 @@ namespace Net
 
 void LeaveAllChatChannels()
 {
-    static_cast<ChatInternal*>(NetworkManager::Get()->GetChatInterface())->LeaveAllChannels();
+    ChatInternal::Get().LeaveAllChannels();
 }
 
 bool AreFarewellsUnderWay()
@@ -237,8 +237,7 @@ bool QuazalLoginAsync::Finish()
     }
     if (mSettings.Values.size() > 1)
     {
-        static_cast<StatsInternal*>(NetworkManager::Get()->GetStatsInterface())
-            ->SetReportPolicy(mSettings.Values[1]);
+        StatsInternal::Get().SetReportPolicy(mSettings.Values[1]);
     }
     Complete(outcome, std::move(profiles));
     return false;

@@ -16,11 +16,6 @@ namespace Net
 namespace
 {
 
-ChatInternal& Chat()
-{
-    return static_cast<ChatInternal&>(*NetworkManager::Get()->GetChatInterface());
-}
-
 UserId GetLocalUserId()
 {
     UserInfo user;
@@ -46,9 +41,9 @@ bool AcceptLine(ChatLine& line)
     {
         return false;
     }
-    if (Chat().IsProfanityFilterOn())
+    if (ChatInternal::Get().IsProfanityFilterOn())
     {
-        line.text = Chat().FilterText(line.text);
+        line.text = ChatInternal::Get().FilterText(line.text);
     }
     return true;
 }
@@ -74,7 +69,7 @@ void OnJoinNotice(const ChatLine& notice)
 {
     const NamedUserID user{notice.user, notice.name};
     RememberUser(user);
-    Chat().OnUserJoined(notice.channel, user);
+    ChatInternal::Get().OnUserJoined(notice.channel, user);
     if (UserStats stats; user.id != GetLocalUserId() && stats.FromString(Fault::ToNarrow(notice.text)))
     {
         stats.user = user.id; // whatever user the text names
@@ -97,11 +92,11 @@ void OnChannelMessage(ChatLine line, const std::u16string& subject)
     }
     else if (subject == ChatService::LeaveNotice)
     {
-        Chat().OnUserLeft(line.channel, {line.user, line.name});
+        ChatInternal::Get().OnUserLeft(line.channel, {line.user, line.name});
     }
     else if (AcceptLine(line))
     {
-        Chat().OnChatLine(line);
+        ChatInternal::Get().OnChatLine(line);
         DispatchEvent(ChatReceivedEvent(line));
     }
 }
@@ -109,14 +104,11 @@ void OnChannelMessage(ChatLine line, const std::u16string& subject)
 /// A whisper between programs goes to the first feature that knows its subject.
 void OnCommand(UserId sender, UserId receiver, const std::u16string& subject, const std::u16string& text)
 {
-    const NetworkManager& network = *NetworkManager::Get();
     if (!ServiceLayer::Get().relationship->HandleRelationshipNotification(subject, sender, receiver, text) &&
-        !static_cast<AutomatchInternal*>(network.GetAutomatchInterface())
-             ->HandlePartyWhisper(sender, subject, text) &&
+        !AutomatchInternal::Get().HandlePartyWhisper(sender, subject, text) &&
         IsRelationshipType(sender, Relationship::Type::Friend)) // strangers must not add games to the list
     {
-        static_cast<AdvertisementInternal*>(network.GetAdvertisementInterface())
-            ->OnHostNotificationMessage(sender, subject, text);
+        AdvertisementInternal::Get().OnHostNotificationMessage(sender, subject, text);
     }
 }
 

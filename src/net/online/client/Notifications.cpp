@@ -3,7 +3,6 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/features/account/LeaderboardInternal.h"
@@ -91,15 +90,10 @@ private:
     std::istringstream mStream;
 };
 
-AutomatchInternal& Automatch()
-{
-    return static_cast<AutomatchInternal&>(*NetworkManager::Get()->GetAutomatchInterface());
-}
-
 /// False: the subtype is none of an invitation's.
 bool OnInvitationNotice(InvitationInfo::Kind kind, std::uint32_t subtype, const Notification& event)
 {
-    auto& invitations = static_cast<InvitationInternal&>(*NetworkManager::Get()->GetInvitationInterface());
+    auto& invitations = InvitationInternal::Get();
     const UserId other{event.source};
     const bool isRequest = kind == InvitationInfo::JoinRequest;
     switch (subtype)
@@ -124,8 +118,9 @@ void OnSessionLaunched(const Notification& event)
 {
     dbTimeStampedTracefAux("RendezvousNotifier - Received SessionLaunched Event (gid=%d, URL=%ws).",
                            event.parameter1, event.text.GetText());
-    Automatch().OnJoinAutomatch({event.parameter1, UserId(Quazal::StationURL(event.text).GetPrincipalId())},
-                                Fault::ToNarrow(event.text.GetText()));
+    AutomatchInternal::Get().OnJoinAutomatch(
+        {event.parameter1, UserId(Quazal::StationURL(event.text).GetPrincipalId())},
+        Fault::ToNarrow(event.text.GetText()));
 }
 
 void OnParticipation(std::uint32_t subtype)
@@ -153,8 +148,7 @@ void OnStatsUpdate(const Notification& event, std::uint32_t localUser)
         words.Take(record.newLevel))
     {
         words.Take(record.party);
-        static_cast<LeaderboardInternal*>(NetworkManager::Get()->GetLeaderboardInterface())
-            ->RNT_StatsUpdate(record, winningTeam, ownTeam);
+        LeaderboardInternal::Get().RNT_StatsUpdate(record, winningTeam, ownTeam);
     }
 }
 
@@ -178,8 +172,7 @@ void OnCancelParticipation(const Notification& event)
     {
         FindCache<UserNameCache>()->SetUserName(other.id, other.name);
     }
-    static_cast<AdvertisementInternal*>(NetworkManager::Get()->GetAdvertisementInterface())
-        ->OnNATFailureNotification(unreachable, user);
+    AdvertisementInternal::Get().OnNATFailureNotification(unreachable, user);
 }
 
 void OnReportPing(const Notification& event)
@@ -198,7 +191,7 @@ void OnReportSimulationStats(const Notification& event)
     dbTimeStampedTracefAux("RendezvousNotifier - received report simulation stats notification, %ssending "
                            "simulation stats to lobby.",
                            event.parameter1 != 0 ? "" : "not ");
-    auto& stats = static_cast<StatsInternal&>(*NetworkManager::Get()->GetStatsInterface());
+    auto& stats = StatsInternal::Get();
     if (event.parameter1 != 0)
     {
         stats.PostStoredStats(event.parameter2);
@@ -265,16 +258,16 @@ void OnAutoMatcherNotice(std::uint32_t subtype, const Notification& event)
     case RNT_HostAutoMatch:
         dbTimeStampedTracefAux("Transport - got RNT_HostAutoMatch, setting race=%u, faction=%u, map = %ws",
                                order.side, order.army, text);
-        return Automatch().OnHostAutomatch(order, text);
+        return AutomatchInternal::Get().OnHostAutomatch(order, text);
     case RNT_JoinAutoMatch:
         dbTimeStampedTracefAux(
             "Transport - got RNT_JoinAutoMatch matchid=%u, setting race=%u, faction=%u, url = %ws",
             event.parameter1, order.army, order.side, text);
-        return Automatch().OnJoinAutomatch(order, Fault::ToNarrow(text));
+        return AutomatchInternal::Get().OnJoinAutomatch(order, Fault::ToNarrow(text));
     case RNT_AddPartyMember:
         for (const NamedUserID& member : words.TakeUsers())
         {
-            Automatch().OnAddPartyMemberNotification(event.parameter2, event.parameter1, member);
+            AutomatchInternal::Get().OnAddPartyMemberNotification(event.parameter2, event.parameter1, member);
         }
         return;
     case RNT_RemovePartyMember:
@@ -282,20 +275,21 @@ void OnAutoMatcherNotice(std::uint32_t subtype, const Notification& event)
         std::uint64_t member = ~std::uint64_t(0);
         int reason = -1;
         words.Take(member) && words.Take(reason);
-        return Automatch().OnRemovePartyMemberNotification(event.parameter1, UserId(member), reason == 1);
+        return AutomatchInternal::Get().OnRemovePartyMemberNotification(event.parameter1, UserId(member),
+                                                                        reason == 1);
     }
     case RNT_DestroyParty:
-        return Automatch().OnDestroyPartyNotification(event.parameter1);
+        return AutomatchInternal::Get().OnDestroyPartyNotification(event.parameter1);
     case RNT_PartyPollStart:
     {
         std::uint8_t matchType = StatsEntry::Any;
         words.Take(matchType);
-        return Automatch().OnPartyPollStart(event.parameter2, matchType);
+        return AutomatchInternal::Get().OnPartyPollStart(event.parameter2, matchType);
     }
     case RNT_JoinFailure:
-        return Automatch().OnJoinFailureNotification(event.parameter2);
+        return AutomatchInternal::Get().OnJoinFailureNotification(event.parameter2);
     case RNT_PartyPollStop:
-        return Automatch().OnPartyPollStop(event.parameter2);
+        return AutomatchInternal::Get().OnPartyPollStop(event.parameter2);
     }
     if (!OnInvitationNotice(InvitationInfo::Party, subtype, event))
     {
@@ -313,7 +307,7 @@ void OnAccountNotice(std::uint32_t subtype, const Notification& event)
         return dbTimeStampedTracefAux("RendezvousNotifier = Received unknown AccountEvent.");
     }
     dbTimeStampedTracefAux("RendezvousNotifier - Forcing logout (%ws)", event.text.GetText());
-    static_cast<AccountInternal*>(NetworkManager::Get()->GetAccountInterface())->OnLinkSeize();
+    AccountInternal::Get().OnLinkSeize();
 }
 
 void OnChatNotice(std::uint32_t subtype, const Notification& event)
@@ -321,8 +315,7 @@ void OnChatNotice(std::uint32_t subtype, const Notification& event)
     constexpr std::uint32_t userVanished = 1;
     if (subtype == userVanished)
     {
-        static_cast<ChatInternal*>(NetworkManager::Get()->GetChatInterface())
-            ->OnUserLeft(event.parameter1, {UserId(event.parameter2), event.text.GetText()});
+        ChatInternal::Get().OnUserLeft(event.parameter1, {UserId(event.parameter2), event.text.GetText()});
     }
     else if (subtype != 0)
     {

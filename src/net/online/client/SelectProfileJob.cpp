@@ -2,7 +2,6 @@
 #include "kits/fault/Utf.h"
 #include "net/cache/GameCaches.h"
 #include "net/cache/StatsCaches.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/online/Requests.h"
@@ -16,11 +15,6 @@ namespace
 
 /// Every call has its own limit; this one is for a service that answers and yet never gives what is needed.
 constexpr std::int64_t SelectionLimitSeconds = 120;
-
-AccountInternal& GetAccountFeature()
-{
-    return static_cast<AccountInternal&>(*NetworkManager::Get()->GetAccountInterface());
-}
 
 }
 
@@ -78,7 +72,7 @@ bool QuazalSelectProfileAsync::Fail(const char* format)
 bool QuazalSelectProfileAsync::Start(RendezvousManager& session)
 {
     // A connection that comes back has no session to take leave of, and joins its channels again.
-    if (AccountInternal& account = GetAccountFeature();
+    if (AccountInternal& account = AccountInternal::Get();
         !mRequest.isAutomatic && account.HasSelectedProfile(mRequest.controller))
     {
         LeaveAllChatChannels();
@@ -224,10 +218,10 @@ bool QuazalSelectProfileAsync::Finish(RendezvousManager& session)
     mRequest.name = session.GetProfileName();
     mRequest.user = user;
     dbTimeStampedTracefAux("Profile %ws selected on controller#%u",
-                           GetAccountFeature().LookupUserName(mRequest.user), mRequest.controller);
+                           AccountInternal::Get().LookupUserName(mRequest.user), mRequest.controller);
     mObserver.OnSelectProfile(SelectProfileEvent(true, mRequest));
     TellFriends(mRequest.user, RelationshipCode::FriendOnline);
-    static_cast<ChatInternal*>(NetworkManager::Get()->GetChatInterface())->RefreshChannels();
+    ChatInternal::Get().RefreshChannels();
     return false;
 }
 

@@ -1,7 +1,6 @@
 #include "net/online/matches/HostingJobs.h"
 
 #include "kits/fault/Fault.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/lobby/AdvertisementInternal.h"
 #include "net/features/lobby/MatchInternal.h"
 #include "net/online/matches/StationProbes.h"
@@ -122,11 +121,6 @@ bool QuazalHostAsync::Fail(const char* failure) const
 
 // The listing
 
-static AdvertisementInternal& GetAdvertisements()
-{
-    return static_cast<AdvertisementInternal&>(*NetworkManager::Get()->GetAdvertisementInterface());
-}
-
 QuazalUpdateAdvertisementAsync::QuazalUpdateAdvertisementAsync(MatchInfo game)
     : OneCallJob(AdvertisementService::UpdateJobName), mGame(std::move(game))
 {}
@@ -144,7 +138,8 @@ OneCallJob::Readiness QuazalUpdateAdvertisementAsync::Prepare()
 
 void QuazalUpdateAdvertisementAsync::StartCall()
 {
-    const Quazal::GatheringHolder game(BuildMatchGame(mGame, GetAdvertisements().IsAdvertised()).release());
+    const Quazal::GatheringHolder game(
+        BuildMatchGame(mGame, AdvertisementInternal::Get().IsAdvertised()).release());
     Session().GetMatchMakingClient()->UpdateGathering(Begin(), game);
     dbTimeStampedTracefAux("UpdateMatch: Call to UpdateGathering started, matchTypeID = %u.",
                            mGame.matchType);
@@ -161,11 +156,10 @@ void QuazalUpdateAdvertisementAsync::GiveUp()
 void QuazalUpdateAdvertisementAsync::Finish(bool)
 {
     // A late answer must not make the next game's changes look old.
-    const MatchInfo* current =
-        static_cast<MatchInternal*>(NetworkManager::Get()->GetMatchInterface())->GetDescription();
+    const MatchInfo* current = MatchInternal::Get().GetDescription();
     if (current && current->matchId == mGame.matchId)
     {
-        GetAdvertisements().OnAdvertisementUpdated(mGame.changeNumber);
+        AdvertisementInternal::Get().OnAdvertisementUpdated(mGame.changeNumber);
     }
 }
 

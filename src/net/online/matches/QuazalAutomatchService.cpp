@@ -2,7 +2,6 @@
 
 #include "kits/fault/Fault.h"
 #include "net/core/MatchTypeName.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/matchmaking/AutomatchInternal.h"
 #include "net/online/protocols/MatchRecords.h"
 #include "net/online/session/CallJob.h"
@@ -12,11 +11,6 @@ namespace Net
 
 namespace
 {
-
-AutomatchInternal& GetAutomatch()
-{
-    return static_cast<AutomatchInternal&>(*NetworkManager::Get()->GetAutomatchInterface());
-}
 
 /// What the service answers about a search.
 struct SearchState
@@ -93,10 +87,10 @@ private:
     {
         if (!succeeded)
         {
-            return GetAutomatch().OnStartAsync(AutomatchInternal::NoId, false, nullptr);
+            return AutomatchInternal::Get().OnStartAsync(AutomatchInternal::NoId, false, nullptr);
         }
         const AutomatchInfo info = mState.ToInfo("CreateAutoMatch");
-        GetAutomatch().OnStartAsync(mId, true, &info);
+        AutomatchInternal::Get().OnStartAsync(mId, true, &info);
     }
 
     const MatchInfo mGame;
@@ -124,10 +118,10 @@ private:
     {
         if (!succeeded || !mState.isKnown)
         {
-            return GetAutomatch().OnPollAsync(false, nullptr);
+            return AutomatchInternal::Get().OnPollAsync(false, nullptr);
         }
         const AutomatchInfo info = mState.ToInfo("PollAutoMatch");
-        GetAutomatch().OnPollAsync(true, &info);
+        AutomatchInternal::Get().OnPollAsync(true, &info);
     }
 
     const std::uint32_t mId;
@@ -157,7 +151,7 @@ private:
         {
             mState.ToInfo("AutomatchUpdateStatus"); // for the trace: the feature goes by its polls
         }
-        GetAutomatch().OnUpdateStatusAsync(succeeded);
+        AutomatchInternal::Get().OnUpdateStatusAsync(succeeded);
     }
 
     const std::uint32_t mId, mGathering;
@@ -179,7 +173,7 @@ private:
 
     void Finish(bool succeeded) override
     {
-        GetAutomatch().OnStopPollingAsync(succeeded ? mId : AutomatchInternal::NoId);
+        AutomatchInternal::Get().OnStopPollingAsync(succeeded ? mId : AutomatchInternal::NoId);
     }
 
     const std::uint64_t mId;
@@ -203,7 +197,7 @@ private:
 
     void Finish(bool succeeded) override
     {
-        GetAutomatch().OnCreatePartyAsync(succeeded ? mTeam : AutomatchInternal::NoId, succeeded);
+        AutomatchInternal::Get().OnCreatePartyAsync(succeeded ? mTeam : AutomatchInternal::NoId, succeeded);
     }
 
     std::uint32_t mTeam = 0;
@@ -223,7 +217,7 @@ private:
         TraceStart();
     }
 
-    void Finish(bool) override { GetAutomatch().OnDestroyPartyAsync(); }
+    void Finish(bool) override { AutomatchInternal::Get().OnDestroyPartyAsync(); }
 
     const std::uint32_t mTeam;
 };

@@ -2,7 +2,6 @@
 
 #include "net/cache/PingCache.h"
 #include "net/cache/UserCaches.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/lobby/InvitationInternal.h"
 #include "net/online/session/CallJob.h"
 
@@ -19,11 +18,6 @@ protected:
     InvitationCallAsync(const char* name, InvitationInfo invitation, UserId other)
         : OneCallJob(name), mInvitation(std::move(invitation)), mOther(other)
     {}
-
-    static InvitationInternal& Feature()
-    {
-        return static_cast<InvitationInternal&>(*NetworkManager::Get()->GetInvitationInterface());
-    }
 
     const InvitationInfo mInvitation;
 
@@ -75,7 +69,7 @@ private:
 
     void Finish(bool succeeded) override
     {
-        Feature().OnExtendInvitationComplete(mInvitation, succeeded && mIsDelivered);
+        InvitationInternal::Get().OnExtendInvitationComplete(mInvitation, succeeded && mIsDelivered);
     }
 
     PingEntry* mPing = nullptr;
@@ -95,7 +89,10 @@ private:
         Quazal::CallCancelInvitation(Begin(), Session().GetMatchProtocol(), name, gathering, nullptr);
     }
 
-    void Finish(bool succeeded) override { Feature().OnCancelInvitationComplete(mInvitation, succeeded); }
+    void Finish(bool succeeded) override
+    {
+        InvitationInternal::Get().OnCancelInvitationComplete(mInvitation, succeeded);
+    }
 };
 
 class QuazalReplyToInvitationAsync final : public InvitationCallAsync
@@ -114,7 +111,7 @@ private:
 
     void Finish(bool succeeded) override
     {
-        Feature().OnReplyToInvitationComplete(mInvitation, mReply, succeeded);
+        InvitationInternal::Get().OnReplyToInvitationComplete(mInvitation, mReply, succeeded);
     }
 
     const std::uint32_t mReply;

@@ -5,7 +5,6 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "net/core/Listener.h"
-#include "net/core/NetworkManager.h"
 #include "net/core/Text.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/AccountManagementInternal.h"
@@ -52,12 +51,6 @@ protected:
         }
         return mOverlap == Overlap::Fails && IsRequestRunning(GetName(), this) ? Readiness::Refused
                                                                                : Readiness::Ready;
-    }
-
-    static AccountManagementInternal& Feature()
-    {
-        return static_cast<AccountManagementInternal&>(
-            *NetworkManager::Get()->GetAccountManagementInterface());
     }
 
     static const std::u16string& GetAccountName() { return ServiceLayer::Get().login->GetUserName(); }
@@ -111,7 +104,7 @@ private:
     {
         if (succeeded)
         {
-            Feature().StoreTermsAndConditions(mText.GetText());
+            AccountManagementInternal::Get().StoreTermsAndConditions(mText.GetText());
         }
         DispatchEvent(GetTermsAndConditionsEvent(succeeded, succeeded ? mText.GetText() : u""));
     }
@@ -140,7 +133,7 @@ private:
             {
                 questions.push_back({mIds[i], mTexts[i].GetText()});
             }
-            Feature().StoreSecretQuestionList(questions);
+            AccountManagementInternal::Get().StoreSecretQuestionList(questions);
         }
         DispatchEvent(GetSecretQuestionListEvent(succeeded, std::move(questions)));
     }
@@ -172,7 +165,7 @@ private:
         mRequest.result = succeeded ? Translate(mCode, results) : 0;
         if (mRequest.result == ProfileRequest::Done)
         {
-            GetAccountFeature().AddProfile(mRequest.controller, mRequest.name);
+            AccountInternal::Get().AddProfile(mRequest.controller, mRequest.name);
         }
         DispatchEvent(CreateProfileEvent(mRequest));
     }
@@ -199,7 +192,7 @@ public:
 private:
     Readiness Prepare() override
     {
-        AccountInternal& feature = GetAccountFeature();
+        AccountInternal& feature = AccountInternal::Get();
         if (UserInfo user; feature.GetLocalUser(mRequest.controller, user) && user.name == mRequest.name)
         {
             mRequest.result = ProfileRequest::IsSelected;
@@ -229,7 +222,7 @@ private:
         if (succeeded && mIsDeleted)
         {
             mRequest.result = ProfileRequest::Done;
-            GetAccountFeature().RemoveProfile(mRequest.controller, mRequest.name);
+            AccountInternal::Get().RemoveProfile(mRequest.controller, mRequest.name);
         }
         DispatchEvent(DeleteProfileEvent(mRequest));
     }
@@ -253,7 +246,7 @@ private:
             return readiness;
         }
         mChange.newHash = HashPasswordMD5(mChange.newPassword);
-        const bool isRight = Feature().CheckPassword(mChange.oldPassword);
+        const bool isRight = AccountManagementInternal::Get().CheckPassword(mChange.oldPassword);
         mChange.result = isRight ? PasswordChange::Refused : PasswordChange::WrongOldPassword;
         return isRight ? Readiness::Ready : Readiness::Refused;
     }
@@ -269,7 +262,7 @@ private:
         if (succeeded && mIsChanged)
         {
             mChange.result = PasswordChange::Changed;
-            GetAccountFeature().UpdatePasswordHash(mChange.controller, mChange.newHash);
+            AccountInternal::Get().UpdatePasswordHash(mChange.controller, mChange.newHash);
         }
         DispatchEvent(ChangePasswordEvent(mChange));
     }

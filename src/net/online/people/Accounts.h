@@ -6,9 +6,6 @@
 namespace Net
 {
 
-class AccountInternal;
-
-AccountInternal& GetAccountFeature();
 /// As the service is told it.
 const std::u16string& GetLocale();
 

@@ -8,7 +8,6 @@
 #include "net/cache/StatsCaches.h"
 #include "net/cache/UserCaches.h"
 #include "net/core/Listener.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/online/Requests.h"
 #include "net/online/people/LeaderboardJobs.h"
@@ -19,11 +18,6 @@ namespace Net
 
 namespace
 {
-
-ChatInternal& GetChatFeature()
-{
-    return static_cast<ChatInternal&>(*NetworkManager::Get()->GetChatInterface());
-}
 
 class QuazalGetChatChannelsAsync : public BatchJob
 {
@@ -142,7 +136,7 @@ private:
             dbTimeStampedTracefAux("%s: Join to channel %u already in progress", Name, channel);
             return End(Result::InProgress);
         }
-        GetChatFeature().GetChannels(mCandidates);
+        ChatInternal::Get().GetChannels(mCandidates);
         return Participate();
     }
 
@@ -208,8 +202,8 @@ private:
         // The service counts the player as a member even when the list of members could not be had.
         const bool isMember = result == Result::Joined || mStage == Stage::ListingMembers;
         const std::uint32_t joined = isMember ? mTarget : NoChatChannel;
-        GetChatFeature().OnJoinComplete(JoinChannelEvent(channel, joined, isRejoin, result),
-                                        std::move(members));
+        ChatInternal::Get().OnJoinComplete(JoinChannelEvent(channel, joined, isRejoin, result),
+                                           std::move(members));
         return false;
     }
 
@@ -273,7 +267,7 @@ private:
 
     void Finish(bool succeeded) override
     {
-        GetChatFeature().OnWhisperSent(mLine, succeeded ? Result::Sent : mFailure);
+        ChatInternal::Get().OnWhisperSent(mLine, succeeded ? Result::Sent : mFailure);
     }
 
     ChatLine mLine;
@@ -297,7 +291,7 @@ private:
 
     void Finish(bool succeeded) override
     {
-        GetChatFeature().OnChannelLeft(mChannel);
+        ChatInternal::Get().OnChannelLeft(mChannel);
         DispatchEvent(LeaveChannelEvent(succeeded, mChannel));
     }
 

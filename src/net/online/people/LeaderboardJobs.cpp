@@ -6,7 +6,6 @@
 #include "kits/fault/Utf.h"
 #include "net/cache/StatsCaches.h"
 #include "net/cache/UserCaches.h"
-#include "net/core/NetworkManager.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/LeaderboardInternal.h"
 #include "net/online/people/Accounts.h"
@@ -45,7 +44,7 @@ std::vector<NamedUserID> ToMembers(const std::vector<Quazal::StatsUser>& users)
 UserStats ToStats(const Quazal::HVN_PlayerStats& player)
 {
     const auto user = UserId(player.PlayerID);
-    return {user, GetAccountFeature().LookupUserName(user), StatsKind(player.Detail),
+    return {user, AccountInternal::Get().LookupUserName(user), StatsKind(player.Detail),
             ToStatsEntries(player.MatchStats)};
 }
 
@@ -234,8 +233,7 @@ public:
             mPage.rows = TakeRows();
             mPage.total = mTotal;
         }
-        static_cast<LeaderboardInternal*>(NetworkManager::Get()->GetLeaderboardInterface())
-            ->OnLeaderboard(Answer(succeeded, std::move(mPage)));
+        LeaderboardInternal::Get().OnLeaderboard(Answer(succeeded, std::move(mPage)));
     }
 
 private:

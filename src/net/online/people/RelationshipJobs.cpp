@@ -176,7 +176,7 @@ private:
     {
         if (mOther.name.empty() && mOther.id != UserId::None)
         {
-            mOther.name = GetAccountFeature().LookupUserName(mOther.id);
+            mOther.name = AccountInternal::Get().LookupUserName(mOther.id);
         }
         Announce(succeeded, {mOwner, mOther.id, mOther.name});
 

@@ -14,6 +14,19 @@ constexpr int Step = 32;              // a frame
 constexpr uint32_t LargestMap = 4096; // cells along a side
 std::unique_ptr<FoWTexture> currentFog;
 
+/// Each cell with its neighbours at a distance of one and two strides. The first and last two strides stay.
+void Blur(const std::vector<uint8_t>& from, std::vector<uint8_t>& to, size_t stride)
+{
+    to = from;
+    const uint8_t* cell = from.data();
+    for (size_t i = 2 * stride; i + 2 * stride < from.size(); ++i)
+    {
+        const int near = cell[i - stride] + cell[i + stride],
+                  far = cell[i - 2 * stride] + cell[i + 2 * stride];
+        to[i] = uint8_t((far + 4 * near + 6 * cell[i] + 8) / 16);
+    }
+}
+
 uint8_t Approach(uint8_t from, uint8_t to)
 {
     return uint8_t(std::clamp(int(to), from - Step, from + Step));
@@ -125,12 +138,22 @@ void FoWTexture::Update(const uint32_t* flags, uint32_t width, uint32_t height, 
     mCurrent = 1 - mCurrent;
     if (sp::Texture* texture = mTextures[mCurrent].get())
     {
-        texture->Upload({}, mCells.data(), int(mWidth));
+        Soften();
+        texture->Upload({}, mSoft.data(), int(mWidth));
         if (sp::Device* device = sp::Device::Instance())
         {
             device->SetGlobalTexture(KeyOf("FOWTexture"), texture);
         }
     }
+}
+
+/// The border is as wide as the blur, so that no row runs into the next one.
+void FoWTexture::Soften()
+{
+    static_assert(Border == 2);
+    std::vector<uint8_t> rows;
+    Blur(mCells, rows, 1);
+    Blur(rows, mSoft, mWidth);
 }
 
 uint8_t FoWTexture::GetShown(int column, int row) const

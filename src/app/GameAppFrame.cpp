@@ -28,7 +28,12 @@ bool GameApp::Update()
     statistics.BeginFrame();
     if (Plat::Window::ShutdownRequested())
     {
-        Quit(0);
+        const bool isAsked = mData->state == GameAppData::InMatch && Plat::Window::IsActive() &&
+                             Plat::Window::TakeCloseRequest() && mData->gameObj->AskToQuit();
+        if (!isAsked)
+        {
+            Quit(0);
+        }
     }
     FilePath::FlushNotifications();
     const bool isActive = IsFrameActive();
@@ -273,7 +278,10 @@ bool GameApp::OnInput(const Plat::InputEvent& event, bool taken)
         }
         if (mData->state == GameAppData::InMatch)
         {
-            mData->gameObj->LeaveGame(GameObj::QuitProgram);
+            if (!mData->gameObj->AskToQuit())
+            {
+                mData->gameObj->LeaveGame(GameObj::QuitProgram);
+            }
             return true;
         }
     }

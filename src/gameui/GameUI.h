@@ -32,6 +32,7 @@ public:
     void Update(float seconds) override;
     void OnLocalPlayerChanged(std::uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
+    void AskToQuit() override;
     void EnableInput(bool disable) override;
     bool IsInputDisabled() const override { return mIsInputDisabled; }
     void SetTutorialMode(bool on) override { mIsTutorial = on; }

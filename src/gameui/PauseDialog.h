@@ -22,6 +22,9 @@ public:
     void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,
                            const char* tick, const LuaConfig::RefFunction& onPressed);
 
+    /// Whether to leave the match and the program.
+    void AskToExit();
+
 private:
     struct TutorialSectionWidgets
     {
@@ -44,7 +47,6 @@ private:
     void OpenOptions();
     void Continue();
     void AskToQuit();
-    void AskToExit();
     void AskToRestart();
     void OnTutorialButton(int section);
     void OnTooltip(const char* button);

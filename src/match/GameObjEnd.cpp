@@ -74,6 +74,18 @@ void GameObj::LeaveGame(LeaveKind kind)
 }
 
 void GameObj::StopMatch()
+bool GameObj::AskToQuit()
+{
+    const Data& match = *mData;
+    const bool canAsk = match.isRunning && !match.isMatchOver && !IsLoading() && match.ui &&
+                        match.ui->IsReady() && AppServices::Get().IsUiShown();
+    if (canAsk)
+    {
+        match.ui->AskToQuit();
+    }
+    return canAsk;
+}
+
 {
     mData->isMatchOver = mData->isRunning;
     if (AppServices::Get().GetState() == AppServices::InMatch)

@@ -79,6 +79,37 @@ TEST(GameUI, UnansweredEndLeavesTheMatch)
     EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});
 }
 
+TEST(GameUI, LeavingASkirmishTakesOneQuestion)
+{
+    RunningMatch match;
+    match.Start();
+    match.Load();
+    match.GetUI().ShowPauseMenu();
+    match.Click("pause_menu", "bttn_quit_game");
+    match.Click("prompt_generic", "btn_accept");
+    match.Play(0.5);
+    EXPECT_FALSE(match.GetMatch().IsRunning());
+}
+
+TEST(GameUI, AltF4AsksFirst)
+{
+    RunningMatch match;
+    match.Start();
+    match.Load();
+    Plat::InputEvent alt;
+    alt.type = Plat::InputEvent::Press;
+    alt.device = 1;
+    alt.key = Plat::Key_Alt;
+    Plat::Input::Inject(alt);
+    match.Press(Plat::Key_F4);
+    const std::uint32_t frame = match.GetMatch().GetCurrentFrame();
+    match.Play(1);
+    EXPECT_EQ(match.GetMatch().GetCurrentFrame(), frame) << "the battle waits";
+    match.Click("prompt_generic", "btn_accept");
+    match.run.RunFrame();
+    EXPECT_FALSE(match.run.RunFrame());
+}
+
 TEST(GameUI, ASelectionMayStayWhenTheGroundIsClicked)
 {
     RunningMatch match;

@@ -24,6 +24,7 @@ public:
     void Update(float) override {}
     void OnLocalPlayerChanged(std::uint32_t) override {}
     void ShowPauseMenu() override {}
+    void AskToQuit() override {}
     void EnableInput(bool) override {}
     bool IsInputDisabled() const override { return false; }
     void SetTutorialMode(bool) override {}

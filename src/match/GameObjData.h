@@ -54,7 +54,7 @@ struct GameObj::Course
     std::vector<Destruction> destructions;
 
     bool isMatchOver = false;
-    bool isQuitRequested = false, isRestartRequested = false;
+    bool isQuitRequested = false, isRestartRequested = false, isStopRequested = false;
     bool isSimulationEnabled = true;
     bool isAutoPaused = false; // and goes on by itself
     bool isKickOutPending = false;

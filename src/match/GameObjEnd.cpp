@@ -24,6 +24,7 @@ void GameObj::LeaveGame(LeaveKind kind)
     AppServices& app = AppServices::Get();
     match.isQuitRequested = kind == QuitProgram;
     match.isRestartRequested = kind == RestartGame;
+    match.isStopRequested = kind == StopGame && IsSkirmish();
 
     World* world = GetWorld();
     const Player* local = GetLocalPlayer();
@@ -73,7 +74,6 @@ void GameObj::LeaveGame(LeaveKind kind)
     }
 }
 
-void GameObj::StopMatch()
 bool GameObj::AskToQuit()
 {
     const Data& match = *mData;
@@ -86,6 +86,7 @@ bool GameObj::AskToQuit()
     return canAsk;
 }
 
+void GameObj::StopMatch()
 {
     mData->isMatchOver = mData->isRunning;
     if (AppServices::Get().GetState() == AppServices::InMatch)
@@ -130,8 +131,8 @@ void GameObj::GameOver()
     Data& match = *mData;
     if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
     {
-        constexpr float musicFade = 2; // seconds
-        volumes->set("LoadScreen", {"UI", "Music", "LoadScreen"}, 0, 0, true);
+        constexpr float battleFade = 8, musicFade = 2; // seconds; the last explosion is heard to its end
+        volumes->set("LoadScreen", {"UI", "Music", "LoadScreen"}, 0, battleFade, true);
         volumes->set("LoadScreen", "Music", 0, musicFade, false);
     }
     match.end.reason = MatchEnd::GameOver;
@@ -175,6 +176,10 @@ void GameObj::GoOnAfterEnd()
     else if (mData->isQuitRequested)
     {
         AppServices::Get().Quit(0);
+    }
+    else if (mData->isStopRequested)
+    {
+        StopMatch();
     }
     else
     {

@@ -165,13 +165,23 @@ TEST_F(Dialogs, ALoadedGameGoesOnWhereItWas)
     EXPECT_FALSE(match.IsShown("pause_load"));
 }
 
-TEST_F(Dialogs, LeavingClosesEverythingAndTheRecordingIsKept)
+TEST_F(Dialogs, LeavingClosesEverything)
 {
     match.Click("pause_menu", "bttn_quit_game");
     match.Press(Plat::Key_Escape);
     EXPECT_TRUE(match.IsShown("pause_menu"));
     match.Click("pause_menu", "bttn_quit_game");
     match.Press(Plat::Key_Enter);
+    match.Play(0.5);
+    EXPECT_FALSE(match.GetMatch().IsRunning());
+    EXPECT_FALSE(match.IsShown("pause_menu"));
+    EXPECT_EQ(match.run.frontEnd.startTypes, std::vector<int>{FrontEnd::AfterMatch});
+}
+
+TEST_F(Dialogs, TheEndClosesEverythingAndTheRecordingIsKept)
+{
+    match.GetMatch().RequestPause(false, true);
+    match.GetMatch().KillSimPlayer(GameObj::Surrender, match.GetInfo().players[1].simPlayerId);
     match.Play(0.5);
     EXPECT_TRUE(match.GetMatch().IsMatchOver());
     EXPECT_FALSE(match.IsShown("pause_menu"));

@@ -66,7 +66,7 @@ TEST(GameUI, UnansweredEndLeavesTheMatch)
     RunningMatch match;
     match.Start();
     match.Load();
-    match.GetMatch().LeaveGame(GameObj::StopGame);
+    match.GetMatch().KillSimPlayer(GameObj::Surrender, match.GetInfo().players[1].simPlayerId);
     match.Play(0.5);
     EXPECT_TRUE(match.GetMatch().IsMatchOver());
     EXPECT_NE(GetHud().GetResultText(), u"");

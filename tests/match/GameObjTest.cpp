@@ -186,8 +186,9 @@ TEST(GameObj, LeavingIsASurrenderAndTheWishFollowsTheEnd)
         std::vector<int> transitions;
         int quits;
     };
-    for (const Case& expected : {Case{GameObj::QuitProgram, {}, 1}, Case{GameObj::StopGame, {}, 0},
-                                 Case{GameObj::RestartGame, {AppServices::RestartGame}, 0}})
+    for (const Case& expected :
+         {Case{GameObj::QuitProgram, {}, 1}, Case{GameObj::StopGame, {AppServices::StopGame}, 0},
+          Case{GameObj::RestartGame, {AppServices::RestartGame}, 0}})
     {
         DemoMatch demo;
         demo.Start();

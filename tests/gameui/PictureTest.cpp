@@ -3,6 +3,7 @@
 #include "RunningMatch.h"
 
 #include "gamevis/MatchPicture.h"
+#include "kits/calc/Vector.h"
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
 #include "kits/vault/FilePath.h"
@@ -99,7 +100,9 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     match.Press(Plat::Key_Escape);
     match.Click("pause_menu", "bttn_quit_game");
     EXPECT_GT(match.Look("question"), 0.01f);
-    match.Press(Plat::Key_Enter);
+    match.Press(Plat::Key_Escape);
+    match.Press(Plat::Key_Escape);
+    match.GetMatch().KillSimPlayer(GameObj::Surrender, match.GetInfo().players[1].simPlayerId);
     match.Play(1);
     match.Look("end");
     match.Click("halvorn_hud", "btnSaveReplay");
@@ -110,4 +113,43 @@ TEST(DialogPictures, AnEveningWithAllDialogs)
     match.GetHudSide().LeaveGame(false);
     match.run.RunFrame();
     EXPECT_FALSE(match.GetMatch().IsRunning());
+}
+
+TEST(Groups, AGroupIsShownWhenItsNumberIsPressedTwiceAtOnce)
+{
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    SeenMatch match;
+    match.Start();
+    match.Load();
+    auto& hud = static_cast<Halvorn::Hud&>(*ModInterface::i()->GuiInterface());
+    const Entity& man = *match.GetMatch().GetLocalPlayer()->GetSquads().at(0)->GetEntities().at(0);
+    const auto getDistance = [&] {
+        return Math::Length(match.GetMatch().GetView().gameCamera->GetTargetPosition() - man.GetPosition());
+    };
+    hud.Select(man.GetSquad()->GetEntities(), false);
+    Plat::InputEvent control;
+    control.type = Plat::InputEvent::Press;
+    control.device = 1;
+    control.key = Plat::Key_Control;
+    Plat::Input::Inject(control);
+    match.Press(Plat::InputKey('1'));
+    control.type = Plat::InputEvent::Release;
+    Plat::Input::Inject(control);
+    match.run.RunFrame();
+    hud.Select({}, false);
+    hud.LookAt({0, 0, 0});
+    match.Play(5);
+    for (int i = 0; i < 2; ++i)
+    {
+        match.Press(Plat::InputKey('1'));
+        match.Play(1);
+        EXPECT_GT(getDistance(), 20);
+        EXPECT_FALSE(hud.GetSelectedEntities().empty());
+    }
+    match.Press(Plat::InputKey('1'));
+    match.Press(Plat::InputKey('1'));
+    match.Play(5);
+    EXPECT_LT(getDistance(), 5);
+    match.run.app->RequestTransition(GameApp::StopGame);
+    match.run.RunFrame();
 }

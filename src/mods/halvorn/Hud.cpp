@@ -37,7 +37,7 @@ enum Text : int
 };
 
 /// The middle of the forces, or the nearest of them when they are so spread out that the middle is empty.
-Math::Vector3f FindFirstView(const std::vector<Entity*>& forces)
+Math::Vector3f FindMiddle(const std::vector<Entity*>& forces)
 {
     constexpr float inView = 20;
     Math::Vector3f middle{0, 0, 0};
@@ -118,7 +118,7 @@ void Hud::StartHUD()
     mPanels.Show(IsVisible());
     const Player* player = GetLocalPlayer();
     if (!mBattlefield.ReturnToLoadedView() && player && !player->GetEntities().empty())
-        mBattlefield.LookAt(FindFirstView(player->GetEntities()), true);
+        mBattlefield.LookAt(FindMiddle(player->GetEntities()), true);
     Update(0); // the first picture comes before the next frame
 }
 
@@ -195,6 +195,7 @@ void Hud::Update(float frameSeconds)
     PlaceWidgets();
     mPanels.Update(player);
     mChat.Update(frameSeconds);
+    mSecondsToDoublePress -= frameSeconds;
 
     const bool isTypingName = UI::ScreenManager::i()->IsCovered(ScreenName);
     if (!mSecondsToLeave || isTypingName || mIsCinematicShown) // which hides the result
@@ -365,8 +366,8 @@ bool Hud::PressKey(const Plat::InputEvent& event)
     }
 }
 
-/// With Control a number remembers the selection; pressed alone it brings it back, and pressed again it shows
-/// where they are.
+/// With Control a number remembers the selection; pressed alone it brings it back, and pressed twice it shows
+/// where they are. Players press it again and again in a fight, so the second press must come at once.
 void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
 {
     const bool isControl = event.modifiers >= 0 ? bool(event.modifiers & Plat::InputEvent::Control)
@@ -379,11 +380,13 @@ void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
         mSelection.StoreGroup(number);
         return;
     }
-    const Selection::Squads before = mSelection.GetSquads(*player);
+    constexpr float doublePress = 0.4f; // seconds
     mSelection.RecallGroup(number);
-    const Selection::Squads now = mSelection.GetSquads(*player);
-    if (!now.empty() && now == before)
-        LookAt(now.front()->GetEntities().front()->GetPosition());
+    const bool isSecondPress = mRecalledGroup == number && mSecondsToDoublePress > 0;
+    mRecalledGroup = isSecondPress ? std::nullopt : std::optional(number);
+    mSecondsToDoublePress = doublePress;
+    if (const std::vector<Entity*> group = GetSelectedEntities(); isSecondPress && !group.empty())
+        LookAt(FindMiddle(group));
 }
 
 void Hud::SelectHome()

@@ -151,9 +151,11 @@ private:
     bool mIsStarted = false, mIsVisible = true, mIsInputDisabled = false, mCanSwitchPlayers = false;
     bool mIsCinematicShown = false, mIsWorldAlone = false;
     bool mIsAttackMoveNext = false, mIsLargeMapShown = false;
-    bool mHasForces = false;    // the local player, as last seen
-    bool mIsEscapeDown = false; // pressed while nothing lay over the HUD
-    float mWindowAspect = 0;    // when the widgets were placed
+    bool mHasForces = false;              // the local player, as last seen
+    bool mIsEscapeDown = false;           // pressed while nothing lay over the HUD
+    std::optional<size_t> mRecalledGroup; // by the last key press, while a second one counts as a double one
+    float mSecondsToDoublePress = 0;
+    float mWindowAspect = 0; // when the widgets were placed
     Selection mSelection;
     Banners mBanners;
     Sight mSight;

@@ -169,7 +169,7 @@ void GameUI::Init()
 
     const MatchView& view = mMatch.GetView();
     HudContext context;
-    context.commands = mMatch.GetController();
+    context.commands = mMatch.IsPlayback() ? nullptr : mMatch.GetController(); // nobody commands a recording
     context.ui = this;
     context.messages = mMatch.GetPeers() ? mMatch.GetPeers()->GetMessages() : nullptr;
     context.camera = view.gameCamera;

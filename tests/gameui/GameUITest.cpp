@@ -174,6 +174,7 @@ TEST(GameUI, OnlyARecordingIsSeenAsAnotherPlayer)
         EXPECT_EQ(match.GetMatch().GetLocalPlayerId(), watched);
         EXPECT_EQ(ra::FindPlayerColour(watched)->colour, 0xFF3A62C8);
     }
+    EXPECT_FALSE(UI::GenericWidget("halvorn_hud", "grpBuild").IsVisible()) << "nobody commands";
     EXPECT_FALSE(match.run.log.Contains("out of sync"));
 }
 

@@ -372,7 +372,7 @@ void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
 {
     const bool isControl = event.modifiers >= 0 ? bool(event.modifiers & Plat::InputEvent::Control)
                                                 : Plat::Input::IsKeyPressed(Plat::Key_Control);
-    const Player* player = GetCommander();
+    const Player* player = GetSelector();
     if (!player)
         return;
     if (isControl)
@@ -391,7 +391,7 @@ void Hud::UseGroup(size_t number, const Plat::InputEvent& event)
 
 void Hud::SelectHome()
 {
-    if (Entity* home = GetCommander() ? GetProducer() : nullptr)
+    if (Entity* home = GetSelector() ? GetProducer() : nullptr)
     {
         Select({home}, false);
         LookAt(home->GetPosition());
@@ -428,7 +428,8 @@ const char* Hud::GetCursorName()
         return nullptr;
     const Entity* target = mBattlefield.GetPointedAt();
     const Player* player = GetLocalPlayer();
-    const bool isAttack = player && target && IsEnemy(*target) && !mSelection.GetSquads(*player).empty();
+    const bool isAttack =
+        CanCommand() && player && target && IsEnemy(*target) && !mSelection.GetSquads(*player).empty();
     return isAttack || mIsAttackMoveNext ? "attack" : "default";
 }
 
@@ -551,16 +552,21 @@ void Hud::Leave()
 
 // Orders --------------------------------------------------------------------------------------------------
 
-Player* Hud::GetCommander() const
+Player* Hud::GetSelector() const
 {
     Player* player = GetLocalPlayer();
-    return player && !player->IsPlayerDead() && !mIsInputDisabled && mContext.commands ? player : nullptr;
+    return player && !player->IsPlayerDead() && !mIsInputDisabled ? player : nullptr;
+}
+
+Player* Hud::GetCommander() const
+{
+    return CanCommand() ? GetSelector() : nullptr;
 }
 
 void Hud::Select(const std::vector<Entity*>& entities, bool add)
 {
     const bool isKept = entities.empty() && SystemConfig::GetSetting("StickySelection") == 1;
-    if (const Player* player = GetCommander(); player && !isKept)
+    if (const Player* player = GetSelector(); player && !isKept)
         mSelection.Select(*player, entities, add);
 }
 

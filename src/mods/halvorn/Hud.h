@@ -108,6 +108,7 @@ public:
     bool IsMission() const;
     bool IsCampaignOpen() const; ///< after the mission comes the next one, or this one again
     bool HasSupplies() const;
+    bool CanCommand() const { return mContext.commands; } ///< not in a recording
     bool HasVictoryPoints() const;
     Direction::Goal GetGoal() const; ///< none once the match is over
     const Sight& GetSight() const { return mSight; }
@@ -128,6 +129,7 @@ private:
     Player* GetLocalPlayer() const;
     Player* GetCommander() const; // null when he can't give orders
 
+    Player* GetSelector() const;  // null when he can't select
     void OpenScreen();
     void CloseScreen();
     void PlaceWidgets();

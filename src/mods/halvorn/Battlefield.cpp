@@ -188,7 +188,7 @@ Entity* Battlefield::GetPointedAt() const
 Entity* Battlefield::Pick(float x, float y) const
 {
     Entity* entity = mContext.hitTest ? mContext.hitTest->PickEntity(x, y) : nullptr;
-    return entity && mHud.GetSight().Sees(*entity) ? entity : nullptr;
+    return entity && mHud.GetSight().Knows(*entity) ? entity : nullptr;
 }
 
 // Mouse -----------------------------------------------------------------------------------------------------
@@ -369,7 +369,7 @@ void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
 {
     for (const Entity* entity : World::Current()->GetEntities())
     {
-        if (!CaptureExt::Find(*entity))
+        if (!CaptureExt::Find(*entity) || !mHud.GetSight().KnowsPlace(Flat::Of(entity->GetPosition())))
             continue;
         constexpr float margin = 10; // the ground may rise and fall along the ring
         const float radius = entity->GetBlueprint()->QueryBag<CaptureBag>().radius;
@@ -415,7 +415,7 @@ void Battlefield::MarkPaths(SimVisInterface& view) const
             if (order.kind == ::Order::Attack)
             {
                 const Entity* target = World::Current()->FindEntity(order.target);
-                if (!target || !mHud.GetSight().SeesPlace(Flat::Of(target->GetPosition())))
+                if (!target || !mHud.GetSight().Knows(*target))
                     break;
                 to = Flat::Of(target->GetPosition());
             }

@@ -146,6 +146,7 @@ void Hud::Shutdown()
     mContext = {};
     mTerritory = {};
     mIsOutsideUnknown.reset();
+    mWasFogShown = false;
     mLocalPlayerId = 0;
     mIsStarted = mIsAttackMoveNext = mIsCinematicShown = mIsWorldAlone = false;
     mIsVisible = true;
@@ -234,7 +235,12 @@ void Hud::ShowSight()
             isFogShown && mSimulation.IsCampaign() && player && !player->IsPlayerDead();
         if (std::exchange(mIsOutsideUnknown, hasUnknownLand) != hasUnknownLand)
             map->DarkenOutside(hasUnknownLand);
-        map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere, Sight::Explored);
+        // The fog comes and goes softly, but not where the whole picture is another one.
+        constexpr int wholeWay = 8;
+        const bool isAnotherPicture = std::exchange(mWasFogShown, isFogShown) != isFogShown;
+        for (int step = isAnotherPicture ? wholeWay : 1; step > 0; --step)
+            map->UpdateFogOfWar(mSight.GetCells(), isFogShown ? Sight::Seen : Sight::Anywhere,
+                                Sight::Explored);
     }
 }
 

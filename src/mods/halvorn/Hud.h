@@ -164,6 +164,7 @@ private:
     std::optional<bool> mIsOutsideUnknown; // as the map was last told
     Territory mTerritory;
     PropDamage mPropDamage;
+    bool mWasFogShown = false;
     Alerts mAlerts;
     Battlefield mBattlefield{*this};
     MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};

@@ -171,30 +171,40 @@ void MapPanel::MarkForces(RenderProxy& proxy)
         if (CaptureExt::Find(*entity))
             MarkPoint(*entity);
         else if (entity->GetOwner() && entity->IsAlive() && mHud.GetSight().Sees(*entity))
-        {
-            const float size = entity->GetRadius() > 3 ? 3.5f : entity->GetRadius() > 1 ? 1.8f : 1.0f;
-            // points hang from their top left corner
-            const Math::Vector3f middle = entity->GetPosition(),
-                                 aside{-mHalfPoint * size, 0, mHalfPoint * size};
-            mMap->AddPoint(middle + aside, mHud.GetSideColour(entity->GetOwner()), size * mMarkSize);
-            if (mIsLarge && entity->GetController() && entity->GetController()->Get<ProducerExt>())
-                NameCamp(*entity, proxy);
-        }
+            MarkForce(*entity->GetBlueprint(), entity->GetPosition(), entity->GetOwner(), proxy);
     }
+    for (const Sight::Building& building : mHud.GetSight().GetBuildings())
+    {
+        if (!building.isSeen)
+            MarkForce(*building.kind, building.place.row[3], building.FindOwner(), proxy);
+    }
+}
+
+void MapPanel::MarkForce(const PropertyBagGroup& kind, const Math::Vector3f& place, const Player* owner,
+                         RenderProxy& proxy)
+{
+    const auto* body = kind.FindBag<SimTemplateBag>();
+    const float radius = body ? body->radius : SimTemplateBag().radius;
+    const float size = radius > 3 ? 3.5f : radius > 1 ? 1.8f : 1.0f;
+    // points hang from their top left corner
+    const Math::Vector3f aside{-mHalfPoint * size, 0, mHalfPoint * size};
+    mMap->AddPoint(place + aside, mHud.GetSideColour(owner), size * mMarkSize);
+    if (mIsLarge && owner && kind.FindBag<ProducerBag>())
+        NameCamp(kind, place, *owner, proxy);
 }
 
 /// There is room for a picture and, below its middle, the player's name. Near the border of the map the name
 /// moves inwards.
-void MapPanel::NameCamp(const Entity& headquarters, RenderProxy& proxy)
+void MapPanel::NameCamp(const PropertyBagGroup& kind, const Math::Vector3f& camp, const Player& owner,
+                        RenderProxy& proxy)
 {
     constexpr float height = 0.034f,
                     pixels = 64 * 1.414f; // of the window; of the icons, as sprites show them
-    const auto* info = headquarters.GetBlueprint()->FindBag<EntityExtInfo>();
+    const auto& info = kind.QueryBag<EntityExtInfo>();
     const float scale = height * float(Plat::Window::GetHeight()) / pixels;
-    const Math::Vector3f camp = headquarters.GetPosition();
-    mMap->AddSprite(camp, ("Data:Art/UI/" + info->icon).c_str(), scale, 0, 0xFFFFFFFF);
+    mMap->AddSprite(camp, ("Data:Art/UI/" + info.icon).c_str(), scale, 0, 0xFFFFFFFF);
 
-    const auto& name = headquarters.GetOwner()->GetName();
+    const auto& name = owner.GetName();
     UITextStyle style{};
     style.typeface = proxy.GetTypeface("Trebuchet MS Regular 16"); // the map's own
     const MathPrim::Rect2f rect = GetRect();

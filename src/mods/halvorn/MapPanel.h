@@ -40,7 +40,10 @@ private:
     void DrawBorder(RenderProxy& proxy) const;
     void ShowFog();
     void MarkForces(RenderProxy& proxy);
-    void NameCamp(const Entity& headquarters, RenderProxy& proxy);
+    void MarkForce(const PropertyBagGroup& kind, const Math::Vector3f& place, const Player* owner,
+                   RenderProxy& proxy);
+    void NameCamp(const PropertyBagGroup& kind, const Math::Vector3f& camp, const Player& owner,
+                  RenderProxy& proxy);
     void MarkPoint(const Entity& point);
     void MarkAlerts();
     Math::Vector3f GetPlace(const Plat::InputEvent& event) const;

@@ -3,15 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
 #include "kits/world/Appearance.h"
 #include "kits/world/Extensions.h"
+#include "kits/world/Flat.h"
 
 namespace Halvorn
 {
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNS");
+constexpr uint32_t DataVersion = 2, FirstVersionWithBuildings = 2;
 constexpr int MaxCells = 2048; // along a side
 
 int CountCells(float size)
@@ -20,9 +23,38 @@ int CountCells(float size)
 }
 
 /// Column or row of a place, from the middle of the map.
-int GetCell(float place, int count)
+int FindCell(float place, int count)
 {
     return int(std::floor(place / Sight::CellSize + float(count) / 2));
+}
+
+AnimatorFactoryInterface* GetAnimatorFactory()
+{
+    const World* world = World::Current();
+    return world && world->GetEngine() ? world->GetEngine()->GetAnimatorFactory() : nullptr;
+}
+
+/// Shows a building that is no longer there.
+void ShowPicture(Sight::Building& building)
+{
+    AnimatorFactoryInterface* factory = GetAnimatorFactory();
+    const auto* looks = building.kind->FindBag<EntityExtInfo>();
+    if (building.picture || !factory || !looks || looks->modelName.empty())
+        return;
+    const std::string model = ToLowerAscii("art\\models\\" + looks->modelName);
+    building.picture = factory->CreateAnimator(model.c_str(), building.place, 0);
+    if (!building.picture)
+        return;
+    building.picture->SetVisualSaved(false); // made anew after loading
+    building.picture->SetActionParameter(dca::GetKey("player"), dca::GetKey(std::to_string(building.owner)));
+    building.picture->StartAction(dca::GetKey("team_colour"), 0, 0, nullptr, true);
+}
+
+void HidePicture(Sight::Building& building)
+{
+    AnimatorFactoryInterface* factory = GetAnimatorFactory();
+    if (EntityAnimator* picture = std::exchange(building.picture, nullptr); picture && factory)
+        factory->DestroyAnimator(picture);
 }
 
 Appearance::Outline ChooseOutline(const World& world, const Entity& entity, const Player* viewer)
@@ -54,6 +86,8 @@ void Sight::Update(World& world, const Player* viewer)
     if (world.GetCurrentFrame() == mFrame && viewerId == mViewerId)
         return;
     mFrame = world.GetCurrentFrame();
+    if (mViewerId && viewerId && viewerId != mViewerId)
+        ForgetBuildings(); // another one's
     mViewerId = viewerId;
     if (viewer)
     {
@@ -64,20 +98,61 @@ void Sight::Update(World& world, const Player* viewer)
             if (entity->GetOwner() && entity->IsAlive() && !world.AreEnemies(viewer, entity->GetOwner()))
                 LookAround(*entity);
         }
+        for (const Entity* entity : world.GetEntities()) // a building is found as a whole
+        {
+            const Math::Vector2f place = Flat::Of(entity->GetPosition());
+            if (!entity->CanMove() && entity->GetRadius() > CellSize && KnowsPlace(place))
+                Uncover(place, entity->GetRadius() + CellSize, Explored);
+        }
     }
     else
         std::fill(mCells.begin(), mCells.end(), Seen | Explored | Anywhere);
     Shade();
     ++mVersion;
+    RememberBuildings(world, viewer);
     ShowEntities(world, viewer);
+}
+
+void Sight::RememberBuildings(World& world, const Player* viewer)
+{
+    const auto find = [this](uint32_t id) { return std::ranges::find(mBuildings, id, &Building::entity); };
+    for (const Entity* entity : world.GetEntities())
+    {
+        const bool isFound = viewer && !entity->CanMove() && entity->IsAlive() &&
+                             entity->GetMaxHealth() > 0 && world.AreEnemies(viewer, entity->GetOwner()) &&
+                             Sees(*entity);
+        if (isFound && find(entity->GetID()) == mBuildings.end())
+            mBuildings.push_back({entity->GetID(), entity->GetOwner()->GetID(), entity->GetBlueprint(),
+                                  entity->GetTransform(), true, nullptr});
+    }
+    std::erase_if(mBuildings, [&](Building& building) {
+        const Entity* entity = world.FindEntity(building.entity);
+        const bool stands = entity && entity->IsAlive();
+        building.isSeen = stands ? Sees(*entity) : SeesPlace(Flat::Of(building.place.row[3]));
+        if (building.isSeen || stands)
+            HidePicture(building);
+        else
+            ShowPicture(building);
+        return building.isSeen && !stands;
+    });
+}
+
+void Sight::ForgetBuildings()
+{
+    std::ranges::for_each(mBuildings, &HidePicture);
+    mBuildings.clear();
 }
 
 void Sight::LookAround(const Entity& entity)
 {
     const auto* info = entity.GetBlueprint() ? entity.GetBlueprint()->FindBag<EntityExtInfo>() : nullptr;
-    const float radius = info ? info->sight / CellSize : 0;
-    const Math::Vector3f place = entity.GetPosition();
-    const int column = GetCell(place.x, mWidth), row = GetCell(place.z, mHeight);
+    Uncover(Flat::Of(entity.GetPosition()), info ? info->sight : 0, Seen | Explored);
+}
+
+void Sight::Uncover(Math::Vector2f place, float radius, uint32_t flags)
+{
+    const int column = FindCell(place.x, mWidth), row = FindCell(place.y, mHeight);
+    radius /= CellSize;
     const int reach = int(std::min(radius, float(MaxCells)));
     for (int y = std::max(row - reach, 0); y <= std::min(row + reach, mHeight - 1); ++y)
     {
@@ -85,7 +160,7 @@ void Sight::LookAround(const Entity& entity)
         const int half = int(std::sqrt(std::max(radius * radius - away * away, 0.0f)));
         uint32_t* cells = mCells.data() + size_t(y) * size_t(mWidth);
         for (int x = std::max(column - half, 0); x <= std::min(column + half, mWidth - 1); ++x)
-            cells[x] |= Seen | Explored;
+            cells[x] |= flags;
     }
 }
 
@@ -98,7 +173,8 @@ void Sight::Shade()
     });
 }
 
-/// Hides the enemies out of sight, and lets units show through what stands in front of them.
+/// Hides the enemies out of sight and what stands in unknown land, and lets units show through what stands in
+/// front of them.
 void Sight::ShowEntities(const World& world, const Player* viewer) const
 {
     for (const Entity* entity : world.GetEntities())
@@ -106,8 +182,7 @@ void Sight::ShowEntities(const World& world, const Player* viewer) const
         Appearance* appearance = entity->GetAppearance();
         if (!appearance)
             continue;
-        if (entity->GetOwner())
-            entity->GetActor()->SetVisible(Sees(*entity));
+        entity->GetActor()->SetVisible(Knows(*entity) && KnowsPlace(Flat::Of(entity->GetPosition())));
         appearance->ShowOutline(ChooseOutline(world, *entity, viewer));
     }
 }
@@ -119,18 +194,25 @@ void Sight::ShowAll(const World& world)
         Appearance* appearance = entity->GetAppearance();
         if (!appearance)
             continue;
-        if (entity->GetOwner())
-            entity->GetActor()->SetVisible(true);
+        entity->GetActor()->SetVisible(true);
         appearance->ShowOutline(Appearance::NoOutline);
     }
+    std::ranges::for_each(mBuildings, &HidePicture);
     mFrame = ~0u;
+}
+
+bool Sight::KnowsPlace(Math::Vector2f place) const
+{
+    const size_t column = size_t(std::clamp(FindCell(place.x, mWidth), 0, mWidth - 1)),
+                 row = size_t(std::clamp(FindCell(place.y, mHeight), 0, mHeight - 1));
+    return mCells[row * size_t(mWidth) + column] & Explored;
 }
 
 bool Sight::SeesPlace(Math::Vector2f place) const
 {
-    const int column = GetCell(place.x, mWidth), row = GetCell(place.y, mHeight);
-    return column >= 0 && row >= 0 && column < mWidth && row < mHeight &&
-           mCells[size_t(row) * size_t(mWidth) + size_t(column)] & Seen;
+    const int column = FindCell(place.x, mWidth), row = FindCell(place.y, mHeight);
+    const bool isOnMap = column >= 0 && row >= 0 && column < mWidth && row < mHeight;
+    return isOnMap && mCells[size_t(row) * size_t(mWidth) + size_t(column)] & Seen;
 }
 
 bool Sight::Sees(const Entity& entity) const
@@ -145,25 +227,76 @@ bool Sight::Sees(const Entity& entity) const
     return SeesPlace({place.x, place.z});
 }
 
+bool Sight::Knows(const Entity& entity) const
+{
+    return Sees(entity) ||
+           (entity.IsAlive() && std::ranges::count(mBuildings, entity.GetID(), &Building::entity) > 0);
+}
+
+const Player* Sight::Building::FindOwner() const
+{
+    World* world = World::Current();
+    return world ? world->GetPlayerManager().GetPlayerFromID(owner) : nullptr;
+}
+
 void Sight::Save(Chunky& out) const
 {
     std::vector<uint8_t> bits((mCells.size() + 7) / 8);
     for (size_t i = 0; i < mCells.size(); ++i)
         bits[i / 8] |= uint8_t((mCells[i] & Explored ? 1 : 0) << i % 8);
-    out.WriteDataChunk(DataChunk, 1);
+    out.WriteDataChunk(DataChunk, DataVersion);
     out.WriteU32(uint32_t(mWidth));
     out.WriteU32(uint32_t(mHeight));
     out.WriteU32(uint32_t(bits.size()));
     out.WriteArray(bits.data(), bits.size());
+    out.WriteU32(uint32_t(mBuildings.size()));
+    for (const Building& building : mBuildings)
+    {
+        out.WriteU32(building.entity);
+        out.WriteU32(building.owner);
+        out.WriteString(building.kind->GetName());
+        for (const Math::Vector3f& row : building.place.row)
+        {
+            for (const float value : {row.x, row.y, row.z})
+                out.WriteF32(value);
+        }
+    }
     out.PopChunk();
+}
+
+void Sight::LoadBuildings(Chunky& in)
+{
+    constexpr size_t leastBytes = 3 * 4 + 12 * 4; // of one
+    for (uint32_t left = in.ReadCount(leastBytes); left > 0; --left)
+    {
+        Building building{in.ReadU32(), in.ReadU32(), nullptr, {}, false, nullptr};
+        std::string kind;
+        in.ReadString(kind);
+        bool isSound = true;
+        for (Math::Vector3f& row : building.place.row)
+        {
+            for (float* value : {&row.x, &row.y, &row.z})
+            {
+                *value = in.ReadF32();
+                isSound &= std::isfinite(*value);
+            }
+        }
+        const PropertyBagGroup* group = PropertyBagGroupManager::Instance()->GetGroup(kind.c_str());
+        building.kind = group;
+        if (isSound && group && group->GetKind() == EntityGroupKind && group->IsUsable())
+            mBuildings.push_back(building);
+    }
 }
 
 void Sight::Load(Chunky& in)
 {
-    in.ReadDataChunk(DataChunk, 1);
+    ForgetBuildings();
+    const uint32_t version = in.ReadDataChunk(DataChunk, DataVersion).GetVersion();
     const uint32_t width = in.ReadU32(), height = in.ReadU32();
     std::vector<uint8_t> bits(in.ReadCount(1));
     in.ReadArray(bits.data(), bits.size());
+    if (version >= FirstVersionWithBuildings)
+        LoadBuildings(in);
     in.PopChunk();
     if (width != uint32_t(mWidth) || height != uint32_t(mHeight) || bits.size() < (mCells.size() + 7) / 8)
         return; // of another map: this one is explored anew

@@ -21,6 +21,18 @@ public:
     };
     static constexpr float CellSize = 2; // units
 
+    /// An enemy's building as the viewer saw it last. It may have fallen since.
+    struct Building
+    {
+        uint32_t entity, owner; // ids
+        const PropertyBagGroup* kind;
+        Math::Matrix43f place;
+        bool isSeen;             // now
+        EntityAnimator* picture; // of one that has fallen unseen; else null
+
+        const Player* FindOwner() const;
+    };
+
     /// Before everything else. isLandKnown: nothing need be explored. Called again when a counterattack goes
     /// on in the same world: what was explored stays so.
     void Start(const World&, bool isLandKnown);
@@ -32,22 +44,32 @@ public:
     void ShowAll(const World&);
 
     bool SeesPlace(Math::Vector2f place) const;
-    bool Sees(const Entity&) const; ///< what is no enemy is always known
+    bool KnowsPlace(Math::Vector2f place) const; ///< beyond the map: as at its border
+    bool Sees(const Entity&) const;              ///< what is no enemy is always seen
+
+    /// Also true for buildings that were seen before.
+    bool Knows(const Entity&) const;
+    const std::vector<Building>& GetBuildings() const { return mBuildings; }
 
     FogGrid GetCells() const { return {mCells.data(), mWidth, mHeight}; } ///< rows run north
     MapGrid GetShades() const { return {mShades.data(), mWidth}; } ///< what a map lays over its picture
     uint32_t GetVersion() const { return mVersion; }               ///< changes with the cells
 
-    /// What was explored, in one chunk of its own.
+    /// What was explored and found, in one chunk of its own.
     void Save(Chunky&) const;
     void Load(Chunky&);
 
 private:
     void LookAround(const Entity&);
+    void Uncover(Math::Vector2f place, float radius, uint32_t flags);
+    void RememberBuildings(World&, const Player* viewer);
+    void ForgetBuildings();
+    void LoadBuildings(Chunky&);
     void ShowEntities(const World&, const Player* viewer) const;
     void Shade();
 
     std::vector<uint32_t> mCells, mShades;
+    std::vector<Building> mBuildings;
     int mWidth = 0, mHeight = 0;
     uint32_t mVersion = 0;
     uint32_t mFrame = ~0u;  // of the simulation, when it last looked

@@ -5,6 +5,60 @@
 
 using namespace Halvorn;
 
+static Sight SaveAndLoad(const Sight& saved, const World& world)
+{
+    std::vector<uint8_t> bytes;
+    RamStream out(bytes);
+    Chunky writer(out);
+    saved.Save(writer);
+    RamStream in(bytes);
+    Chunky reader(in);
+    Sight loaded;
+    loaded.Start(world, false);
+    loaded.Load(reader);
+    return loaded;
+}
+
+TEST(Sight, RemembersABuildingUntilItIsSeenToBeGone)
+{
+    Skirmish match({.hasComputers = false});
+    match.Begin();
+    World& world = *match.world;
+    const Player* me = match.GetPlayer(0);
+    const auto isBuilding = [](const Entity* entity) { return !entity->CanMove(); };
+    Entity& camp = **std::ranges::find_if(match.GetPlayer(1)->GetEntities(), isBuilding);
+    Sight sight;
+    sight.Start(world, false);
+    sight.Update(world, me);
+    EXPECT_FALSE(sight.Knows(camp));
+
+    const auto visit = [&] {
+        Squad* scout =
+            world.SpawnSquad(TestMatch::Group("sbps\\halvorn\\tank"), match.GetPlayer(0), {80, 80});
+        match.Run(1);
+        sight.Update(world, me);
+        EXPECT_TRUE(sight.SeesPlace({100, 100}));
+        scout->GetEntities().front()->Kill();
+        match.Run(1);
+        sight.Update(world, me);
+        EXPECT_FALSE(sight.SeesPlace({100, 100}));
+    };
+    visit();
+    EXPECT_FALSE(sight.Sees(camp));
+    EXPECT_TRUE(sight.Knows(camp));
+
+    camp.Kill();
+    match.Run(1);
+    sight.Update(world, me);
+    ASSERT_EQ(sight.GetBuildings().size(), 1u) << "nobody has seen it fall";
+    sight = SaveAndLoad(sight, world);
+    sight.Update(world, me);
+    ASSERT_EQ(sight.GetBuildings().size(), 1u);
+    EXPECT_EQ(sight.GetBuildings()[0].FindOwner(), match.GetPlayer(1));
+    visit();
+    EXPECT_TRUE(sight.GetBuildings().empty());
+}
+
 TEST(Sight, RemembersWhereItsSideWas)
 {
     Skirmish match({.hasComputers = false});
@@ -28,15 +82,7 @@ TEST(Sight, RemembersWhereItsSideWas)
     EXPECT_FALSE(sight.SeesPlace({80, 80}));
     EXPECT_FALSE(sight.Sees(stranger));
 
-    std::vector<uint8_t> bytes;
-    RamStream out(bytes);
-    Chunky writer(out);
-    sight.Save(writer);
-    RamStream in(bytes);
-    Chunky reader(in);
-    Sight loaded;
-    loaded.Start(world, false);
-    loaded.Load(reader);
+    Sight loaded = SaveAndLoad(sight, world);
     loaded.Update(world, me);
     const FogGrid before = sight.GetCells(), after = loaded.GetCells();
     EXPECT_TRUE(std::equal(before.cells, before.cells + before.width * before.height, after.cells));

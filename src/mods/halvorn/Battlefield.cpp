@@ -24,6 +24,7 @@ namespace
 constexpr float SmallestFrame = 0.01f; // of the window: a shorter drag is a click
 constexpr uint32_t ViewChunk = dbChannel("HVNV");
 constexpr float OrderMarkSeconds = 0.6f;
+constexpr MathPrim::PackedColour MoveColour = 0x90A8F070, AttackColour = 0x90FF5040;
 
 /// Where an entity is seen, which is between two frames of the simulation.
 Math::Vector3f GetSeenPlace(const Entity& entity)
@@ -56,9 +57,8 @@ void MarkRing(SimVisInterface& view, const Math::Vector3f& place, float radius, 
     }
 }
 
-void MarkDashes(SimVisInterface& view, Math::Vector2f from, Math::Vector2f to)
+void MarkDashes(SimVisInterface& view, Math::Vector2f from, Math::Vector2f to, MathPrim::PackedColour colour)
 {
-    constexpr MathPrim::PackedColour colour = 0x90A8F070;
     constexpr float step = 3, dash = 1.6f, halfWidth = 0.09f;
     const float length = Math::Length(to - from);
     const Math::Vector2f ahead = Math::Normalize(to - from),
@@ -402,7 +402,7 @@ void Battlefield::MarkPaths(SimVisInterface& view) const
             entity->GetController() ? entity->GetController()->Get<ProducerExt>() : nullptr;
         if (const Math::Vector2f* rally = producer ? producer->GetRallyPoint() : nullptr)
         {
-            MarkDashes(view, Flat::Of(entity->GetPosition()), *rally);
+            MarkDashes(view, Flat::Of(entity->GetPosition()), *rally, MoveColour);
             MarkRing(view, {rally->x, 0, rally->y}, 0.8f, 0xC0A8F070);
         }
         Squad* squad = entity->GetSquad();
@@ -419,7 +419,8 @@ void Battlefield::MarkPaths(SimVisInterface& view) const
                     break;
                 to = Flat::Of(target->GetPosition());
             }
-            MarkDashes(view, std::exchange(from, to), to);
+            MarkDashes(view, std::exchange(from, to), to,
+                       order.kind == ::Order::Move ? MoveColour : AttackColour);
         }
     }
 }
@@ -438,8 +439,8 @@ void Battlefield::DrawCaptureBars(RenderProxy& proxy) const
         const Player* capturer = world->GetPlayerManager().GetPlayerFromID(capture->GetCapturer());
         const Math::Vector3f place = entity->GetPosition();
         if (capturer && capture->GetProgress() > 0 && mHud.GetSight().SeesPlace(Flat::Of(place)))
-            DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity) + 1, 0}, 0.09f,
-                    capture->GetProgress(), mHud.GetSideColour(capturer));
+            DrawBar(proxy, place + Math::Vector3f{0, GetHeight(*entity), 0}, 0.09f, capture->GetProgress(),
+                    mHud.GetSideColour(capturer));
     }
 }
 
@@ -461,28 +462,23 @@ void Battlefield::DrawHealthBars(RenderProxy& proxy) const
 
 void Battlefield::DrawHealth(RenderProxy& proxy, const Entity& entity) const
 {
-    constexpr float above = 1;
     if (entity.GetMaxHealth() <= 0)
         return;
-    const float health = entity.GetHealth() / entity.GetMaxHealth();
-    DrawBar(proxy,
-            GetSeenPlace(entity) + Math::Vector3f{0, GetHeight(entity) + above + entity.GetRadius() / 2, 0},
-            0.018f + 0.016f * entity.GetRadius(), health,
-            health > 0.5f    ? 0xFF6CC24A
-            : health > 0.25f ? 0xFFE0B030
-                             : 0xFFD04030);
+    DrawBar(proxy, GetSeenPlace(entity) + Math::Vector3f{0, GetHeight(entity), 0},
+            0.018f + 0.016f * entity.GetRadius(), entity.GetHealth() / entity.GetMaxHealth(),
+            mHud.GetSideColour(entity.GetOwner()));
 }
 
-/// length: in heights of the window.
+/// Above the place by the same share of the window wherever the camera is. length: in heights of the window.
 void Battlefield::DrawBar(RenderProxy& proxy, const Math::Vector3f& place, float length, float filled,
                           MathPrim::PackedColour colour) const
 {
-    constexpr float height = 0.005f;
+    constexpr float height = 0.005f, gap = 0.01f;
     Math::Vector2f middle;
     if (!Project(place, middle))
         return;
     const float width = length / Plat::Window::GetAspectRatio();
-    const float left = middle.x - width / 2, top = middle.y;
+    const float left = middle.x - width / 2, top = middle.y - gap - height;
     const auto draw = [&](float share, MathPrim::PackedColour fill) {
         const UIPoint corners[4] = {{left, top, fill},
                                     {left + width * share, top, fill},

@@ -57,11 +57,13 @@ screen {
             custom("tactical_map", { 0.275, 0.1, 0.45, 0.8 }, { solid = true }),
         },
 
-        panel("grpGameOver", { 0.33, 0.32, 0.34, 0.3 }, { solid = true, visible = false }) {
-            text("lblResult", { 0.05, 0.08, 0.9, 0.34 }, { style = "title" }),
-            text("lblTimeToLeave", { 0.05, 0.46, 0.9, 0.14 }, { align = "centre" }),
-            button("btnSaveReplay", 5331, { 0.06, 0.68, 0.42, 0.2 }),
-            button("btnLeave", 5318, { 0.52, 0.68, 0.42, 0.2 }, { style = "main_button" }),
+        -- above the place where it was decided
+        panel("grpGameOver", { 0.29, 0.07, 0.42, 0.21 }, { solid = true, visible = false }) {
+            text("lblResult", { 0.04, 0.04, 0.92, 0.3 }, { style = "title" }),
+            text("lblMatchFacts", { 0.04, 0.36, 0.92, 0.15 }, { align = "centre" }),
+            text("lblTimeToLeave", { 0.04, 0.52, 0.92, 0.15 }, { align = "centre" }),
+            button("btnSaveReplay", 5331, { 0.06, 0.71, 0.42, 0.22 }),
+            button("btnLeave", 5318, { 0.52, 0.71, 0.42, 0.22 }, { style = "main_button" }),
         },
     },
 

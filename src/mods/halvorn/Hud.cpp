@@ -153,6 +153,7 @@ void Hud::Shutdown()
     mSecondsToLeave.reset();
     mBanners.Clear();
     mAlerts.Clear();
+    mLosses.Clear();
     mSelection.Clear();
 }
 
@@ -161,6 +162,7 @@ void Hud::SaveState(Chunky& out)
     mSelection.Save(out);
     mSight.Save(out);
     mBattlefield.SaveView(out);
+    mLosses.Save(out);
 }
 
 void Hud::RestoreState(Chunky& in)
@@ -168,6 +170,7 @@ void Hud::RestoreState(Chunky& in)
     mSelection.Load(in);
     mSight.Load(in);
     mBattlefield.LoadView(in);
+    mLosses.Load(in);
 }
 
 void Hud::OnLocalPlayerChanged(Player* player)
@@ -187,16 +190,17 @@ void Hud::Update(float frameSeconds)
     if (world && player && mIsStarted)
     {
         mAlerts.Update(*world, *player, mBanners, frameSeconds);
+        mLosses.Update(*world, *player);
         const bool hadForces = std::exchange(mHasForces, player->HasForces());
         if (hadForces && !mHasForces && !player->IsPlayerDead())
             mBanners.ShowNotice(Localizer::GetString(AlliesFightOnText));
     }
+    mSecondsToDoublePress -= frameSeconds;
     mBanners.Update(frameSeconds);
     mBattlefield.Update(frameSeconds);
     PlaceWidgets();
     mPanels.Update(player);
     mChat.Update(frameSeconds);
-    mSecondsToDoublePress -= frameSeconds;
 
     const bool isTypingName = UI::ScreenManager::i()->IsCovered(ScreenName);
     if (!mSecondsToLeave || isTypingName || mIsCinematicShown) // which hides the result

@@ -9,6 +9,7 @@
 #include "mods/halvorn/Battlefield.h"
 #include "mods/halvorn/ChatPanel.h"
 #include "mods/halvorn/HudPanels.h"
+#include "mods/halvorn/Losses.h"
 #include "mods/halvorn/MapPanel.h"
 #include "mods/halvorn/PropDamage.h"
 #include "mods/halvorn/ScriptLibraries.h"
@@ -107,12 +108,13 @@ public:
     bool IsCinematicWaiting() const; ///< paused, until a key is pressed
     bool IsMission() const;
     bool IsCampaignOpen() const; ///< after the mission comes the next one, or this one again
-    bool HasSupplies() const;
     bool CanCommand() const { return mContext.commands; } ///< not in a recording
+    bool HasSupplies() const;
     bool HasVictoryPoints() const;
     Direction::Goal GetGoal() const; ///< none once the match is over
     const Sight& GetSight() const { return mSight; }
     const Alerts& GetAlerts() const { return mAlerts; }
+    const Losses& GetLosses() const { return mLosses; }
     bool IsEnemy(const Entity&) const; ///< one that can be attacked
     MathPrim::PackedColour GetSideColour(const Player* owner) const;
 
@@ -127,9 +129,9 @@ private:
     void OnStarted(int) override {}
     void OnSkipped(int) override {}
     Player* GetLocalPlayer() const;
+    Player* GetSelector() const;  // null when he can't select
     Player* GetCommander() const; // null when he can't give orders
 
-    Player* GetSelector() const;  // null when he can't select
     void OpenScreen();
     void CloseScreen();
     void PlaceWidgets();
@@ -162,10 +164,11 @@ private:
     Banners mBanners;
     Sight mSight;
     std::optional<bool> mIsOutsideUnknown; // as the map was last told
+    bool mWasFogShown = false;
     Territory mTerritory;
     PropDamage mPropDamage;
-    bool mWasFogShown = false;
     Alerts mAlerts;
+    Losses mLosses;
     Battlefield mBattlefield{*this};
     MapPanel mMinimap{*this, "minimap", false}, mLargeMap{*this, "tactical_map", true};
     HudPanels mPanels{*this};

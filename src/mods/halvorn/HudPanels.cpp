@@ -29,7 +29,9 @@ enum Text : int
     ContinueText = 5340,
     ContinuingText = 5341,
     RetryText = 5342,
-    RetryingText = 5343
+    RetryingText = 5343,
+    FactsText = 5345,
+    FactsWithPointsText = 5346
 };
 
 constexpr MathPrim::PackedColour Plain = 0xFFE9E3D2, TooDear = 0xFFE06048;
@@ -48,6 +50,12 @@ void KeepSquare(UI::WidgetProxy& picture, float windowAspect)
     MathPrim::Rect2f rect = picture.GetRect();
     rect.xmax = rect.xmin + (rect.ymax - rect.ymin) / windowAspect;
     picture.SetRect(rect);
+}
+
+LocString FormatTime(int seconds)
+{
+    return Localizer::FormatText(TimeText, Localizer::Number(seconds / 60),
+                                 Fault::ToWide(Fault::Format("%02d", seconds % 60)));
 }
 
 /// Of a squad without losses, whose members are all alike.
@@ -128,7 +136,7 @@ void HudPanels::BuildButton::Show(const ProducerExt* producer, float supplies)
 
 HudPanels::HudPanels(Hud& hud) : mHud(hud) {}
 
-auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 24>
+auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const char*>, 25>
 {
     return {{
         {&mAll, "grpHud"},
@@ -147,6 +155,7 @@ auto HudPanels::GetWidgets() -> std::array<std::pair<UI::WidgetProxy*, const cha
         {&mSelectionHealth, "lblSelectionHealth"},
         {&mHealthBar, "barSelectionHealth"},
         {&mResult, "lblResult"},
+        {&mMatchFacts, "lblMatchFacts"},
         {&mTimeToLeave, "lblTimeToLeave"},
         {&mSaveReplay, "btnSaveReplay"},
         {&mLeave, "btnLeave"},
@@ -310,9 +319,8 @@ void HudPanels::ShowGoal()
         return;
     const auto [text, number] = mShownGoal;
     mGoal.SetVisible(text != 0);
-    const std::u16string time = Localizer::FormatText(TimeText, Localizer::Number(number / 60),
-                                                      Fault::ToWide(Fault::Format("%02d", number % 60)));
-    mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), time) : LocString());
+    mGoalText.SetText(text ? Localizer::FormatText(text, Localizer::Number(number), FormatTime(number))
+                           : LocString());
 }
 
 void HudPanels::ShowResult()
@@ -320,13 +328,29 @@ void HudPanels::ShowResult()
     const int seconds = int(std::ceil(mHud.GetSecondsToLeave()));
     const bool isCovered = UI::ScreenManager::i()->IsCovered(Hud::ScreenName); // by a smaller dialog
     mGameOver.SetVisible(seconds > 0 && !isCovered);
+    mBanner.SetVisible(seconds <= 0); // which stands at the same place
     if (!Renew(mShownTimeToLeave, seconds))
         return;
     mResult.SetText(LocString(mHud.GetResultText()));
+    mMatchFacts.SetText(DescribeMatch());
     const auto [answer, countdown] = !mHud.IsCampaignOpen() ? std::pair(LeaveText, LeavingText)
                                      : mHud.HasWon()        ? std::pair(ContinueText, ContinuingText)
                                                             : std::pair(RetryText, RetryingText);
     mLeave.SetText(Localizer::GetString(answer));
     mTimeToLeave.SetText(Localizer::FormatText(countdown, Localizer::Number(seconds)));
+}
+
+/// How long it took, what it cost, and the points that decided it.
+LocString HudPanels::DescribeMatch() const
+{
+    const World* world = World::Current();
+    const LocString time = FormatTime(world ? int(world->GetCurrentFrame() / World::FramesPerSecond) : 0);
+    const LocString ours = Localizer::Number(mHud.GetLosses().GetOurs()),
+                    theirs = Localizer::Number(mHud.GetLosses().GetTheirs());
+    if (!mHud.HasVictoryPoints())
+        return Localizer::FormatText(FactsText, time, ours, theirs);
+    return Localizer::FormatText(FactsWithPointsText, time, ours, theirs,
+                                 Localizer::Number(mShownPoints.first),
+                                 Localizer::Number(mShownPoints.second));
 }
 }

@@ -36,7 +36,7 @@ public:
 
 private:
     /// With their names on the screen; the build buttons bind their own.
-    std::array<std::pair<UI::WidgetProxy*, const char*>, 24> GetWidgets();
+    std::array<std::pair<UI::WidgetProxy*, const char*>, 25> GetWidgets();
 
     /// A squad that the headquarters can make.
     struct BuildButton
@@ -70,12 +70,13 @@ private:
     void ShowSelection();
     void ShowGoal();
     void ShowResult();
+    LocString DescribeMatch() const;
     Summary Summarise(const std::vector<Entity*>& selected) const;
 
     Hud& mHud;
     UI::GenericWidget mAll, mSupplies, mPoints, mSelection, mBuild, mGameOver, mGoal;
     UI::ArtLabel mSuppliesIcon, mPointsIcon, mSelectionIcon;
-    UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult,
+    UI::TextLabel mSuppliesText, mPointsText, mBanner, mSelectionName, mSelectionHealth, mResult, mMatchFacts,
         mTimeToLeave, mGoalText, mCinematicHint;
     UI::ProgressBar mHealthBar;
     UI::Button mSaveReplay, mLeave, mMenu, mMap;

@@ -191,3 +191,20 @@ TEST_F(HudTest, WhoDoesntAnswerAtTheEndLeavesAfterAWhile)
     hud->Update(100);
     EXPECT_EQ(program.left, std::vector<bool>{true});
 }
+
+TEST_F(HudTest, CountsTheSquadsThatBothSidesLost)
+{
+    match.world->SpawnSquad(TestMatch::Group("sbps\\halvorn\\rifles"), me, {0, 50});
+    match.Run(1);
+    hud->Update(0.1f);
+    for (Squad* squad : {GetSquad(0), GetSquad(1), me->GetSquads().back()})
+    {
+        const std::vector<Entity*> men = squad->GetEntities();
+        for (Entity* man : men)
+            man->Kill();
+    }
+    match.Run(1);
+    hud->Update(0.1f);
+    EXPECT_EQ(hud->GetLosses().GetOurs(), 2);
+    EXPECT_EQ(hud->GetLosses().GetTheirs(), 1);
+}

@@ -172,9 +172,10 @@ void Accounts::Create(Session& session, const String& name, const String& digest
     const Id account = mDatabase.Insert(
         "INSERT INTO accounts (name, digest, email, question, answer) VALUES (?, ?, ?, ?, ?)", name.GetText(),
         digestHash, email.GetText(), question, answerHash);
-    mShared.log.Write(session.ip, "%S: new account", name.GetText());
     mDatabase.Insert("INSERT INTO profiles (account, name) VALUES (?, ?)", account, name.GetText());
+    mDatabase.Commit(); // it may fail, and the log must not claim what isn't so
     session.madeAccount = request;
+    mShared.log.Write(session.ip, "%S: new account", name.GetText());
 }
 
 void Accounts::Validate(Session& session, const String& name, const String& digest, std::uint32_t major,
@@ -215,6 +216,7 @@ void Accounts::ChangePassword(Session& session, const String& name, const String
     if (!isDone)
         return;
     StoreDigest(session, account, newDigest);
+    mDatabase.Commit();
     mShared.log.Write(session.ip, "%S: new password", mShared.GetAccountName(account));
 }
 
@@ -235,6 +237,7 @@ void Accounts::ResetPassword(Session& session, const String& name, const String&
     StoreDigest(session, account, newDigest);
     mGuesses.Forget(session, account, Guesses::Answer);
     mGuesses.Forget(session, account, Guesses::Password);
+    mDatabase.Commit();
     mShared.log.Write(session.ip, "%S: new password, by the secret answer", mShared.GetAccountName(account));
 }
 

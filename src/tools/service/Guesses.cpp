@@ -44,9 +44,11 @@ void Guesses::CountWrong(const Session& session, Id account, Kind kind)
     const int count =
         *mDatabase.QueryOne<int>("SELECT count FROM guesses WHERE account = ? AND address = ? AND kind = ?",
                                  account, session.ip, kind);
-    mShared.log.Write(session.ip, "%s for %S, number %d; the next is looked at in %lld s",
+    const std::int64_t pause = GetPauseAfter(kind, count);
+    mShared.log.Write(session.ip, "%s for %S, number %d%s",
                       kind == Password ? "wrong password" : "wrong secret answer",
-                      mShared.GetAccountName(account), count, GetPauseAfter(kind, count));
+                      mShared.GetAccountName(account), count,
+                      pause > 0 ? Fault::Format("; the next is looked at in %lld s", pause) : "");
 }
 
 void Guesses::Forget(const Session& session, Id account, Kind kind)

@@ -296,14 +296,21 @@ TEST_F(Server, WhoGuessesPasswordsWaitsLongerAndLongerAndNobodyElseDoes)
 TEST_F(Server, NoAddressFillsTheLog)
 {
     RawCaller noisy(*service, service->GetPort(), true, 2), quiet(*service, service->GetPort());
+    CreateAccount(*Guest(), u"anna");
+    log.Clear();
     for (int i = 0; i < 100; ++i)
+    {
+        noisy.TryLogIn(u"anna", Digest);
         noisy.TryLogIn(OnlineKit::GuestName, u"%s\n127.0.0.1 anna signed in");
-    quiet.TryLogIn(OnlineKit::GuestName, u"");
+    }
+    for (int i = 0; i < 10; ++i)
+        quiet.TryLogIn(OnlineKit::GuestName, u"");
     Pass(60);
     const std::vector<std::string> lines = log.Lines();
-    ASSERT_EQ(lines.size(), 42u);
-    EXPECT_EQ(lines[40], "127.0.0.1 a program gave a wrong guest password");
-    EXPECT_EQ(lines[41], "127.0.0.2 causes too many lines: 60 were left out");
+    ASSERT_EQ(lines.size(), 103u);
+    EXPECT_EQ(lines[100], "127.0.0.1 a program gave a wrong guest password");
+    EXPECT_EQ(lines[101], "127.0.0.1 caused 9 more lines like these");
+    EXPECT_EQ(lines[102], "127.0.0.2 caused 200 more lines like these");
 }
 
 TEST_F(Server, TextsAreReadAgainWhileItRuns)

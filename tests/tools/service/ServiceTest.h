@@ -224,7 +224,7 @@ protected:
         return mkdtemp(name.data());
     }
 
-    const Fault::TestLog log;
+    Fault::TestLog log;
     Plat::FakeClock clock;
     const std::filesystem::path folder = MakeTemporaryFolder();
     std::optional<Ostra::Service> service;

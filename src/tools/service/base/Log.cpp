@@ -6,9 +6,21 @@
 namespace Ostra
 {
 
-void Log::WriteLine(std::uint32_t ip, const std::string& text)
+static void Show(std::uint32_t ip, const std::string& text)
 {
     dbTimeStampedTracefAux("%s %s", sock::ToText(ip), text);
+}
+
+void Log::WriteLine(std::uint32_t ip, const std::string& text)
+{
+    Caller& caller = mCallers[ip];
+    if (text == caller.lastLine || !mLines.Take(ip))
+    {
+        ++caller.leftOut;
+        return;
+    }
+    caller.lastLine = text;
+    Show(ip, text);
 }
 
 void Log::Sweep()
@@ -16,8 +28,11 @@ void Log::Sweep()
     if (Now() < mNextCount)
         return;
     mNextCount = Now() + 60'000;
-    for (const auto& [ip, count] : std::exchange(mLeftOut, {}))
-        WriteLine(ip, Fault::Format("causes too many lines: %d were left out", count));
+    for (const auto& [ip, caller] : std::exchange(mCallers, {}))
+    {
+        if (caller.leftOut > 0)
+            Show(ip, Fault::Format("caused %d more lines like these", caller.leftOut));
+    }
 }
 
 }

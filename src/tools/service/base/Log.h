@@ -13,24 +13,27 @@ namespace Ostra
 class Log
 {
 public:
-    /// One line about a caller, behind his address. An address that causes many is counted instead, so that
-    /// it can't push the others out of the log.
+    /// One line about a caller, behind his address. Repetitions, and the lines of an address that causes too
+    /// many, are only counted, so that nobody can push the others out of the log.
     template<class... A> void Write(std::uint32_t ip, std::string_view format, const A&... values)
     {
-        if (mLines.Take(ip))
-            WriteLine(ip, Fault::Format(format, values...));
-        else
-            ++mLeftOut[ip];
+        WriteLine(ip, Fault::Format(format, values...));
     }
 
     /// Tells once a minute how much was left out.
     void Sweep();
 
 private:
-    static void WriteLine(std::uint32_t ip, const std::string& text);
+    struct Caller
+    {
+        std::string lastLine;
+        int leftOut = 0;
+    };
 
-    Allowance mLines{40, 5000};
-    std::map<std::uint32_t, int> mLeftOut; // by address
+    void WriteLine(std::uint32_t ip, const std::string& text);
+
+    Allowance mLines{100, 5000};
+    std::map<std::uint32_t, Caller> mCallers; // by address; those of the last minute
     std::int64_t mNextCount = 0;
 };
 

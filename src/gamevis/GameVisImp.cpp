@@ -225,6 +225,17 @@ void GameVisImp::UpdateCamera(float seconds)
     }
 }
 
+/// Sounds can go by these values: birds sing by day, and not in the rain.
+static void HearWeather(const ra::Atmosphere* atmosphere)
+{
+    if (atmosphere)
+    {
+        tonekit::ControlSource::setGlobal("TimeOfDay", atmosphere->timeOfDay);
+        tonekit::ControlSource::setGlobal("RainIntensity", atmosphere->GetRain());
+        tonekit::ControlSource::setGlobal("Wetness", atmosphere->StateC());
+    }
+}
+
 /// Lights, effects and ears are where the world is seen from: the game's camera, or a cinematic's.
 void GameVisImp::FollowCurrentCamera()
 {
@@ -251,6 +262,7 @@ void GameVisImp::FollowCurrentCamera()
         tonekit::Listener ears;
         ears.setPosition(row(3));
         ears.setOrientation(row(2), row(1));
+        HearWeather(mWorld->GetAtmosphere());
     }
 }
 

@@ -39,6 +39,7 @@ void Alerts::Update(World& world, const Player& player, Banners& banners, float 
         mark.age += seconds;
     std::erase_if(mMarks, [](const Mark& mark) { return mark.age >= MarkSeconds; });
     mSecondsOfPeace += seconds;
+    HearFight(seconds);
     if (mHasLooked && world.GetCurrentFrame() == mFrame)
         return;
     mFrame = world.GetCurrentFrame();
@@ -46,6 +47,16 @@ void Alerts::Update(World& world, const Player& player, Banners& banners, float 
     WatchPoints(world, player, banners);
     WatchSquads(player, banners);
     mHasLooked = true;
+}
+
+/// Sounds can go by the value "Combat": the music of a match does.
+void Alerts::HearFight(float seconds)
+{
+    constexpr float secondsToRise = 4, secondsToFall = 12, secondsBetweenHits = 4;
+    const bool isHot = mSecondsOfPeace < secondsBetweenHits;
+    const float change = isHot ? seconds / secondsToRise : -seconds / secondsToFall;
+    mHeat = std::clamp(mHeat + change, 0.0f, 1.0f);
+    tonekit::ControlSource::setGlobal("Combat", mHeat);
 }
 
 void Alerts::WatchForces(const Player& player, Banners& banners)

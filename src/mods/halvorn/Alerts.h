@@ -41,12 +41,14 @@ private:
     void WatchForces(const Player&, Banners&);
     void WatchPoints(World&, const Player&, Banners&);
     void WatchSquads(const Player&, Banners&);
+    void HearFight(float seconds);
     void Report(Kind, const Math::Vector3f& place, Banners&);
 
     std::vector<Mark> mMarks;
     std::optional<Math::Vector3f> mLatest;
     float mSecondsOfPeace = 1000; // since an attack was reported
     uint32_t mFrame = 0;          // of the simulation
+    float mHeat = 0;              // of the fight, 0 to 1
     bool mHasLooked = false;      // nothing is news at first
     Healths mHealths, mOldHealths;
     std::vector<std::pair<uint32_t, uint32_t>> mOwners; // of the supply points

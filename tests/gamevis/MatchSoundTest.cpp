@@ -1,0 +1,47 @@
+#include "SeenMatch.h"
+#include "kits/tone/Tone.h"
+#include "scene/weather/Atmosphere.h"
+#include "world/GEWorld.h"
+
+TEST(MatchSound, GoesByWeatherAndFightAndOutlastsTheEnd)
+{
+    using tonekit::ControlSource;
+    TestGame::Get();
+    const Screen screen;
+    double now = 0;
+    tonekit::setClock([&now] { return now; });
+    tonekit::Setup setup;
+    setup.globals = {"Combat", "TimeOfDay", "RainIntensity"};
+    ASSERT_TRUE(tonekit::init(setup));
+    {
+        SeenMatch match;
+        match.Start();
+        match.Load();
+        match.RunFrame();
+        EXPECT_EQ(ControlSource::getGlobal("RainIntensity"), 0);
+        EXPECT_EQ(ControlSource::getGlobal("TimeOfDay"), 12);
+        EXPECT_EQ(ControlSource::getGlobal("Combat"), 0);
+
+        ASSERT_TRUE(match.game.GetGameWorld()->GetAtmosphere()->Load(
+            "Data:Art/Scenarios/Presets/Atmosphere/rain", 0));
+        Entity* hurt = match.game.GetLocalPlayer()->GetEntities().front();
+        hurt->SetHealth(hurt->GetHealth() * 0.9f);
+        match.RunSeconds(3);
+        EXPECT_GT(ControlSource::getGlobal("RainIntensity"), 0.5f);
+        EXPECT_GT(ControlSource::getGlobal("Combat"), 0.5f);
+        match.RunSeconds(20);
+        EXPECT_EQ(ControlSource::getGlobal("Combat"), 0);
+
+        const auto* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
+        match.game.GetWorld()->GetSimManager().SetGameOver();
+        match.RunSeconds(0.5f);
+        ASSERT_TRUE(match.game.IsMatchOver());
+        now += 1;
+        EXPECT_GT(volumes->effective("SFXMaster"), 0.5f) << "the last explosion is not heard";
+        now += 10;
+        EXPECT_EQ(volumes->effective("SFXMaster"), 0);
+        EXPECT_EQ(volumes->effective("UI"), 1);
+    }
+    tonekit::shutdown();
+    tonekit::setClock({});
+}

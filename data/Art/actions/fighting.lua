@@ -53,7 +53,7 @@ local function falling(fx)
     return { { "dynamic_marker", name = "panel" }, upright(fx, "panel") }
 end
 
-return {
+local actions = {
     rifle = { sound("weapons/rifle", "fx_muzzle"), flash("rifle_flash", 1.3), flight "tracer" },
     hit_rifle_armour = { findHit, upright("bullet_hit", "hit", FLIGHT) },
     hit_rifle_panel = { here, upright("bullet_hit", "hit", FLIGHT), rattle },
@@ -110,3 +110,14 @@ return {
     wreck_building = { burning(1.8) },
     sink = { { "vehiclephysics_toggle", enable = false }, rig "<default rig>" },
 }
+
+-- Each shot and blast has a second sound, dull and long, that carries where the first is no longer heard.
+for _, commands in pairs(actions) do
+    for i = 1, #commands do
+        local near = commands[i]
+        if near.patch then
+            commands[#commands + 1] = sound(near.patch .. "_far", near.marker, near.after)
+        end
+    end
+end
+return actions

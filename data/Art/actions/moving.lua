@@ -21,6 +21,8 @@ return {
     wake = behindTracks "wake",
     wading = { { "fx_attach", fx = "wading", self_marker = "fx_body", orientation = "up", stop_with_marker = true,
                  spawn_offscreen = true } },
+    engine = { { "sound_attach", patch = "units/engine", marker = "fx_body" } },
+    tracks = { { "sound_attach", patch = "units/tracks", marker = "fx_body" } },
     exhaust = { lasting("exhaust", "exhaust") },
     chimney = { { "fx_inherit", fx = "chimney_smoke", self_marker = "chimney", orientation = "up",
                   spawn_offscreen = true } },

@@ -35,6 +35,8 @@ void MakeSplats(Arguments);
 void MakeCoverPictures(Arguments);
 void MakeScars(Arguments);
 void MakeSounds(Arguments);
+void MakeAmbience(Arguments names);
+void MakeMusic(Arguments names);
 void MakeMovies(Arguments);
 void MakeEffectPictures(Arguments);
 void MakeEffects(Arguments);

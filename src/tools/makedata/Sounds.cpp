@@ -1,7 +1,3 @@
-#include "kits/fault/Fault.h"
-#include "kits/tone/Patch.h"
-#include "kits/vault/FilePath.h"
-#include "kits/vault/Path.h"
 #include "tools/makedata/Commands.h"
 #include "tools/makedata/Synth.h"
 
@@ -56,19 +52,38 @@ Mono Explode(const Explosion& e, std::uint32_t seed)
     });
 }
 
-void MakeWeapons()
+/// From afar: what is left of a shot behind some hundred metres of air, and what woods and slopes send back.
+Mono HearFromAfar(const Mono& shot, float length, float brightest, std::uint32_t seed)
 {
-    const Explosion rifle{0.9f, 1.6f, 7000, 450, 0.028f, 0.035f, 0.12f, 210, 60, 0.5f};
-    Explosion other = rifle;
-    other.brightest = 6000;
-    other.echo = 0.15f;
-    Save("shot1", Explode(rifle, 11), 0.8f, 1.5f);
-    Save("shot2", Explode(other, 12), 0.8f, 1.5f);
-    Save("cannon", Explode({2.4f, 1.2f, 4200, 160, 0.09f, 0.16f, 0.42f, 150, 34, 1.4f}, 13), 0.95f, 2);
+    Noise chance(seed);
+    Mono sound(std::size_t(length * Rate));
+    float delay = 0, loud = 1;
+    for (int echo = 0; echo < 7; ++echo)
+    {
+        Filter air, more;
+        air.Set(brightest * (0.45f + 0.55f * loud));
+        more.Set(brightest * 1.6f);
+        const auto start = std::size_t(delay * Rate);
+        for (std::size_t i = 0; i < shot.size() && start + i < sound.size(); ++i)
+        {
+            air.Next(shot[i]);
+            more.Next(air.low);
+            sound[start + i] += loud * more.low;
+        }
+        delay += chance.Next(0.06f, 0.3f) * length / 2;
+        loud = 0.55f * chance.Next(0.5f, 1) * std::exp2(-delay / length * 3.5f);
+    }
+    for (std::size_t i = 0; i < sound.size(); ++i)
+    {
+        sound[i] *= 1 - Rise(float(i) / Rate - length + 0.4f, 0.4f);
+    }
+    return sound;
+}
 
-    Mono blast = Explode({3.4f, 0.7f, 5200, 110, 0.2f, 0.24f, 0.6f, 95, 27, 2}, 14);
-    Noise noise(15);
-    for (int i = 0; i < 90; ++i) // earth and splinters come down
+/// Earth and splinters come down.
+void AddDebris(Mono& blast, Noise& noise)
+{
+    for (int i = 0; i < 90; ++i)
     {
         const float at = 0.15f + 2.2f * std::pow(noise.Next(0, 1), 1.6f), half = noise.Next(0.002f, 0.012f);
         const float gain = 0.5f * Fall(at, 0.6f) * noise.Next(0.3f, 1);
@@ -81,24 +96,86 @@ void MakeWeapons()
             blast[start + k] += gain * grain.band * Fall(float(k) / Rate, half);
         }
     }
-    Save("blast", blast, 0.95f, 1.8f);
 }
 
-/// One flash is heard several times: from its near end, from its far one, and from the clouds.
+/// No two shots are alike: each weapon has several near forms, and a far one of each.
+void MakeWeapons()
+{
+    constexpr struct
+    {
+        const char* name;
+        Explosion shot;
+        float hall;                // seconds
+        float farLength, farPitch; // seconds, Hz
+        int takes;
+    } weapons[] = {
+        {"rifle", {0.9f, 1.8f, 7000, 420, 0.022f, 0.03f, 0.13f, 210, 60, 0.35f}, 0.7f, 1.7f, 1700, 6},
+        {"cannon", {2.4f, 1.4f, 4200, 160, 0.08f, 0.15f, 0.42f, 150, 34, 1.2f}, 1.4f, 3.4f, 420, 4},
+        {"blast", {3.4f, 0.8f, 5200, 110, 0.18f, 0.22f, 0.6f, 95, 27, 1.7f}, 1.6f, 4.2f, 320, 4},
+    };
+    Noise chance(11);
+    std::uint32_t seed = 110;
+    for (const auto& weapon : weapons)
+    {
+        for (int take = 1; take <= weapon.takes; ++take)
+        {
+            Explosion shot = weapon.shot;
+            for (float* value : {&shot.crack, &shot.brightest, &shot.dull, &shot.gas, &shot.push, &shot.echo,
+                                 &shot.pushFrom, &shot.echoGain})
+            {
+                *value *= chance.Next(0.8f, 1.25f);
+            }
+            Mono sound = Explode(shot, ++seed);
+            if (weapon.name == std::string_view("blast"))
+            {
+                AddDebris(sound, chance);
+            }
+            const std::string number = std::to_string(take);
+            Save((weapon.name + number).c_str(), sound, 0.9f, 1.5f, weapon.hall);
+            const Mono afar = HearFromAfar(sound, weapon.farLength, weapon.farPitch, ++seed);
+            Save((std::string(weapon.name) + "_far" + number).c_str(), afar, 0.8f, 0.3f, weapon.hall * 2);
+        }
+    }
+}
+
+/// One flash is heard many times: it tears the air from its near end on, and then comes from all its branches
+/// and from the clouds.
 void MakeThunder()
 {
-    Tape thunder(7, false);
-    const std::pair<float, float> claps[] = {
-        {0, 1}, {0.35f, 0.55f}, {0.9f, 0.8f}, {1.9f, 0.45f}, {2.8f, 0.3f}};
-    std::uint32_t seed = 60;
-    for (const auto& [at, gain] : claps)
+    Noise chance(60);
+    std::uint32_t seed = 600;
+    for (const char* take : {"1", "2", "3"})
     {
-        const float brightest = 300 + 2200 * gain * gain;
-        thunder.Add(Explode({4, 0.1f, brightest, 260, 0.5f, 0.2f, 0.9f, 95, 40, 4}, ++seed), at, gain);
+        constexpr float Length = 9.5f;
+        Tape thunder(Length, false);
+        for (float at = 0; at < 0.5f; at += chance.Next(0.02f, 0.09f))
+        {
+            const float gain = chance.Next(0.15f, 0.45f);
+            thunder.Add(Explode({0.5f, 0.9f, 5200, 300, 0.03f, 0.03f, 0.1f, 160, 60, 0.3f}, ++seed), at,
+                        gain);
+        }
+        float loud = 1;
+        for (float at = chance.Next(0.35f, 0.6f); at < Length - 3; at += chance.Next(0.2f, 0.9f))
+        {
+            const float brightest = 260 + 1900 * loud * loud * Fall(at, 1.2f);
+            Mono clap = Explode({3.5f, 0, brightest, 170, 0.35f, 0.2f, 0.7f, 80, 34, 2.6f}, ++seed);
+            const float rise = 0.02f + 0.08f * (1 - loud);
+            for (std::size_t i = 0; i < std::size_t(rise * Rate); ++i)
+            {
+                clap[i] *= Rise(float(i) / Rate, rise);
+            }
+            thunder.Add(clap, at, loud);
+            loud = chance.Next(0.35f, 1) * Fall(at, 2.6f);
+        }
+        thunder.AddHall(3.5f, 0.45f);
+        const Mono fade = Make(Length, [](float t) { return 1 - Rise(t - Length + 1.5f, 1.5f); });
+        for (Mono* side : {&thunder.left, &thunder.right})
+        {
+            std::transform(side->begin(), side->end(), fade.begin(), side->begin(), std::multiplies<float>());
+        }
+        thunder.Finish(0.9f, 0.6f);
+        thunder.Save(WaveFolder + std::string("thunder") + take + ".wav", 1);
     }
-    thunder.AddHall(3, 0.5f);
-    thunder.Finish(0.9f, 1.5f);
-    thunder.Save(WaveFolder + std::string("thunder.wav"), 1);
 }
 
 /// A thing that is struck: a few tones that die away, the higher ones sooner, and a burst of noise.
@@ -121,7 +198,7 @@ void MakeImpacts()
     std::uint32_t seed = 50;
     for (const Knock& knock : knocks)
     {
-        for (const char* take : {"1", "2"})
+        for (const char* take : {"1", "2", "3", "4"})
         {
             Noise noise(++seed);
             Filter burst;
@@ -166,73 +243,83 @@ Mono Step(std::uint32_t seed)
     });
 }
 
-/// Twelve cylinders, a gearbox and the tracks. 2 seconds hold whole turns of everything.
+/// Twelve cylinders, none like the other, that labour a little more here and there.
 void MakeEngine()
 {
-    Tape tape(2, true);
+    constexpr float Length = 5.7f;
+    constexpr int Firings = 12 * 17;
+    Tape tape(Length, true);
     Noise noise(21);
     std::array<float, 12> cylinders;
     for (float& strength : cylinders)
     {
-        strength = noise.Next(0.75f, 1.1f);
+        strength = noise.Next(0.6f, 1.15f);
     }
-    constexpr int Firings = 72;
+    const Drift load(Length, 0.8f, 22);
     for (int i = 0; i < Firings; ++i)
     {
+        const float at = (float(i) + noise.Next(0, 0.22f)) * Length / Firings,
+                    labour = 0.7f + 0.3f * load.At(at);
+        const float push = noise.Next(46, 62), pipe = noise.Next(105, 150);
         Filter exhaust;
-        exhaust.Set(650, 0.2f);
-        const Mono firing = Make(0.12f, [&](float t) {
+        exhaust.Set(500 + 500 * labour, 0.2f);
+        const Mono firing = Make(0.14f, [&](float t) {
             exhaust.Next(noise.Next());
-            return std::sin(Turn * 54 * t) * Fall(t, 0.02f) +
-                   0.5f * std::sin(Turn * 131 * t) * Fall(t, 0.011f) + 0.9f * exhaust.low * Fall(t, 0.008f);
+            return std::sin(Turn * push * t) * Fall(t, 0.02f) +
+                   0.4f * std::sin(Turn * pipe * t) * Fall(t, 0.011f) +
+                   1.3f * exhaust.low * Rise(t, 0.003f) * Fall(t, 0.012f);
         });
-        tape.Add(firing, float(i) * 2 / Firings, cylinders[std::size_t(i % 12)]);
+        tape.Add(firing, at, cylinders[std::size_t(i % 12)] * labour * noise.Next(0.85f, 1.1f));
     }
-    tape.Add(Make(2,
-                  [](float t) {
-                      const float load = 1 + 0.3f * std::sin(Turn * t * 3);
-                      return load * (std::sin(Turn * 288 * t) + 0.5f * std::sin(Turn * 432 * t) +
-                                     0.25f * std::sin(Turn * 1152 * t));
-                  }),
-             0, 0.06f);
-    constexpr int Links = 22;
-    for (int i = 0; i < Links; ++i)
-    {
-        const float ring = noise.Next(1700, 2600);
-        const Mono link = Make(0.08f, [&](float t) {
-            return (std::sin(Turn * ring * t) + 0.6f * std::sin(Turn * ring * 1.47f * t) + noise.Next()) *
-                   Fall(t, 0.006f);
-        });
-        tape.Add(link, float(i) * 2 / Links, noise.Next(0.04f, 0.1f));
-    }
-    tape.Finish(0.7f, 0.8f);
+    tape.Finish(0.7f, 0.5f);
     tape.Save(WaveFolder + std::string("engine.wav"), 1);
 }
 
-void MakeWind()
+/// Links that fall onto wheels, pins that want oil, and the ground below.
+void MakeTracks()
 {
-    constexpr float Length = 8;
+    constexpr float Length = 4.9f;
     Tape tape(Length, true);
-    for (const float side : {-1.0f, 1.0f})
+    Noise noise(25);
+    for (int i = 0; i < 58; ++i)
     {
-        Noise noise(side > 0 ? 31 : 32);
-        const Mono air = Make(Length, [&](float) { return noise.Next(); });
-        Filter gust, whistle;
-        const auto blow = [&](float t) {
-            const float slow = std::sin(Turn * t / Length + side * 0.4f),
-                        quick = std::sin(Turn * 3 * t / Length);
-            gust.Set(420 + 190 * slow + 90 * quick, 0.35f);
-            whistle.Set(930 + 160 * slow - 70 * quick, 0.93f);
-            const float white = air[std::min(std::size_t(t * Rate), air.size() - 1)];
-            gust.Next(white);
-            whistle.Next(white);
-            return gust.low * (0.6f + 0.25f * slow + 0.15f * quick) + 0.035f * whistle.band * (1 + slow);
-        };
-        Make(Length, blow); // once for nothing: then the filters stand at the end as at the beginning
-        tape.Add(Make(Length, blow), 0, 1, side);
+        const float ring = noise.Next(900, 2700), half = noise.Next(0.004f, 0.011f);
+        Filter steel, plate;
+        steel.Set(ring, 0.88f);
+        plate.Set(ring * 0.37f, 0.8f);
+        tape.Add(Make(0.11f,
+                      [&](float t) {
+                          const float strike = noise.Next() * Fall(t, half);
+                          steel.Next(strike);
+                          plate.Next(strike);
+                          return steel.band + 1.3f * plate.band;
+                      }),
+                 (float(i) + noise.Next(0, 0.5f)) * Length / 58, noise.Next(0.25f, 0.8f));
     }
-    tape.Finish(0.6f);
-    tape.Save(WaveFolder + std::string("wind.wav"), 2);
+    for (int i = 0; i < 7; ++i)
+    {
+        const float from = noise.Next(900, 1900), bend = noise.Next(0.85f, 1.2f),
+                    length = noise.Next(0.12f, 0.4f);
+        Filter pin;
+        tape.Add(Make(length,
+                      [&](float t) {
+                          pin.Set(std::lerp(from, from * bend, t / length), 0.985f);
+                          pin.Next(noise.Next());
+                          return pin.band * std::sin(Turn / 2 * t / length);
+                      }),
+                 noise.Next(0, Length), noise.Next(0.05f, 0.13f));
+    }
+    const Drift ground(Length, 0.16f, 26);
+    Filter earth;
+    earth.Set(520, 0.1f);
+    Mono crunch = Make(Length + 0.3f, [&](float t) {
+        earth.Next(noise.Next());
+        return earth.low * (0.35f + 0.65f * ground.At(std::fmod(t, Length)));
+    });
+    FadeSeam(crunch, 0.3f);
+    tape.Add(crunch, 0, 0.8f);
+    tape.Finish(0.7f, 0.5f);
+    tape.Save(WaveFolder + std::string("tracks.wav"), 1);
 }
 
 void MakeSignals()
@@ -279,219 +366,6 @@ void MakeSignals()
     tone.Save(WaveFolder + std::string("440hz.wav"), 1);
 }
 
-/// "A4:2 F4:1": notes and their lengths in beats.
-template<class F> void ReadMelody(std::string_view text, F&& play)
-{
-    float beat = 0;
-    while (!text.empty())
-    {
-        const std::string_view word = text.substr(0, text.find(' '));
-        const std::size_t colon = word.find(':');
-        const float length = std::strtof(std::string(word.substr(colon + 1)).c_str(), nullptr);
-        if (word[0] != '-')
-        {
-            play(word.substr(0, colon), beat, length);
-        }
-        beat += length;
-        text.remove_prefix(std::min(text.size(), word.size() + 1));
-    }
-}
-
-struct Chord
-{
-    float beats;
-    const char* bass;
-    std::array<const char*, 3> notes;
-};
-
-/// The main menu: a slow farewell in D minor, strings, harp and a single horn. 8 bars at 64 beats a minute.
-void MakeMenuMusic()
-{
-    constexpr float Beat = 60.0f / 64;
-    const Chord chords[] = {
-        {4, "D2", {"A3", "D4", "F4"}},   {4, "Bb1", {"Bb3", "D4", "F4"}}, {4, "F2", {"A3", "C4", "F4"}},
-        {4, "C2", {"G3", "C4", "E4"}},   {4, "G2", {"G3", "Bb3", "D4"}},  {4, "F2", {"A3", "D4", "F4"}},
-        {4, "Bb1", {"Bb3", "D4", "F4"}}, {2, "A1", {"A3", "D4", "E4"}},   {2, "A1", {"A3", "C#4", "E4"}},
-    };
-    Tape music(32 * Beat, true);
-    std::uint32_t seed = 100;
-    float beat = 0;
-    for (const Chord& chord : chords)
-    {
-        const float at = beat * Beat, length = chord.beats * Beat;
-        music.Add(PlayStrings(GetPitch(chord.bass) * 2, length, 0.5f, ++seed), at, 0.45f, 0.35f);
-        music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.4f, 0.2f);
-        for (std::size_t i = 0; i < 3; ++i)
-        {
-            const float pan = -0.6f + 0.5f * float(i);
-            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f, ++seed), at, 0.34f, pan);
-        }
-        for (int i = 0; i < int(chord.beats * 2); ++i)
-        {
-            constexpr std::size_t figure[] = {0, 1, 2, 1};
-            const float octave = i % 8 >= 4 ? 2 : 1;
-            music.Add(PlayHarp(GetPitch(chord.notes[figure[i % 4]]) * octave, ++seed),
-                      at + float(i) * Beat / 2, i % 4 ? 0.35f : 0.5f, 0.5f - 0.12f * float(i % 8));
-        }
-        beat += chord.beats;
-    }
-    ReadMelody("A4:2 F4:1 G4:1 F4:3 D4:1 C4:1 F4:1 A4:2 G4:3 E4:1 "
-               "Bb4:2 A4:1 G4:1 A4:2.5 F4:0.5 D4:1 F4:1 G4:1 F4:1 D4:1 E4:3.5 -:0.5",
-               [&](std::string_view note, float start, float length) {
-                   music.Add(PlayHorn(GetPitch(note), length * Beat * 0.97f, 0.45f, ++seed), start * Beat,
-                             0.42f, -0.15f);
-               });
-    for (int bar = 0; bar < 8; ++bar)
-    {
-        const float at = float(bar) * 4 * Beat;
-        music.Add(BeatKettledrum(GetPitch(bar == 7 ? "A2" : "D2"), ++seed), at, 0.32f, 0.3f);
-        for (int i = 0; bar % 4 == 3 && i < 16; ++i) // a roll leads on
-        {
-            music.Add(BeatKettledrum(GetPitch("A2"), ++seed), at + (2 + float(i) / 8) * Beat,
-                      0.015f + 0.008f * float(i), 0.3f);
-        }
-    }
-    music.AddHall(2.8f, 0.42f);
-    music.Finish(0.8f, 0.3f);
-    music.Save("Data:Sound/wav/frontend.ogg", 2);
-}
-
-/// While a match loads: a march in A minor that never arrives. 12 bars at 96 beats a minute.
-void MakeLoadingMusic()
-{
-    constexpr float Beat = 60.0f / 96;
-    const Chord am{4, "A1", {"A3", "C4", "E4"}}, c{4, "C2", {"G3", "C4", "E4"}},
-        dm{4, "D2", {"A3", "D4", "F4"}}, e{4, "E2", {"G#3", "B3", "E4"}}, f{4, "F1", {"A3", "C4", "F4"}},
-        g{4, "G1", {"G3", "B3", "D4"}};
-    const Chord* chords[] = {&am, &am, &f, &g, &am, &c, &f, &e, &dm, &am, &f, &e};
-    Tape music(48 * Beat, true);
-    std::uint32_t seed = 500;
-    for (int bar = 0; bar < 12; ++bar)
-    {
-        const Chord& chord = *chords[bar];
-        const float at = float(bar) * 4 * Beat;
-        const float root = GetPitch(chord.bass) * 2;
-        for (int i = 0; i < 8; ++i) // low strings drive on in quavers
-        {
-            constexpr float figure[] = {1, 1, 1.5f, 1, 2, 1, 1.5f, 1};
-            const float gain = i % 4 == 0 ? 0.6f : 0.42f;
-            music.Add(PlayStaccato(root * figure[i], ++seed), at + float(i) * Beat / 2, gain, 0.25f);
-            music.Add(PlayStaccato(root * figure[i] / 2, ++seed), at + float(i) * Beat / 2, gain * 0.6f,
-                      0.4f);
-        }
-        for (std::size_t i = 0; i < 3; ++i)
-        {
-            music.Add(PlayStrings(GetPitch(chord.notes[i]), 4 * Beat, 0.5f + 0.03f * float(bar), ++seed), at,
-                      0.16f + 0.008f * float(bar), -0.5f + 0.4f * float(i));
-        }
-        music.Add(BeatKettledrum(root, ++seed), at, 0.4f, 0.3f);
-        music.Add(BeatKettledrum(root, ++seed), at + 2.5f * Beat, 0.22f, 0.3f);
-
-        const std::pair<float, float> march[] = {{0, 0.7f},      {1, 0.5f},    {1.5f, 0.3f},
-                                                 {1.75f, 0.35f}, {2, 0.7f},    {3, 0.45f},
-                                                 {3.25f, 0.3f},  {3.5f, 0.4f}, {3.75f, 0.35f}};
-        for (const auto& [beat, strength] : march)
-        {
-            music.Add(BeatSnare(strength, ++seed), at + beat * Beat, 0.34f, -0.3f);
-        }
-        for (int i = 0; bar % 4 == 3 && i < 12; ++i)
-        {
-            music.Add(BeatSnare(0.15f + 0.05f * float(i), ++seed), at + (2 + float(i) / 6) * Beat, 0.3f,
-                      -0.3f);
-        }
-    }
-    ReadMelody("-:16 E4:3 D4:1 C4:4 A3:2 C4:2 B3:4 D4:2 F4:2 E4:3 C4:1 A3:2 C4:2 B3:2 G#3:2",
-               [&](std::string_view note, float start, float length) {
-                   for (const float octave : {1.0f, 0.5f})
-                   {
-                       music.Add(PlayHorn(GetPitch(note) * octave, length * Beat * 0.95f, 0.7f, ++seed),
-                                 start * Beat, 0.36f, octave < 1 ? -0.35f : -0.1f);
-                   }
-               });
-    music.AddHall(1.8f, 0.32f);
-    music.Finish(0.8f, 0.5f);
-    music.Save("Data:Sound/wav/loading.ogg", 2);
-}
-
-/// Under the title at the start: a roll, and the horns' first call.
-void MakeFanfare()
-{
-    Tape music(4, false);
-    std::uint32_t seed = 700;
-    for (int i = 0; i < 10; ++i)
-    {
-        music.Add(BeatKettledrum(GetPitch("A2"), ++seed), float(i) * 0.08f, 0.03f + 0.02f * float(i), 0.2f);
-    }
-    music.Add(BeatKettledrum(GetPitch("D2"), ++seed), 0.85f, 0.8f, 0.2f);
-    music.Add(PlayBass(GetPitch("D2"), 1.7f), 0.85f, 0.5f);
-    for (const char* note : {"D3", "A3", "D4", "F4"})
-    {
-        ++seed;
-        music.Add(PlayStrings(GetPitch(note), 1.6f, 0.7f, seed), 0.8f, 0.3f, seed % 2 ? 0.4f : -0.4f);
-    }
-    ReadMelody("D4:0.4 A4:1.3", [&](std::string_view note, float start, float length) {
-        music.Add(PlayHorn(GetPitch(note), length, 0.7f, ++seed), 0.85f + start, 0.5f, -0.15f);
-    });
-    music.AddHall(1.4f, 0.4f);
-    music.Finish(0.8f, 0.3f);
-    music.Save("Data:Sound/wav/fanfare.ogg", 2);
-}
-
-/// To the first mission's cinematic, and changing with its cuts: morning, the shelling, a march, the horns.
-void MakeIntroMusic()
-{
-    Tape music(26, false);
-    std::uint32_t seed = 800;
-    const auto chord = [&](float at, float seconds, float brightness,
-                           std::initializer_list<const char*> notes) {
-        music.Add(PlayBass(GetPitch(*notes.begin()) / 2, seconds), at, 0.3f + 0.3f * brightness);
-        for (const char* note : notes)
-        {
-            ++seed;
-            music.Add(PlayStrings(GetPitch(note), seconds, brightness, seed), at, 0.14f + 0.16f * brightness,
-                      seed % 2 ? 0.4f : -0.4f);
-        }
-    };
-    chord(0.2f, 3.6f, 0.2f, {"D3", "A3", "F4"});
-    chord(3.7f, 3.4f, 0.3f, {"Bb2", "F3", "D4"});
-    chord(7, 3.3f, 0.6f, {"G2", "D3", "Bb3"});
-    chord(10.2f, 3.4f, 0.7f, {"A2", "E3", "Bb3", "C#4"});
-    chord(19, 2, 0.8f, {"Bb2", "F3", "D4", "F4"});
-    chord(21, 3, 0.8f, {"D3", "A3", "D4", "F#4"});
-    ReadMelody("D4:0.7 F4:0.7 A4:0.7 E5:1.4 D5:0.7 Bb4:0.7 F4:1",
-               [&](std::string_view note, float start, float) {
-                   music.Add(PlayHarp(GetPitch(note), ++seed), 0.9f + start, 0.3f, 0.3f);
-               });
-    constexpr float marchStart = 13.5f, step = 5.5f / 16;
-    for (int i = 0; i < 16; ++i)
-    {
-        const float at = marchStart + float(i) * step, strength = 0.4f + 0.03f * float(i);
-        music.Add(PlayStaccato(GetPitch(i % 4 == 3 ? "A2" : "D3"), ++seed), at, strength, -0.3f);
-        music.Add(BeatSnare(i % 2 ? 0.5f : 1, ++seed), at, 0.4f * strength, 0.2f);
-    }
-    for (const float at : {7.0f, marchStart, 19.0f, 21.0f})
-    {
-        music.Add(BeatKettledrum(GetPitch("D2"), ++seed), at, 0.7f, 0.2f);
-    }
-    ReadMelody("D4:1.4 A4:1.35 G4:0.7 A4:0.7 C5:1.35 Bb4:1.3 C5:0.7 D5:2.8", [&](std::string_view note,
-                                                                                 float start, float length) {
-        music.Add(PlayHorn(GetPitch(note), length * 0.95f, 0.7f, ++seed), marchStart + start, 0.45f, -0.15f);
-    });
-    music.AddHall(1.8f, 0.45f);
-    music.Finish(0.8f, 0.3f);
-    music.Save("Data:Sound/wav/intro.ogg", 2);
-}
-
-/// Each description must find its files and be understood.
-void ReadBack()
-{
-    tonekit::Setup setup;
-    tonekit::PatchReader reader(setup, [](const auto&, tonekit::Samples&&) {});
-    for (const std::string& path : FilePath::FindFiles("Data:Sound/*.bsc", true, 2))
-    {
-        reader.Read(reader.GetPath(path.c_str()));
-    }
-}
 }
 
 void MakeSounds(Arguments)
@@ -499,14 +373,11 @@ void MakeSounds(Arguments)
     MakeWeapons();
     MakeThunder();
     MakeImpacts();
-    Save("step1", Step(1), 0.5f);
-    Save("step2", Step(2), 0.5f);
+    for (std::uint32_t take = 1; take <= 5; ++take)
+    {
+        Save(("step" + std::to_string(take)).c_str(), Step(take), 0.5f);
+    }
     MakeEngine();
-    MakeWind();
+    MakeTracks();
     MakeSignals();
-    MakeMenuMusic();
-    MakeLoadingMusic();
-    MakeFanfare();
-    MakeIntroMusic();
-    ReadBack();
 }

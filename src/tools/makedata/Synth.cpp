@@ -60,6 +60,33 @@ float Saw::Next(float frequency)
     return value;
 }
 
+Drift::Drift(float length, float step, std::uint32_t seed)
+    : mTurns(std::max<std::size_t>(4, std::size_t(std::lround(length / step)))),
+      mStep(length / float(mTurns.size()))
+{
+    Noise noise(seed);
+    std::generate(mTurns.begin(), mTurns.end(), [&noise] { return noise.Next(0, 1); });
+}
+
+float Drift::At(float t) const
+{
+    const float place = t / mStep;
+    const auto turn = std::size_t(place);
+    const float from = mTurns[turn % mTurns.size()], to = mTurns[(turn + 1) % mTurns.size()];
+    return from + (to - from) * Rise(place - float(turn), 1);
+}
+
+void FadeSeam(Mono& sound, float overlap)
+{
+    const auto length = std::size_t(overlap * Rate);
+    for (std::size_t i = 0; i < length; ++i)
+    {
+        const float share = float(i) / float(length); // noise adds up by its power
+        sound[i] *= std::sqrt(share);
+        sound[sound.size() - length + i] *= std::sqrt(1 - share);
+    }
+}
+
 Tape::Tape(float seconds, bool loops)
     : left(std::size_t(std::lround(seconds * Rate))), right(left.size()), mLoops(loops)
 {}
@@ -95,6 +122,25 @@ void Tape::AddHall(float size, float gain)
         keep[k] = std::pow(0.001f, float(lengths[k]) / Rate / size);
     }
     const Mono dryLeft = left, dryRight = right;
+    // First an all-pass or three: a single click would come back as a row of clicks.
+    constexpr std::size_t blurs[3] = {113, 337, 797};
+    std::array<std::array<Mono, 3>, 2> blurred;
+    for (std::size_t k = 0; k < 3; ++k)
+    {
+        blurred[0][k].resize(blurs[k]);
+        blurred[1][k].resize(blurs[k] + 29);
+    }
+    const auto blur = [&blurred](std::size_t side, std::size_t step, float value) {
+        for (Mono& line : blurred[side])
+        {
+            float& stored = line[step % line.size()];
+            const float in = value + 0.62f * stored;
+            value = stored - 0.62f * in;
+            stored = in;
+        }
+        return value;
+    };
+    std::size_t step = 0;
     for (int round = mLoops ? 0 : 1; round < 2; ++round) // the first one only fills the hall
     {
         for (std::size_t i = 0; i < left.size(); ++i)
@@ -106,11 +152,13 @@ void Tape::AddHall(float size, float gain)
                 out[k] = dull[k] * keep[k];
             }
             const float half = (out[0] + out[1] + out[2] + out[3]) / 2;
+            const float in[2] = {blur(0, step, dryLeft[i]), blur(1, step, dryRight[i])};
             for (std::size_t k = 0; k < 4; ++k)
             {
-                lines[k][at[k]] = out[k] - half + (k % 2 ? dryRight[i] : dryLeft[i]) * 0.5f;
+                lines[k][at[k]] = out[k] - half + in[k % 2] * 0.5f;
                 at[k] = (at[k] + 1) % lengths[k];
             }
+            ++step;
             if (round == 1)
             {
                 left[i] += gain * (out[0] + out[2]);
@@ -265,6 +313,24 @@ Mono PlayHorn(float pitch, float seconds, float strength, std::uint32_t seed)
     });
 }
 
+Mono PlayFlute(float pitch, float seconds, std::uint32_t seed)
+{
+    Noise noise(seed);
+    Filter breath;
+    breath.Set(pitch * 2, 0.6f);
+    float phase = noise.Next(0, 1);
+    return Make(seconds + 0.25f, [&](float t) {
+        const float envelope = Rise(t, 0.11f) * (1 - Rise(t - seconds, 0.22f));
+        const float vibrato = std::sin(Turn * 4.9f * t) * Rise(t - 0.35f, 0.8f);
+        phase += pitch * (1 + 0.005f * vibrato - 0.012f * Fall(t, 0.03f)) / Rate;
+        breath.Next(noise.Next());
+        const float loud = envelope * (0.9f + 0.1f * vibrato);
+        return loud * (std::sin(Turn * phase) + (0.18f + 0.2f * loud) * std::sin(Turn * 2 * phase) +
+                       0.12f * loud * std::sin(Turn * 3 * phase) + 0.05f * loud * std::sin(Turn * 4 * phase) +
+                       (0.05f + 0.12f * Fall(t, 0.05f)) * breath.band);
+    });
+}
+
 Mono PlayHarp(float pitch, std::uint32_t seed)
 {
     // A plucked string: noise that runs round in a loop, losing its edges in a filter of a third of a sample.
@@ -339,6 +405,20 @@ Mono BeatSnare(float strength, std::uint32_t seed)
         const float skin = std::sin(Turn * (185 * t + 1.4f * (1 - Fall(t, 0.01f)))) * Fall(t, 0.03f);
         return strength *
                (0.75f * (wires.band + 0.4f * wires.high) * Fall(t, 0.028f + 0.02f * strength) + 0.6f * skin);
+    });
+}
+
+Mono ClashCymbal(std::uint32_t seed)
+{
+    Noise noise(seed);
+    Filter bronze, edge;
+    edge.Set(3800);
+    return Make(2.6f, [&](float t) {
+        bronze.Set(5200 - 1500 * Rise(t, 1.5f), 0.3f);
+        bronze.Next(noise.Next());
+        edge.Next(bronze.band);
+        return edge.high * Rise(t, 0.004f) * (0.5f * Fall(t, 0.05f) + 0.5f * Fall(t, 0.4f)) *
+               (1 - Rise(t - 2, 0.6f));
     });
 }
 

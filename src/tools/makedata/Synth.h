@@ -56,6 +56,19 @@ private:
     float mPhase;
 };
 
+/// Wanders between 0 and 1 like a gust, with a turn every `step` seconds or so. After `length` it repeats
+/// itself.
+class Drift
+{
+public:
+    Drift(float length, float step, std::uint32_t seed);
+    float At(float t) const;
+
+private:
+    Mono mTurns;
+    float mStep;
+};
+
 /// Calls a function for each moment, in seconds.
 template<class F> Mono Make(float seconds, F&& valueAt)
 {
@@ -66,6 +79,9 @@ template<class F> Mono Make(float seconds, F&& valueAt)
     }
     return samples;
 }
+
+/// Lets a sound that is longer than its tape by the overlap begin where it ends: noise has no other seam.
+void FadeSeam(Mono& sound, float overlap);
 
 /// Two channels of a fixed length. When it loops, what sounds beyond the end comes in again at the start.
 class Tape
@@ -98,9 +114,11 @@ float GetPitch(std::string_view note);
 Mono PlayStrings(float pitch, float seconds, float brightness, std::uint32_t seed);
 Mono PlayStaccato(float pitch, std::uint32_t seed);
 Mono PlayHorn(float pitch, float seconds, float strength, std::uint32_t seed);
+Mono PlayFlute(float pitch, float seconds, std::uint32_t seed);
 Mono PlayHarp(float pitch, std::uint32_t seed);
 Mono PlayBass(float pitch, float seconds);
 Mono BeatKettledrum(float pitch, std::uint32_t seed);
 Mono BeatSnare(float strength, std::uint32_t seed);
+Mono ClashCymbal(std::uint32_t seed);
 Mono RingBell(float pitch, float half);
 }

@@ -189,6 +189,8 @@ function tank(t)
             driving("dust_sand", { "sand" }, DRY),
             driving("wake", { "water" }),
             { start = "exhaust", when = { "Speed > 0.2" } },
+            { start = "tracks", when = { "Speed > 0.2" } },
+            { start = "engine", when = ALIVE },
         },
         events = { "Fire", "Hit", "Death" },
         animations = animations,

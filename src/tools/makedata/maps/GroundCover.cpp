@@ -106,12 +106,44 @@ void GroundCover::Add(const MapRecipe& map, Dirt::Terrain& terrain)
     }
 }
 
+/// Keeps an action of data/Art/actions/scenery.lua running there.
+static void KeepRunning(const char* name, const Math::Vector3f& place, Dirt::Terrain& terrain)
+{
+    Chunky file(FilePath::OpenStream(Fault::Format("Data:art\\actions\\%s.action", name), StreamRead));
+    dca::Action action;
+    action.Load(file);
+    TerrainActionInterface& actions = *terrain.GetTerrainActionManager();
+    action.SetName(dca::GetKey(actions.NextName()));
+    actions.AddAction(action, place, Math::Identity3);
+}
+
 void GroundCover::AddSmoke(const Entity& kiln, Dirt::Terrain& terrain)
 {
-    Chunky file(FilePath::OpenStream("Data:art\\actions\\kiln_smoke.action", StreamRead));
-    dca::Action smoke;
-    smoke.Load(file);
-    TerrainActionInterface& actions = *terrain.GetTerrainActionManager();
-    smoke.SetName(dca::GetKey(actions.NextName()));
-    actions.AddAction(smoke, kiln.GetPosition() + Math::Vector3f{0, ChimneyHeight, 0}, Math::Identity3);
+    KeepRunning("kiln_smoke", kiln.GetPosition() + Math::Vector3f{0, ChimneyHeight, 0}, terrain);
+}
+
+void GroundCover::AddWaterSounds(const MapRecipe& map, Dirt::Terrain& terrain)
+{
+    constexpr float step = 8, shore = 12, apart = 40;
+    const auto isWet = [&map](float x, float z) {
+        return map.GetHeight(x, z) < MapRecipe::WaterHeight - 0.1f;
+    };
+    const float border = map.GetSize() / 2;
+    std::vector<Math::Vector2f> places;
+    for (float z = step / 2 - border; z < border; z += step)
+    {
+        for (float x = step / 2 - border; x < border; x += step)
+        {
+            const bool isShore = isWet(x, z) && !(isWet(x - shore, z) && isWet(x + shore, z) &&
+                                                  isWet(x, z - shore) && isWet(x, z + shore));
+            const auto isNear = [=](const Math::Vector2f& other) {
+                return std::hypot(other.x - x, other.y - z) < apart;
+            };
+            if (isShore && std::none_of(places.begin(), places.end(), isNear))
+            {
+                places.push_back({x, z});
+                KeepRunning("water_sound", {x, MapRecipe::WaterHeight, z}, terrain);
+            }
+        }
+    }
 }

@@ -17,4 +17,7 @@ void Add(const MapRecipe& map, Dirt::Terrain& terrain);
 
 /// Smoke from the chimney of a kiln, as an action of the ground. The commands must be known.
 void AddSmoke(const Entity& kiln, Dirt::Terrain& terrain);
+
+/// Along the shores, in the same way.
+void AddWaterSounds(const MapRecipe& map, Dirt::Terrain& terrain);
 }

@@ -208,6 +208,7 @@ void PlaceThings(World& world, const MapRecipe& map, Dirt::Terrain& terrain)
             GroundCover::AddSmoke(entity, terrain);
         }
     }
+    GroundCover::AddWaterSounds(map, terrain);
 }
 
 void PlaceMarkers(World& world, const MapRecipe& map)

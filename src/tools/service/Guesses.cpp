@@ -13,10 +13,10 @@ constexpr std::int64_t DaySeconds = 24 * 3600;
 
 std::int64_t GetPauseAfter(Guesses::Kind kind, int count)
 {
-    constexpr int freeGuesses = 5, most = 300, lockSeconds = 15 * 60;
+    constexpr int freeAnswers = 5, lockSeconds = 15 * 60, freePasswords = 10, longestPause = 300;
     if (kind == Guesses::Answer)
-        return count % freeGuesses == 0 ? lockSeconds : 0;
-    return count < freeGuesses ? 0 : std::min(1 << std::min(count - freeGuesses, 16), most);
+        return count % freeAnswers == 0 ? lockSeconds : 0;
+    return count < freePasswords ? 0 : std::min(1 << std::min(count - freePasswords, 16), longestPause);
 }
 }
 

@@ -12,7 +12,7 @@ class Guesses
 public:
     enum Kind
     {
-        Password, // five are free; then comes a pause that doubles each time, up to five minutes
+        Password, // ten are free; then comes a pause that doubles each time, up to five minutes
         Answer    // a quarter of an hour after every fifth
     };
 

@@ -69,7 +69,6 @@ TEST_F(Accounts, AGuestMayDoLittleAndNothingWithoutTheDigest)
     EXPECT_FALSE(Ask<bool>(CallChangePassword, guest->accounts, u"anna", OtherDigest, OtherDigest));
     EXPECT_FALSE(Ask<bool>(CallSetAccountDetails, guest->accounts, u"anna", OtherDigest, u"c@d", 1, u"x"));
     EXPECT_EQ(Ask<std::uint32_t>(CallCreateProfile, guest->profiles, u"spy", OtherDigest, u"", u"anna"), 1u);
-    Pass(1);
     EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 1u);
     EXPECT_EQ(Heard(*anna), Lines{});
 }

@@ -278,9 +278,9 @@ TEST_F(Server, WhoGuessesPasswordsWaitsLongerAndLongerAndNobodyElseDoes)
 {
     CreateAccount(*Guest(), u"anna");
     RawCaller guesser(*service, service->GetPort(), true, 2), owner(*service, service->GetPort());
-    for (int i = 0; i < 5; ++i)
+    for (int i = 0; i < 10; ++i)
         EXPECT_EQ(guesser.TryLogIn(u"anna", OtherDigest), Result::InvalidPassword);
-    EXPECT_TRUE(log.Contains("127.0.0.2 wrong password for anna, number 5; the next is looked at in 1 s"));
+    EXPECT_TRUE(log.Contains("127.0.0.2 wrong password for anna, number 10; the next is looked at in 1 s"));
     EXPECT_EQ(guesser.TryLogIn(u"anna", Digest), Result::AccessDenied);
     Pass(1);
     EXPECT_EQ(guesser.TryLogIn(u"anna", OtherDigest), Result::InvalidPassword);

@@ -216,7 +216,7 @@ bool People::MayWrite(const Session& session, std::uint32_t kind, Id to, const s
     const bool isNotice = kind == MessageRecipient::Principal && !subject.empty();
     if (isNotice && mShared.AreFriends(session.id, to))
         return true;
-    return isNotice && subject.starts_with(u"R:")
+    return isNotice && ToLower(subject).starts_with(u"r:") // programs don't look at the case either
                ? mShared.Allows(mShared.limits.approaches, session, "notices to strangers")
                : mShared.Allows(mShared.limits.lines, session, "lines of chat");
 }

@@ -177,4 +177,23 @@ TEST_F(Accounts, WhatWasConfirmedIsOnDiskAndNoSecretIsReadable)
     EXPECT_TRUE(email == u"newer@mail" && question == 3 && answer == u"");
     EXPECT_THROW(Ostra::Service({folder, "127.0.0.1", 0, 10}), std::runtime_error);
 }
+
+TEST_F(Accounts, ADatabaseOfTheLastVersionIsTakenOver)
+{
+    CreateAccount(*Guest(), u"anna");
+    service.reset();
+    {
+        Ostra::Database old(folder / "service.db",
+                            "DROP TABLE guesses;"
+                            "ALTER TABLE accounts ADD wrong_answers INTEGER NOT NULL DEFAULT 0;"
+                            "ALTER TABLE accounts ADD locked_until INTEGER NOT NULL DEFAULT 0;");
+    }
+    Restart();
+    const ProgramPtr guest = Guest();
+    EXPECT_EQ(Validate(*guest, u"anna", OtherDigest), 1u);
+    EXPECT_EQ(Validate(*guest, u"anna", Digest), 0u);
+    EXPECT_EQ(Reset(*guest, u"Bello"), 2u);
+    EXPECT_EQ(Reset(*guest, u"Rex"), 0u);
+    EXPECT_EQ(CreateAccount(*guest, u"bert"), 0u);
+}
 }

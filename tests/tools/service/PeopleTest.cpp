@@ -103,6 +103,7 @@ TEST_F(People, NobodyFloodsTheChatOrStrangers)
     EXPECT_EQ(count(toBert, u""), 2);
 
     EXPECT_EQ(count(toCarl, u"R:AddFr"), 20);
+    EXPECT_EQ(count(toCarl, u"r:addfr"), 0);
     EXPECT_FALSE(Ask<bool>(CallExtendInvitation, anna->matches, u"carl", 0, u""));
     EXPECT_TRUE(Ask<bool>(CallExtendInvitation, anna->matches, u"bert", 0, u""));
     EXPECT_EQ(count(toBert, u"R:FriendOn"), 100);

@@ -91,11 +91,11 @@ Id Accounts::Authenticate(Session& session, Id account, const String& digest)
     const auto stored = mDatabase.QueryOne<std::string>("SELECT digest FROM accounts WHERE id = ?", account);
     if (!stored || !IsGoodDigest(digest))
         return 0;
-    if (const std::int64_t pause = mGuesses.GetPause(session, account, Guesses::Password); pause > 0)
+    if (mGuesses.GetPause(session, account, Guesses::Password) > 0)
     {
         mShared.log.Write(session.ip,
-                          "a password for %S was not looked at: a pause of %lld s after wrong ones",
-                          mShared.GetAccountName(account), pause);
+                          "%S: a password came during the pause after wrong ones, and was refused",
+                          mShared.GetAccountName(account));
         throw Refusal{Result::AccessDenied};
     }
     if (mSecrets.Matches(session.memo, Fault::ToNarrow(digest.GetText()), *stored))

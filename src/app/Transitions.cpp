@@ -293,7 +293,7 @@ void GameApp::TransitionNetworkQuit()
     if (peers && peers->IsConnected())
     {
         dbTimeStampedTracefAux("Calling disconnect...");
-        peers->SendDepartureNotice(Departure::Left);
+        peers->SendDepartureNotice(DropReason::Surrendered);
         peers->Disconnect();
     }
     EndRecordings();

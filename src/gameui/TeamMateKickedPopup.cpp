@@ -45,7 +45,7 @@ void TeamMateKickedPopup::LeaveMatch(TeamMateAnswer answer)
     AppServices::Get().ReportStats();
     if (answer == TeamMateAnswer::Resigns && match.GetPeers())
     {
-        match.GetPeers()->SendDepartureNotice(Departure::Left);
+        match.GetPeers()->SendDepartureNotice(DropReason::Surrendered);
         match.GetPeers()->Disconnect();
     }
 }

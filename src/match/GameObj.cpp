@@ -307,7 +307,7 @@ int GameObj::Update(bool isWindowActive, float seconds)
     {
         if (match.peers)
         {
-            match.peers->SendDepartureNotice(Departure::Left);
+            match.peers->SendDepartureNotice(DropReason::Surrendered);
             match.peers->Disconnect();
         }
         LeaveGame(StopGame);
@@ -467,7 +467,7 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     if (isConnected)
     {
         dbTimeStampedTracefAux("Calling disconnect...");
-        match.peers->SendDepartureNotice(Departure::Left);
+        match.peers->SendDepartureNotice(DropReason::Surrendered);
         match.peers->Disconnect();
     }
     match.peers.reset();

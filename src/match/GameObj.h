@@ -56,15 +56,11 @@ public:
         RestartGame = 2
     };
 
-    /// Why a player leaves the simulation. Beside these, 2 to 4 also stand for what the network told of a
-    /// station that is gone.
-    enum KillReason : int
-    {
-        ConnectionLost = 0,
-        Surrender = 1,
-        KickedOut = 2,
-        OutOfSync = 3
-    };
+    // A DropReason, for those who hand it over as a number.
+    static constexpr int ConnectionLost = int(DropReason::ConnectionLost);
+    static constexpr int Surrender = int(DropReason::Surrendered);
+    static constexpr int KickedOut = int(DropReason::Kicked);
+    static constexpr int OutOfSync = int(DropReason::OutOfSync);
 
     /// The setup of the match, how it ended, and the recorder belong to the application and outlive this. The
     /// recorder may be null. There is one GameObj at a time.
@@ -139,8 +135,8 @@ public:
 
     /// Null for empty slots. An index past the end is a fatal error.
     Player* GetSimPlayer(std::uint32_t slot) const;
-    Player* GetLocalPlayer() const; // null: none, as in replays
-    void KillSimPlayer(int reason, std::uint32_t simPlayerId);
+    Player* GetLocalPlayer() const;                            // null: none, as in replays
+    void KillSimPlayer(int reason, std::uint32_t simPlayerId); // reason: a DropReason
 
     /// Takes effect with the next Update. Of a replay: whose eyes it is seen with.
     void SetPendingLocalPlayer(std::uint32_t simPlayerId);
@@ -160,14 +156,14 @@ public:
 
     // Peers of a networked match ----------------------------------------------------------------------------
 
-    /// cause: 1 the connection broke, 3 the host has sent the station away, others.
+    /// cause: a PeerLink::Cause.
     void OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause);
     void OnLocalStationDisconnected();
-    void DropLocalPlayer(int reason);
+    void DropLocalPlayer(int reason); // a DropReason
     void OnKickedOut(bool withMessage);
     void OnPlayerLagging(StationId station);
     void ShowSlowMachineNotice(StationId station);
-    void RecordAnnouncedReason(StationId station, int reason);
+    void RecordAnnouncedReason(StationId station, int reason); // a DropReason
 
     /// The next Update disconnects and leaves.
     void RequestKickOut();
@@ -246,15 +242,15 @@ private:
     void OnLocalPlayerDefeated();
     bool TellOfKick();
     void KillAllDropped();
-    void RemoveDropped(std::uint32_t simPlayerId, int reason, StationId target);
-    void RemoveHuman(std::uint32_t slot, int reason, StationId target);
-    void AnnounceDroppedStation(StationId station, int reason);
+    void RemoveDropped(std::uint32_t simPlayerId, DropReason reason, StationId target);
+    void RemoveHuman(std::uint32_t slot, DropReason reason, StationId target);
+    void AnnounceDroppedStation(StationId station, DropReason reason);
 
     void GameOver();
     void GoOnAfterEnd();
     void DoGameOverPopup();
-    void EndForLocalPlayer(int killReason, std::uint32_t endReason);
-    void LeaveSession(Departure reason);
+    void EndForLocalPlayer(DropReason reason, std::uint32_t endReason);
+    void LeaveSession(DropReason reason);
     void PauseAfterError(bool& isShown, int notice);
     void EndCampaignMission(bool keepCampaign);
     void LogMissionEnd();

@@ -28,7 +28,7 @@ struct GameObj::Course
     struct Destruction
     {
         std::uint32_t simPlayerId;
-        int reason;
+        DropReason reason;
         std::uint32_t frame;
     };
 
@@ -48,9 +48,9 @@ struct GameObj::Course
     bool isLocalPlayerAlive = false;
 
     // Stations that are gone, and why.
-    std::map<StationId, int> droppedStations;  // their connection broke
-    std::map<StationId, int> announcedReasons; // what they said before they left
-    std::map<StationId, int> handledStations;  // scheduled before their connection was seen to break
+    std::map<StationId, DropReason> droppedStations;  // their connection broke
+    std::map<StationId, DropReason> announcedReasons; // what they said before they left
+    std::map<StationId, DropReason> handledStations;  // scheduled before their connection was seen to break
     std::vector<Destruction> destructions;
 
     bool isMatchOver = false;

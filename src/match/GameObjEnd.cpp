@@ -42,7 +42,7 @@ void GameObj::LeaveGame(LeaveKind kind)
             HaltMatch();
             if (match.peers)
             {
-                match.peers->SendDepartureNotice(Departure::Left);
+                match.peers->SendDepartureNotice(DropReason::Surrendered);
             }
             KillSimPlayer(Surrender, match.localPlayer);
             match.end.reason = MatchEnd::Aborted;
@@ -220,20 +220,20 @@ void GameObj::OnPlaybackOver()
 
 // Ends without a winner -----------------------------------------------------------------------------------
 
-void GameObj::EndForLocalPlayer(int killReason, std::uint32_t endReason)
+void GameObj::EndForLocalPlayer(DropReason reason, std::uint32_t endReason)
 {
     Data& match = *mData;
     match.isMatchOver = true;
     const int slot = match.info.LastPlayerOfTypeZero();
     if (slot >= 0)
     {
-        KillSimPlayer(killReason, match.info.GetPlayer(std::uint32_t(slot)).simPlayerId);
+        KillSimPlayer(int(reason), match.info.GetPlayer(std::uint32_t(slot)).simPlayerId);
     }
     match.end.reason = endReason;
     AppServices::Get().ReportStats();
 }
 
-void GameObj::LeaveSession(Departure reason)
+void GameObj::LeaveSession(DropReason reason)
 {
     if (mData->peers)
     {
@@ -252,7 +252,7 @@ void GameObj::OnSyncError(std::uint32_t frame, StationId station)
                                "it must leave",
                                std::uint64_t(station),
                                slot < 0 ? u"" : mData->info.GetPlayer(std::uint32_t(slot)).name, frame);
-        RecordAnnouncedReason(station, int(Departure::OutOfSync));
+        RecordAnnouncedReason(station, int(DropReason::OutOfSync));
         return;
     }
     OnOutOfSync(frame, station, mData->isSyncErrorInitial);
@@ -272,8 +272,9 @@ void GameObj::OnOutOfSync(std::uint32_t frame, StationId station, bool isInitial
     }
     if (IsMultiplayer())
     {
-        EndForLocalPlayer(OutOfSync, IsLoading() ? MatchEnd::SyncErrorWhileLoading : MatchEnd::SyncError);
-        LeaveSession(Departure::OutOfSync);
+        EndForLocalPlayer(DropReason::OutOfSync,
+                          IsLoading() ? MatchEnd::SyncErrorWhileLoading : MatchEnd::SyncError);
+        LeaveSession(DropReason::OutOfSync);
     }
     else if (IsPlayback() && Plat::Options::Exist("replayvalidation"))
     {

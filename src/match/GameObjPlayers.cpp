@@ -9,6 +9,7 @@
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObjData.h"
 #include "match/GameObjSteps.h"
+#include "match/lockstep/PeerLink.h"
 #include "match/replay/GameRecorder.h"
 #include "match/replay/RecordedCommands.h"
 
@@ -17,22 +18,6 @@ namespace
 constexpr std::uint32_t AIList = dbChannel("GAIL"), AIEntry = dbChannel("GOAI");
 constexpr std::uint32_t AIOrdinal = dbChannel("GAII"), AIState = dbChannel("GAIF");
 constexpr std::uint32_t AIVersion = 2;
-
-// Why a connection ended, as the network tells it.
-constexpr int BrokenConnection = 1, KickedByHost = 3;
-
-int GetDropReason(int cause)
-{
-    switch (cause)
-    {
-    case BrokenConnection:
-        return int(DropReason::ConnectionLost);
-    case KickedByHost:
-        return int(DropReason::Kicked);
-    default:
-        return int(DropReason::Other);
-    }
-}
 
 /// The slot of a human of the station; without one the last slot of its computers. Null when there is
 /// neither.
@@ -292,8 +277,10 @@ void GameObj::OnRemoteStationDisconnected(StationId station, std::uint64_t userI
         return;
     }
     const auto announced = match.announcedReasons.find(station);
-    const int reason = announced == match.announcedReasons.end() ? GetDropReason(cause) : announced->second;
-    if (reason == int(DropReason::ConnectionLost) && userId != 0 && match.peers)
+    const DropReason reason = announced == match.announcedReasons.end()
+                                  ? PeerLink::GetReason(PeerLink::Cause(cause))
+                                  : announced->second;
+    if (reason == DropReason::ConnectionLost && userId != 0 && match.peers)
     {
         match.peers->PingTeamMate(userId);
     }
@@ -314,16 +301,16 @@ void GameObj::OnRemoteStationDisconnected(StationId station, std::uint64_t userI
     }
 }
 
-void GameObj::AnnounceDroppedStation(StationId station, int reason)
+void GameObj::AnnounceDroppedStation(StationId station, DropReason reason)
 {
     Data& match = *mData;
     const GameInfo::PlayerSlot* slot = FindStation(match.info, station, false);
     if (slot)
     {
-        ModInterface::i()->GuiInterface()->SetPlayerDropped(slot->simPlayerId, reason);
+        ModInterface::i()->GuiInterface()->SetPlayerDropped(slot->simPlayerId, int(reason));
     }
     const int human = match.info.FindPlayerById(station);
-    if (reason == int(DropReason::Kicked) && human >= 0 && match.chat)
+    if (reason == DropReason::Kicked && human >= 0 && match.chat)
     {
         match.chat->AddSystemLine(
             Localizer::FormatText(1760, match.info.GetPlayer(std::uint32_t(human)).name));
@@ -341,7 +328,7 @@ void GameObj::ShowSlowMachineNotice(StationId station)
 
 void GameObj::RecordAnnouncedReason(StationId station, int reason)
 {
-    mData->announcedReasons[station] = reason;
+    mData->announcedReasons[station] = DropReason(reason);
 }
 
 void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
@@ -351,7 +338,7 @@ void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
     dbTimeStampedTracefAux("GameObj::SchedulePeerForDestruction - info, frame [%d], peer for station [%I64x] "
                            "scheduled for destruction on frame %d.",
                            now, std::uint64_t(station), frame);
-    int reason = 0;
+    DropReason reason = DropReason::ConnectionLost;
     if (const auto dropped = match.droppedStations.find(station); dropped != match.droppedStations.end())
     {
         reason = dropped->second;
@@ -361,7 +348,11 @@ void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
     {
         dbTimeStampedTracefAux("GameObj::SchedulePeerForDestruction - did not find peer.");
         const auto announced = match.announcedReasons.find(station);
-        reason = announced == match.announcedReasons.end() ? 0 : announced->second;
+        if (announced != match.announcedReasons.end())
+        {
+            reason = announced->second;
+        }
+
         dbTimeStampedTracefAux(
             "GameObj::SchedulePeerForDestruction - handling UI call to inform user of drop.");
         match.handledStations[station] = reason;
@@ -415,7 +406,7 @@ void GameObj::KillAllDropped()
     match.destructions.insert(match.destructions.begin(), waiting.begin(), waiting.end());
 }
 
-void GameObj::RemoveDropped(std::uint32_t simPlayerId, int reason, StationId target)
+void GameObj::RemoveDropped(std::uint32_t simPlayerId, DropReason reason, StationId target)
 {
     Data& match = *mData;
     const int index = match.info.FindPlayerByKey(simPlayerId);
@@ -451,7 +442,7 @@ void GameObj::RemoveDropped(std::uint32_t simPlayerId, int reason, StationId tar
 }
 
 /// Applies the match's drop rule: a computer player takes over, or the player is removed.
-void GameObj::RemoveHuman(std::uint32_t slot, int reason, StationId target)
+void GameObj::RemoveHuman(std::uint32_t slot, DropReason reason, StationId target)
 {
     if (ModInterface::i()->SimInterface()->GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver))
     {
@@ -460,7 +451,7 @@ void GameObj::RemoveHuman(std::uint32_t slot, int reason, StationId target)
     }
     else
     {
-        KillSimPlayer(reason, mData->info.GetPlayer(slot).simPlayerId);
+        KillSimPlayer(int(reason), mData->info.GetPlayer(slot).simPlayerId);
     }
 }
 
@@ -484,8 +475,8 @@ void GameObj::OnKickedOut(bool withMessage)
     {
         TellOfKick();
     }
-    EndForLocalPlayer(KickedOut, MatchEnd::KickedOut);
-    LeaveSession(Departure::KickedOut);
+    EndForLocalPlayer(DropReason::Kicked, MatchEnd::KickedOut);
+    LeaveSession(DropReason::Kicked);
 }
 
 /// The stations talk to each other directly, so the match goes on without the online service.
@@ -510,7 +501,7 @@ void GameObj::DropLocalPlayer(int reason)
     {
         end = MatchEnd::KickedOut;
     }
-    EndForLocalPlayer(reason, end);
+    EndForLocalPlayer(DropReason(reason), end);
     if (!IsLoading() && !(reason == KickedOut && TellOfKick()))
     {
         GoOnAfterEnd();
@@ -588,7 +579,7 @@ void GameObj::ReplayRecordedCommand(const RecordedGameObjCommand& command)
         const int slot = kill ? match.info.FindPlayerByKey(kill->simPlayerId) : -1;
         if (slot >= 0)
         {
-            RemoveHuman(std::uint32_t(slot), int(kill->reason), match.info.localStationId);
+            RemoveHuman(std::uint32_t(slot), DropReason(kill->reason), match.info.localStationId);
         }
     }
     else if (command.type == RecordedGameObjCommand::ChatLine)

@@ -4,19 +4,11 @@
 #include <optional>
 #include <vector>
 
+#include "kits/pack/DropReason.h"
 #include "net/core/StationId.h"
 
 class MessageInterface;
 class PeerLink;
-
-/// Why a station leaves, as it tells the others.
-enum class Departure : std::uint32_t
-{
-    ConnectionLost = 0,
-    Left = 1,
-    KickedOut = 2,
-    OutOfSync = 3
-};
 
 /// What the local player does after a team mate was kicked out, as he tells the rest of the team.
 enum class TeamMateAnswer : std::uint8_t
@@ -63,7 +55,7 @@ public:
     // The connection.
 
     virtual bool IsConnected() const = 0;
-    virtual void SendDepartureNotice(Departure reason) = 0;
+    virtual void SendDepartureNotice(DropReason reason) = 0;
     virtual void TellTeam(TeamMateAnswer answer) = 0;
     virtual void Disconnect() = 0;
 

@@ -152,7 +152,7 @@ TEST_F(NetworkedMatch, TeamMatesHearWhatFollowsARemoval)
     notice.WriteU32(ModMessageController::DepartureNotice);
     notice.WriteU64(2);
     notice.WriteU64(101);
-    notice.WriteU8(std::uint8_t(Departure::KickedOut));
+    notice.WriteU8(std::uint8_t(DropReason::Kicked));
     hub[2].SendTo(StationId(1), ModMessageController::Channel, notice.GetBytes());
     hub.Deliver();
     ASSERT_TRUE(match.IsShown("TeamMateKickedPopup"));

@@ -308,7 +308,7 @@ public:
     struct Notes
     {
         bool isAnyLoading = true, isConnected = true;
-        std::vector<Departure> departures;
+        std::vector<DropReason> departures;
         std::uint32_t dataChecksum = 0;
     };
 
@@ -323,7 +323,7 @@ public:
     int CountKickVotes(StationId) const override { return 0; }
     void VoteToKick(StationId, bool) override {}
     bool IsConnected() const override { return mNotes.isConnected; }
-    void SendDepartureNotice(Departure reason) override { mNotes.departures.push_back(reason); }
+    void SendDepartureNotice(DropReason reason) override { mNotes.departures.push_back(reason); }
     void TellTeam(TeamMateAnswer) override {}
     PeerLink* GetLink() override { return nullptr; }
     void Disconnect() override { mNotes.isConnected = false; }
@@ -439,6 +439,6 @@ TEST(GameObj, WorldThatDiffersFromItsPeersEndsTheMatch)
     match.game.OnOutOfSync(2, StationId(2), false);
     EXPECT_TRUE(match.game.IsMatchOver());
     EXPECT_EQ(match.end.reason, MatchEnd::SyncError);
-    EXPECT_EQ(match.notes.departures, std::vector<Departure>{Departure::OutOfSync});
+    EXPECT_EQ(match.notes.departures, std::vector<DropReason>{DropReason::OutOfSync});
     EXPECT_FALSE(match.notes.isConnected);
 }

@@ -1,5 +1,18 @@
 #include "match/lockstep/PeerLink.h"
 
+DropReason PeerLink::GetReason(Cause cause)
+{
+    switch (cause)
+    {
+    case Cause::ConnectionLost:
+        return DropReason::ConnectionLost;
+    case Cause::Kicked:
+        return DropReason::Kicked;
+    default:
+        return DropReason::Other;
+    }
+}
+
 PeerLink::Listener::Listener(PeerLink& link) : mLink(link)
 {
     link.mListeners.push_back(this);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "kits/pack/DropReason.h"
 #include "net/core/StationId.h"
 
 /// This machine's place among the stations of a networked match: who is there, and how to talk to them.
@@ -23,6 +24,9 @@ public:
         Kicked = 3,
         Left = 4
     };
+
+    /// What it is for the match.
+    static DropReason GetReason(Cause cause);
 
     /// Hears from its construction to its destruction. Listeners may come and go while one is called.
     class Listener

@@ -46,7 +46,7 @@ bool ModMessageController::ReceiveModMessage(std::uint32_t me, std::vector<std::
     return false;
 }
 
-void ModMessageController::SendDepartureNotice(Departure reason)
+void ModMessageController::SendDepartureNotice(DropReason reason)
 {
     if (!mLink.IsConnected())
     {
@@ -126,16 +126,17 @@ void ModMessageController::OnModMessage(ByteReader& in)
 void ModMessageController::OnDepartureNotice(ByteReader& in, StationId sender)
 {
     std::uint64_t station = 0, userId = 0;
-    std::uint8_t reason = 0;
-    if (!in.ReadU64(station) || !in.ReadU64(userId) || !in.ReadU8(reason) || StationId(station) != sender)
+    std::uint8_t number = 0;
+    if (!in.ReadU64(station) || !in.ReadU64(userId) || !in.ReadU8(number) || StationId(station) != sender)
     {
         return;
     }
-    mMatch.RecordAnnouncedReason(sender, reason);
+    const DropReason reason = number < int(DropReason::Other) ? DropReason(number) : DropReason::Other;
+    mMatch.RecordAnnouncedReason(sender, int(reason));
 
     const GameInfo::PlayerSlot* leaving = mMatch.GetInfo().FindHuman(sender);
     const GameInfo::PlayerSlot* local = mMatch.GetInfo().FindHuman(mLink.GetLocalStation());
-    if (Departure(reason) == Departure::KickedOut && leaving && local && leaving->team == local->team)
+    if (reason == DropReason::Kicked && leaving && local && leaving->team == local->team)
     {
         UI::ScreenManager::i()->ActivateScreen("TeamMateKickedPopup", 1, false);
     }

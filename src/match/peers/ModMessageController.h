@@ -32,7 +32,7 @@ public:
                         std::uint32_t count) override;
     bool ReceiveModMessage(std::uint32_t me, std::vector<std::uint8_t>& data, std::uint32_t& type) override;
 
-    void SendDepartureNotice(Departure reason);
+    void SendDepartureNotice(DropReason reason);
 
     /// To the local player's team mates only.
     void SendTeamMateAnswer(TeamMateAnswer answer);

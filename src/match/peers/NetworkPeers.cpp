@@ -26,10 +26,7 @@ void NetworkPeers::OnStationLeft(StationId station, bool isLocal, PeerLink::Caus
     }
     else if (!mMatch.IsMatchOver())
     {
-        constexpr int leftOnPurpose = 4; // any value but the two reasons below
-        mMatch.DropLocalPlayer(cause == PeerLink::Cause::ConnectionLost ? int(GameObj::ConnectionLost)
-                               : cause == PeerLink::Cause::Kicked       ? int(GameObj::KickedOut)
-                                                                        : leftOnPurpose);
+        mMatch.DropLocalPlayer(int(PeerLink::GetReason(cause)));
     }
 }
 

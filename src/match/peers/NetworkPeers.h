@@ -28,7 +28,7 @@ public:
     void VoteToKick(StationId station, bool kick) override { mLag.VoteToKickPlayer(station, kick); }
 
     bool IsConnected() const override { return mLink.IsConnected(); }
-    void SendDepartureNotice(Departure reason) override { mMessages.SendDepartureNotice(reason); }
+    void SendDepartureNotice(DropReason reason) override { mMessages.SendDepartureNotice(reason); }
     void TellTeam(TeamMateAnswer answer) override { mMessages.SendTeamMateAnswer(answer); }
     void Disconnect() override { mLink.Disconnect(); }
     void PingTeamMate(std::uint64_t userId) override;

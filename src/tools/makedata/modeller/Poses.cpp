@@ -42,7 +42,8 @@ void Poses::ReadKey(const Value& key)
     const float phase = key.At(0).GetNumber();
     if (phase < 0 || phase > 1 || (mLoops && phase == 1) || (!mKeys.empty() && phase <= mKeys.back().phase))
     {
-        key.Refuse("must come after the key before it, between 0 and 1");
+        key.Refuse(mLoops && phase == 1 ? "must come before 1, where a loop is at its first key again"
+                                        : "must come after the key before it, between 0 and 1");
     }
     mKeys.push_back({phase, std::vector<Setting>(mMoves.size())});
     for (const auto& [name, given] : key.At(1).GetFields())

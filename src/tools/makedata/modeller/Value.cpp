@@ -188,6 +188,10 @@ Math::Vector3f Value::GetColour() const
 Math::Matrix43f Value::GetPlacement() const
 {
     const Value& self = *this;
+    if (self["turn"].IsNumber() && self["turn"].GetNumber() != 0)
+    {
+        self["turn"].Refuse("must be three angles: nose down, to the right, right side up");
+    }
     return Matrix43::Make(Matrix3::FromScale(self["scale"].GetVector({1, 1, 1})) *
                               MakeTurn(self["turn"].GetVector({0, 0, 0})),
                           self["at"].GetVector({0, 0, 0}));
@@ -222,6 +226,27 @@ bool CompileRecipe(lua_State* L, const char* folder, const char* name)
     return luaL_loadbuffer(L, text.data(), text.size(), ("@" + file).c_str()) == 0;
 }
 
+/// Recipes consist of helpers of other files: an error in one of these also names the recipe's own line.
+/// Upvalue: the recipe's file.
+int AddRecipeLine(lua_State* L)
+{
+    const std::string file = lua_tostring(L, lua_upvalueindex(1));
+    if (!lua_isstring(L, 1) || std::string_view(lua_tostring(L, 1)).starts_with(file + ":"))
+    {
+        return 1;
+    }
+    lua_Debug caller;
+    for (int level = 1; lua_getstack(L, level, &caller) == 1; ++level)
+    {
+        if (lua_getinfo(L, "Sl", &caller) && caller.source == "@" + file)
+        {
+            lua_pushfstring(L, "%s:%d: %s", file.c_str(), caller.currentline, lua_tostring(L, 1));
+            return 1;
+        }
+    }
+    return 1;
+}
+
 /// Upvalues: the folder, and the set of files that have run.
 int IncludeRecipe(lua_State* L)
 {
@@ -254,7 +279,10 @@ Value LoadRecipe(const std::string& folder, const std::string& name)
     lua_newtable(L);
     lua_pushcclosure(L, IncludeRecipe, 2);
     lua_setglobal(L, "include");
-    if (!CompileRecipe(L, folder.c_str(), name.c_str()) || lua_pcall(L, 0, 1, 0) != 0)
+    lua_pushstring(L, (name + ".lua").c_str());
+    lua_pushcclosure(L, AddRecipeLine, 1);
+    const int handler = lua_gettop(L);
+    if (!CompileRecipe(L, folder.c_str(), name.c_str()) || lua_pcall(L, 0, 1, handler) != 0)
     {
         throw std::runtime_error(lua_isstring(L, -1) ? lua_tostring(L, -1) : name + ".lua has failed");
     }

@@ -125,6 +125,8 @@ TEST(Modeller, AMistakeInARecipeIsNamedWithItsPlace)
         {"shapes = { paint = {}, kind = 'cone' }", "recipe.shapes.kind is no kind of shape"},
         {"shapes = { kind = 'box', size = 1 }", "recipe.shapes has neither paint nor picture"},
         {"shapes = { kind = 'box', size = 0, paint = {} }", "recipe.shapes has no area"},
+        {"shapes = { kind = 'box', size = 1, turn = 80, paint = {} }",
+         "recipe.shapes.turn must be three angles"},
         {"shapes = { kind = 'box', size = 1, paint = {}, bone = 'arm' }", "names the unknown bone arm"},
         {"shapes = { kind = 'stack', paint = {}, bevel = 1, rings = { { 0, 1, 2 }, { 0, 1 } } }",
          "same number of points"},

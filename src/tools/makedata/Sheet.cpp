@@ -73,6 +73,7 @@ public:
         const MathPrim::OBBf& box = instance.GetBoundVolume().GetOBB();
         mCentre = box.centre;
         mRadius = Math::Length(box.half);
+        mTall = box.half.y;
     }
 
     /// All around, the second row from as high as the player looks.
@@ -167,7 +168,9 @@ private:
         constexpr float fieldOfView = 0.4f, cameraHeading = 250;
         const Math::Matrix43f world = Matrix43::RotationY((cameraHeading - view.y) * Math::Pi / 180);
         const Math::Matrix3f axes = Modeller::MakeTurn({view.x, cameraHeading, 0});
-        const float distance = mRadius * (side == ViewSide ? 0.9f : 1.05f) / std::tan(fieldOfView / 2);
+        // The corners of the box are mostly empty, the ends of a mast aren't.
+        const float reach = std::max(mRadius * (side == ViewSide ? 0.9f : 1.05f), mTall * 1.15f);
+        const float distance = reach / std::tan(fieldOfView / 2);
         MathPrim::Camera camera;
         camera.SetAspect(1);
         camera.SetFov(fieldOfView);
@@ -191,7 +194,7 @@ private:
     Inv::ResourceRef mModel;
     int mHeight;
     Vector3f mCentre;
-    float mRadius;
+    float mRadius, mTall; // half of its diagonal, half of its height
 };
 }
 
@@ -232,4 +235,10 @@ void DrawSheet(Arguments names)
     {
         throw std::runtime_error("the sheet can't be written");
     }
+    for (const auto& [name, animation] : strips)
+    {
+        std::printf("%s%s", name == strips.begin()->first ? "rows of animations, from the top: " : ", ",
+                    name.c_str());
+    }
+    std::puts(strips.empty() ? "no animations" : "");
 }

@@ -145,6 +145,15 @@ private:
         {
             text.At(0).Refuse("is no kind of stream");
         }
+        const bool mayUseModels = std::ranges::any_of(
+            mText.GetList(), [](const Value& stream) { return stream.At(0).GetText() == "Animation"; });
+        if (text.At(0).GetText() == "CameraCut" && !mayUseModels) // models have cameras of their own
+        {
+            for (const Value& cut : text["Camera"].GetList())
+            {
+                FindStreamId(cut.At(1));
+            }
+        }
         std::unique_ptr<Stream> stream = factory->NewStream(id);
         StreamInfo& info = stream->GetInfo();
         info.SetName(text["name"].GetText(""));
@@ -193,6 +202,20 @@ private:
             return Fault::Format("%g", value.GetNumber());
         }
         return value.IsText() ? value.GetText() : (value ? "true" : "false");
+    }
+
+    static void RefuseUnknownFields(const Value& path)
+    {
+        for (const Value& key : path.GetList())
+        {
+            for (const auto& [name, value] : key.GetFields())
+            {
+                if (name != "at" && name != "look" && name != "rest")
+                {
+                    value.Refuse("is unknown: a place of a path has at, look and rest");
+                }
+            }
+        }
     }
 
     /// Heights count from the ground or the water.
@@ -284,6 +307,7 @@ private:
         std::unique_ptr<TransformController> transform =
             text["watch"] ? ControllerTable::NewPRSController() : ControllerTable::NewTransform();
         transform->InitChannels();
+        RefuseUnknownFields(text["path"]);
         FillPath(transform->GetPosition(), text["path"], "at", isOnMap);
         if (auto* lookAt = dynamic_cast<LookAtController*>(&transform->GetRotation()))
         {

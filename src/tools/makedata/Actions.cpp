@@ -19,6 +19,30 @@ std::string GetParameterText(const Modeller::Value& value)
                               : (value ? "true" : "false");
 }
 
+bool IsNumber(const std::string& text)
+{
+    char* end = nullptr;
+    std::strtod(text.c_str(), &end);
+    return !text.empty() && *end == 0;
+}
+
+/// Where the command list names values, or a number as the default, other words mean nothing.
+void RefuseUnknownWord(const dca::CommandParameterBP& parameter, const Modeller::Value& given)
+{
+    const std::string text = GetParameterText(given);
+    const bool isFree = parameter.values.empty() && !IsNumber(parameter.defaultValue);
+    if (isFree || IsNumber(text) || text.starts_with('%') || std::ranges::count(parameter.values, text) > 0)
+    {
+        return;
+    }
+    std::string wanted = IsNumber(parameter.defaultValue) ? "a number" : "";
+    for (const std::string& value : parameter.values)
+    {
+        wanted += (wanted.empty() ? "" : ", ") + value;
+    }
+    given.Refuse("must be one of these: " + wanted);
+}
+
 /// { "command", after = seconds, parameter = value, ... }. What is not given has the default of the command
 /// list.
 dca::Command MakeCommand(const Modeller::Value& step)
@@ -33,6 +57,10 @@ dca::Command MakeCommand(const Modeller::Value& step)
     for (const dca::CommandParameterBP& parameter : known)
     {
         const Modeller::Value given = step[parameter.name];
+        if (!given.IsNil())
+        {
+            RefuseUnknownWord(parameter, given);
+        }
         command.values.push_back(
             dca::Command::MakeValue(given.IsNil() ? parameter.defaultValue : GetParameterText(given)));
     }

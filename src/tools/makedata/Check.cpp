@@ -167,7 +167,8 @@ void CheckSounds(MissingList& missing)
     }
 }
 
-/// Commands that are not declared are warned about; here the sounds that actions play are looked for.
+/// Commands that are not declared are warned about; here the sounds and marks that actions name are looked
+/// for.
 void CheckActions(MissingList& missing)
 {
     if (!dca::CommandBPDatabase::Setup("Data:"))
@@ -179,10 +180,15 @@ void CheckActions(MissingList& missing)
     {
         for (const dca::Command& command : action.GetCommands())
         {
+            const std::string by = std::string("the action ") + dca::GetString(action.GetName());
+            const std::string thing = command.values.empty() ? "" : dca::GetString(command.values[0].literal);
             if (command.GetName() == "sound_attach")
             {
-                ExpectSound(missing, dca::GetString(command.values[0].literal),
-                            std::string("the action ") + dca::GetString(action.GetName()));
+                ExpectSound(missing, thing, by);
+            }
+            else if (command.GetName() == "splat_attach" || command.GetName() == "splat_orphan")
+            {
+                missing.ExpectTexture("Data:Art/Scenarios/textures/splats/" + thing, by);
             }
         }
     }

@@ -28,8 +28,10 @@ private:
         if (FilePath::GetFileType(path) != FilePlain)
             throw std::runtime_error("there is no " + path);
         LuaConfig text;
+        std::string problem = "can't run " + path;
+        text.SetOnAlert([&problem](const char* error) { problem = error; });
         if (!LuaConfigSave::LoadLua(text, fx::MakePath("helpers.lua")) || !LuaConfigSave::LoadLua(text, path))
-            throw std::runtime_error("can't run " + path);
+            throw std::runtime_error(problem);
         try
         {
             FXPtr<FXBase> effect = FXPropertyReader(text, *this).ReadObject("effect", nullptr);

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "kits/fault/Assert.h"
+#include "kits/fault/Fault.h"
 #include "renderanim/model/RenderModelInstance.h"
 
 namespace ra
@@ -14,6 +16,19 @@ struct DCAContext::ContactTable
     std::uint32_t ids[MaxContacts] = {}; // 0: free
     std::uint32_t nextId = 1, currentId = 0;
 };
+
+namespace
+{
+/// Once for each model and marker.
+void TellMissingMarker(const RenderModel& model, const char* marker)
+{
+    static std::set<std::pair<std::string, std::string>> told;
+    if (told.emplace(model.GetName(), marker).second)
+    {
+        dbTracef("ART -- the model %s has no marker '%s' for an action", model.GetName(), marker);
+    }
+}
+}
 
 DCAContext::DCAContext() = default;
 DCAContext::~DCAContext() = default;
@@ -43,7 +58,16 @@ float DCAContext::GetRadius() const
 
 int DCAContext::GetMarkerIndex(const char* name)
 {
-    return name && *name ? mOwner->GetMarkerIndex(name) : -1;
+    if (!name || !*name)
+    {
+        return -1;
+    }
+    const int marker = mOwner->GetMarkerIndex(name);
+    if (marker < 0 && FindTargetIndex(dca::GetKey(name)) < 0)
+    {
+        TellMissingMarker(mOwner->GetModel(), name);
+    }
+    return marker;
 }
 
 bool DCAContext::GetMarkerTransform(int marker, Math::Matrix43f& out)

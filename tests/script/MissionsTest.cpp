@@ -124,8 +124,18 @@ TEST(Mission, APlaceThatTheMapLacksIsAnError)
 {
     MatchRun run;
     ASSERT_TRUE(run.StartMission("m1"));
-    run.Run("Vesk_DoString([[Mission_Place('start_9')]])");
-    EXPECT_TRUE(run->log.Contains("the map has no marker \"start_9\""));
+    for (const char* call :
+         {"Mission_Place('start_9')", "Mission_Spawn('rifles', World_GetPlayerAt(1), 'start_9')",
+          "Mission_SendSquad('rifles', World_GetPlayerAt(1), 'start_9', 'start_1')",
+          "Mission_SendSquad('rifles', World_GetPlayerAt(1), 'start_1', 'start_9')",
+          "Mission_BuildCamp(World_GetPlayerAt(1), 'start_9')"})
+    {
+        run->log.Clear();
+        run.Run(std::string("Vesk_DoString([[") + call + "]])");
+        EXPECT_TRUE(run->log.Contains("the map has no marker \"start_9\"")) << call;
+        EXPECT_FALSE(run->log.Contains("mission.vesk:"))
+            << call << ": the error is in the mission's own line";
+    }
 }
 
 TEST(Mission, TheTutorialGoesOnWhenALessonIsLearned)

@@ -69,7 +69,7 @@ public:
     Reader(LuaConfig& file, Screen& screen) : mFile(file), mScreen(screen) {}
     void Read();
 
-    /// What names a look that doesn't exist.
+    /// Looks and texts that are named and don't exist.
     std::set<std::string> problems;
 
 private:
@@ -99,7 +99,7 @@ private:
     bool Flag(const char* key, bool absent = false) const { return mFile.GetBoolean(key, absent); }
     PackedColour Colour(const char* key) const;
     float Length(const char* key, float absent) const; // share of the screen's height
-    LocString Text(const char* key) const;
+    LocString Text(const char* key);
     template<class F> void In(const char* table, const F& call);
     template<class F> void ForEachChild(const F& call);
 
@@ -156,11 +156,15 @@ float Reader::Length(const char* key, float absent) const
     return Number(key, absent);
 }
 
-LocString Reader::Text(const char* key) const
+LocString Reader::Text(const char* key)
 {
     double id = 0;
     if (mFile.GetNumber(key, id))
+    {
+        if (!Localizer::HasString(static_cast<int>(id)))
+            problems.insert(Fault::Format("%s.%s %g is in no file of texts", String("name"), key, id));
         return Localizer::GetString(static_cast<int>(id));
+    }
     const std::string text = String(key);
     return text.empty() ? LocString() : Localizer::ConvertLocIDToString(Localizer::String2LocString(text));
 }

@@ -336,16 +336,19 @@ TEST_F(Matches, TheCampaignIsWonLostSavedAndResumed)
     EXPECT_GE(Match().GetCurrentFrame(), savedFrame);
     EXPECT_LT(Match().GetCurrentFrame(), savedFrame + 20);
 
-    Win();
-    EXPECT_EQ(run.frontEnd.mission, "m3");
-    StartMatch();
-    EXPECT_EQ(state.GetScenarioIndex(), 2);
+    for (int mission = 2; mission < campaign->GetMissionCount(); ++mission)
+    {
+        Win();
+        EXPECT_EQ(run.frontEnd.mission, campaign->GetMission(mission)->mission);
+        StartMatch();
+        EXPECT_EQ(state.GetScenarioIndex(), mission);
+    }
     Win();
     run.RunFrame();
     EXPECT_EQ(run.frontEnd.campaignEnds, 1);
     EXPECT_EQ(TakeStartTypes().back(), FrontEnd::BackFromMatch);
     EXPECT_EQ(state.GetScenarioIndex(), 0);
-    EXPECT_EQ(state.GetMaxMission(), 3);
+    EXPECT_EQ(state.GetMaxMission(), campaign->GetMissionCount());
 }
 
 TEST_F(Matches, AScenarioThatIsGoneLeadsBackToTheMenus)

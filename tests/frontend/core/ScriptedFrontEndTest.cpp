@@ -140,7 +140,7 @@ TEST(ScriptedFrontEnd, FunctionsKeepToTheirRules)
             {"SetGameLoadMP('never saved')", "invalid savegame (never saved)"},
             {"SetGamePlayback('never recorded')", "unable to find playback file (never recorded)"},
             {"AddWinCondition('annihilation')", "the scenario must be set"},
-            {"GetCampaignScenarioCount('HVN')", "3"},
+            {"GetCampaignScenarioCount('HVN') >= 3", "true"},
             {"GetCampaignScenarioName('hvn', 1)", "m2"},
             {"GetCampaignScenarioName('hvn', -1)", "scenario index '-1' out of bound for campaign 'hvn'"},
             {"CreateSetCampaignState('mine', 'nothing')", "could not create or set campaign state 'mine'"},

@@ -83,7 +83,8 @@ void Sight::Start(const World& world, bool isLandKnown)
 void Sight::Update(World& world, const Player* viewer)
 {
     const uint32_t viewerId = viewer ? viewer->GetID() : 0;
-    if (world.GetCurrentFrame() == mFrame && viewerId == mViewerId)
+    const bool isStarted = !mCells.empty(); // not in a match without an interface
+    if (!isStarted || (world.GetCurrentFrame() == mFrame && viewerId == mViewerId))
         return;
     mFrame = world.GetCurrentFrame();
     if (mViewerId && viewerId && viewerId != mViewerId)

@@ -33,6 +33,12 @@ constexpr struct
                {5313, "signals/ready", 0xFFFFFFFF}};
 }
 
+void Alerts::Clear()
+{
+    *this = {};
+    HearFight(0); // nor does the next match begin with this one's
+}
+
 void Alerts::Update(World& world, const Player& player, Banners& banners, float seconds)
 {
     for (Mark& mark : mMarks)

@@ -27,7 +27,7 @@ public:
 
     /// seconds: since the last frame of the program.
     void Update(World&, const Player&, Banners&, float seconds);
-    void Clear() { *this = {}; }
+    void Clear();
 
     const std::vector<Mark>& GetMarks() const { return mMarks; }
 

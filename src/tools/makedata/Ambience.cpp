@@ -193,14 +193,14 @@ Tape MakeCrickets()
     constexpr float Length = 43;
     Tape tape(Length, true);
     Noise chance(51);
-    for (int cricket = 0; cricket < 16; ++cricket)
+    for (int cricket = 0; cricket < 11; ++cricket)
     {
         const float pitch = chance.Next(3900, 5200), pan = chance.Next(-1, 1),
                     pace = chance.Next(0.34f, 0.62f), near = chance.Next(0.25f, 0.8f);
         const Drift mood(Length, 6, std::uint32_t(520 + cricket));
         for (float at = chance.Next(0, 1); at < Length; at += pace * chance.Next(0.93f, 1.08f))
         {
-            if (mood.At(at) < 0.35f)
+            if (mood.At(at) < 0.55f)
             {
                 continue;
             }

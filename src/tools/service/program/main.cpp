@@ -1,5 +1,6 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <charconv>
 #include <csignal>
@@ -52,10 +53,20 @@ void AllowManySockets()
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 
+/// The variable alone says little: programs inherit it from the service that has started their terminal.
+bool IsJournal(int output)
+{
+    struct stat facts
+    {};
+    const char* journal = std::getenv("JOURNAL_STREAM");
+    return journal && fstat(output, &facts) == 0 &&
+           journal == std::to_string(facts.st_dev) + ":" + std::to_string(facts.st_ino);
+}
+
 /// With the time, unless the system's journal adds it.
 void WriteLine(const dbRecord& record, void*)
 {
-    static const bool hasJournal = std::getenv("JOURNAL_STREAM") != nullptr;
+    static const bool hasJournal = IsJournal(STDOUT_FILENO);
     const std::time_t seconds = std::time_t(record.microseconds / 1'000'000);
     char time[32] = "";
     if (!hasJournal)

@@ -144,7 +144,7 @@ void Parties::Invite(Session& session, const String& name, Id gathering, const S
     isDone =
         other && other != &session && !mShared.Ignores(other->id, session.id) &&
         (mShared.AreFriends(session.id, other->id) ||
-         mShared.Allows(mShared.limits.approaches, session, "invitations to strangers")) &&
+         mShared.Allows(mShared.limits.approaches, session, "notices to strangers")) &&
         mShared.sessions.NotifyUnlessFlooded(other->id, {session.id, kind + Invited, gathering, 0, text});
     if (!isDone)
         return;

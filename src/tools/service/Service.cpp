@@ -200,7 +200,8 @@ void Service::Run(int milliseconds)
         }
         catch (const DatabaseError& error)
         {
-            dbErrorfAux("The database failed: %s", error.what());
+            // Each second while the disk is full.
+            mLog.Write(0, "The database failed: %s", error.what());
             mDatabase.RollBack();
         }
     }

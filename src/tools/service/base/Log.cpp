@@ -8,7 +8,7 @@ namespace Ostra
 
 static void Show(std::uint32_t ip, const std::string& text)
 {
-    dbTimeStampedTracefAux("%s %s", sock::ToText(ip), text);
+    dbTimeStampedTracefAux("%s%s", ip == 0 ? "" : sock::ToText(ip) + " ", text);
 }
 
 void Log::WriteLine(std::uint32_t ip, const std::string& text)

@@ -13,8 +13,8 @@ namespace Ostra
 class Log
 {
 public:
-    /// One line about a caller, behind his address. Repetitions, and the lines of an address that causes too
-    /// many, are only counted, so that nobody can push the others out of the log.
+    /// One line about a caller, behind his address; 0 is the service itself. Repetitions, and the lines of an
+    /// address that causes too many, are only counted, so that nobody can push the others out of the log.
     template<class... A> void Write(std::uint32_t ip, std::string_view format, const A&... values)
     {
         WriteLine(ip, Fault::Format(format, values...));

@@ -42,6 +42,7 @@ return {
 
     -- the music leads the clock
     { "Sound", name = "music", groupname = "NIS", Volume = 1, Sound = { { 0, "nis/intro", orphan = true } } },
+    { "Sound", name = "hush", groupname = "music", Volume = 0, fadeout = 2 }, -- that of the match
     { "PostProcess", name = "old picture", Sepia = { { 0, 0.9 }, { 4.5, 0, rest = true } } },
 
     -- they come down the village street

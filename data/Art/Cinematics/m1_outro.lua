@@ -34,7 +34,8 @@ return {
       ["Ambient Light"] = { { 0, 0x605A70 } },
       ["Fog Gradient"] = { { 0, { { 0, 0xF2B482, 0 }, { 0.5, 0xF2B482, 0.5 }, { 1, 0xF6C294 } },
                                 { { 0, 0xA99CB4, 0 }, { 0.5, 0xA99CB4, 0.4 }, { 1, 0xB9A8BC } } } } },
-    { "Sound", name = "fanfare", groupname = "Music", Volume = 1, Sound = { { 7.5, "music/fanfare" } } },
+    { "Sound", name = "hush", groupname = "music", Volume = 0, fadein = 1, fadeout = 2 }, -- that of the match
+    { "Sound", name = "fanfare", groupname = "NIS", Volume = 1, Sound = { { 7.5, "nis/fanfare" } } },
 
     walker("lead", "tank", 1, 0, { 0, 28 }, { 6.2, 54 }, nil, {
         Animation = { { 6.8, target = "impact", stream = RAIDER }, { 6.8, action = "cannon" },

@@ -58,12 +58,12 @@ screen {
         },
 
         -- above the place where it was decided
-        panel("grpGameOver", { 0.29, 0.07, 0.42, 0.21 }, { solid = true, visible = false }) {
-            text("lblResult", { 0.04, 0.04, 0.92, 0.3 }, { style = "title" }),
-            text("lblMatchFacts", { 0.04, 0.36, 0.92, 0.15 }, { align = "centre" }),
-            text("lblTimeToLeave", { 0.04, 0.52, 0.92, 0.15 }, { align = "centre" }),
-            button("btnSaveReplay", 5331, { 0.06, 0.71, 0.42, 0.22 }),
-            button("btnLeave", 5318, { 0.52, 0.71, 0.42, 0.22 }, { style = "main_button" }),
+        panel("grpGameOver", { 0.29, 0.07, 0.42, 0.235 }, { solid = true, visible = false }) {
+            text("lblResult", { 0.04, 0.02, 0.92, 0.38 }, { style = "title" }),
+            text("lblMatchFacts", { 0.04, 0.41, 0.92, 0.13 }, { align = "centre" }),
+            text("lblTimeToLeave", { 0.04, 0.55, 0.92, 0.13 }, { align = "centre" }),
+            button("btnSaveReplay", 5331, { 0.06, 0.73, 0.42, 0.2 }),
+            button("btnLeave", 5318, { 0.52, 0.73, 0.42, 0.2 }, { style = "main_button" }),
         },
     },
 

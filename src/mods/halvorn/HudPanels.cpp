@@ -228,7 +228,7 @@ void HudPanels::Update(const Player* player)
     ShowResult();
     const Entity* producer = mHud.GetProducer();
     mSupplies.SetVisible(mHud.HasSupplies());
-    mBuild.SetVisible(producer && mHud.HasSupplies() && mHud.CanCommand());
+    mBuild.SetVisible(producer && mHud.HasSupplies() && mHud.CanCommand() && mHud.GetSecondsToLeave() <= 0);
     const float supplies = player ? player->GetResource(Supplies) : 0;
     for (BuildButton& button : mBuildButtons)
         button.Show(producer ? producer->GetController()->Get<ProducerExt>() : nullptr, supplies);

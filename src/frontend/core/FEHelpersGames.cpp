@@ -103,12 +103,20 @@ void AddGameModeItem(int mode, UI::CustomComboBox& combo, const char* itemName)
 
 void PopulateGameModes(UI::CustomComboBox& combo)
 {
+    struct Item
+    {
+        int mode;
+        const char* name;
+        int text; // says who fights whom, which the name alone doesn't
+    };
     combo->DeleteAllItems();
-    AddGameModeItem(Classic, combo, "BASIC_MATCH");
-    AddGameModeItem(Stonewall, combo, "STONEWALL_OPERATION");
-    AddGameModeItem(Zezerereduv, combo, "ZEZEREREDUV_OPERATION");
-    AddGameModeItem(Assault, combo, "ASSAULT_OPERATION");
-    AddGameModeItem(Skirmish, combo, "SKIRMISH");
+    for (const Item& item :
+         {Item{Classic, "BASIC_MATCH", 555180}, Item{Stonewall, "STONEWALL_OPERATION", 555182},
+          Item{Zezerereduv, "ZEZEREREDUV_OPERATION", 555183}, Item{Assault, "ASSAULT_OPERATION", 555184},
+          Item{Skirmish, "SKIRMISH", 555181}})
+    {
+        AddIconComboItem(combo, item.name, Localizer::GetString(item.text), std::uint32_t(item.mode));
+    }
 }
 
 // Types of matches ------------------------------------------------------------------------------------------

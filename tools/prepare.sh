@@ -8,7 +8,7 @@
     libavformat-dev libavcodec-dev libswscale-dev libswresample-dev libavutil-dev
     libgtest-dev libbenchmark-dev
     fonts-bebas-neue fonts-dejavu-core fonts-dejavu-extra libgl1-mesa-dri libegl1
-    xvfb xdotool iproute2 nftables
+    glslang-tools xvfb xdotool iproute2 nftables
 )
 
 missing=()

@@ -40,6 +40,7 @@
 //@param mat4 diffuseBaseUVMatrix7
 //@option layers_1 layers_2 layers_3 layers_4 layers_5 layers_6 layers_7 layers_8
 //@option spec_layers_1 spec_layers_2 spec_layers_3 spec_layers_4 spec_layers_5 spec_layers_6 spec_layers_7 spec_layers_8
+//@option lowest_gloss
 //@state nodepth replace
 
 VARYING vec2 uv; // 0 to 1 on the chunk
@@ -53,8 +54,9 @@ vec4 vertex()
 #endif
 
 #ifdef FRAGMENT
-#if defined(SPEC_LAYERS_1_ON) || defined(SPEC_LAYERS_2_ON) || defined(SPEC_LAYERS_3_ON) || defined(SPEC_LAYERS_4_ON) || \
-    defined(SPEC_LAYERS_5_ON) || defined(SPEC_LAYERS_6_ON) || defined(SPEC_LAYERS_7_ON) || defined(SPEC_LAYERS_8_ON)
+#if defined(SPEC_LAYERS_1_ON) || defined(SPEC_LAYERS_2_ON) || defined(SPEC_LAYERS_3_ON) || defined(SPEC_LAYERS_4_ON)
+#define SECOND_PASS
+#elif defined(SPEC_LAYERS_5_ON) || defined(SPEC_LAYERS_6_ON) || defined(SPEC_LAYERS_7_ON) || defined(SPEC_LAYERS_8_ON)
 #define SECOND_PASS
 #endif
 
@@ -77,8 +79,8 @@ vec4 vertex()
 #endif
 
 // What has been painted so far, and how high the ground of it lies, 0 to 1.
-vec4 surface;
-float height;
+vec4 surface = vec4(0.0);
+float height = 0.0;
 
 // Puts a layer on top. Where it covers half, its high spots show and the low ones are filled with what was there.
 void cover(vec4 layer, float layerHeight, float share)
@@ -89,25 +91,42 @@ void cover(vec4 layer, float layerHeight, float share)
     height = mix(height, layerHeight, covered);
 }
 
-#ifdef SECOND_PASS
-// x, y, z: bumps along the ground's own axes; w: gloss.
-vec4 takeLayer(sampler2D bumps, sampler2D gloss, mat4 place, out float layerHeight)
+vec4 sampleLayer(sampler2D picture, mat4 place)
 {
-    vec2 at = (place * vec4(uv, 0.0, 1.0)).xy;
-    vec4 bump = texture(bumps, at);
+    return texture(picture, (place * vec4(uv, 0.0, 1.0)).xy);
+}
+
+#ifdef SECOND_PASS
+// A card need not take more than 16 textures at once, and eight layers have 18: the gloss of the two lowest is added by a
+// draw of its own.
+#define SAMPLE_GLOSS(n) sampleLayer(specularBase##n, diffuseBaseUVMatrix##n).r
+#ifdef LOWEST_GLOSS_ON
+#define GLOSS(n) 0.0
+#define LOWEST_GLOSS(n) SAMPLE_GLOSS(n)
+#elif LAYERS == 8
+#define GLOSS(n) SAMPLE_GLOSS(n)
+#define LOWEST_GLOSS(n) 0.0
+#else
+#define GLOSS(n) SAMPLE_GLOSS(n)
+#define LOWEST_GLOSS(n) SAMPLE_GLOSS(n)
+#endif
+
+// x, y, z: bumps along the ground's own axes; w: gloss.
+vec4 takeLayer(sampler2D bumps, float gloss, mat4 place, out float layerHeight)
+{
+    vec4 bump = sampleLayer(bumps, place);
     layerHeight = bump.a;
     vec2 turn = normalize(place[0].xy);
     vec2 slope = bump.xy * 2.0 - 1.0;
     slope = vec2(dot(slope, turn), dot(slope, vec2(-turn.y, turn.x)));
-    return vec4(slope * 0.5 + 0.5, bump.z, texture(gloss, at).r);
+    return vec4(slope * 0.5 + 0.5, bump.z, gloss);
 }
-#define LAYER(n, share) { float h; vec4 layer = takeLayer(bumpBase##n, specularBase##n, diffuseBaseUVMatrix##n, h); cover(layer, h, share); }
+#define PAINT(n, share, gloss) { float h; vec4 layer = takeLayer(bumpBase##n, gloss, diffuseBaseUVMatrix##n, h); cover(layer, h, share); }
+#define LAYER(n, share) PAINT(n, share, GLOSS(n))
+#define LOWEST_LAYER(n, share) PAINT(n, share, LOWEST_GLOSS(n))
 #else
-vec4 takeLayer(sampler2D colours, mat4 place)
-{
-    return texture(colours, (place * vec4(uv, 0.0, 1.0)).xy);
-}
-#define LAYER(n, share) { vec4 layer = takeLayer(diffuseBase##n, diffuseBaseUVMatrix##n); cover(layer, layer.a, share); }
+#define LAYER(n, share) { vec4 layer = sampleLayer(diffuseBase##n, diffuseBaseUVMatrix##n); cover(layer, layer.a, share); }
+#define LOWEST_LAYER(n, share) LAYER(n, share)
 #endif
 
 vec4 fragment()
@@ -117,14 +136,12 @@ vec4 fragment()
 #if LAYERS > 4
     vec4 second = texture(diffuseMask1, at);
 #endif
-    surface = vec4(0.0);
-    height = 0.0;
     // the last one lies at the bottom and covers everything
 #if LAYERS == 8
-    LAYER(7, 1.0)
+    LOWEST_LAYER(7, 1.0)
 #endif
 #if LAYERS >= 7
-    LAYER(6, LAYERS == 7 ? 1.0 : second.b)
+    LOWEST_LAYER(6, LAYERS == 7 ? 1.0 : second.b)
 #endif
 #if LAYERS >= 6
     LAYER(5, LAYERS == 6 ? 1.0 : second.g)
@@ -142,7 +159,9 @@ vec4 fragment()
     LAYER(1, LAYERS == 2 ? 1.0 : first.g)
 #endif
     LAYER(0, LAYERS == 1 ? 1.0 : first.r)
-#ifdef SECOND_PASS
+#if defined(SECOND_PASS) && defined(LOWEST_GLOSS_ON)
+    return vec4(0.0, 0.0, 0.0, surface.a);
+#elif defined(SECOND_PASS)
     return surface;
 #else
     return vec4(surface.rgb, 1.0);

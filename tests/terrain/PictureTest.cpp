@@ -322,6 +322,56 @@ TEST_F(Picture, PaintedGroundHasNoSeams)
 }
 
 /// What a frame shows doesn't depend on where the camera has been.
+/// A card need not take as many textures at once as eight tiles have.
+TEST_F(Picture, EachOfEightTilesPaintsItsGloss)
+{
+    using Dirt::TT::RenderCompositeTiles;
+    std::vector<Dirt::TT::Tile> all;
+    const auto getGloss = [](size_t tile) { return int(tile) * 30 + 20; };
+    for (size_t i = 0; i < RenderCompositeTiles::MaxTiles; ++i)
+    {
+        all.push_back({"tile" + std::to_string(i)});
+        ColourImage gloss(4, 4);
+        std::fill_n(gloss.data, gloss.count, 0xFF000000 | uint32_t(getGloss(i)) * 0x010101);
+        const std::unique_ptr<sp::Texture> texture(TextureBuilder::CreateFromImage(gloss));
+        const std::string path = RenderCompositeTiles::MakeFullPath(all.back().name);
+        for (const char* kind : {".txq", "_specular.txq"})
+        {
+            ra::SaveTextureToFile(texture.get(), (path + kind).c_str());
+        }
+    }
+    const Dirt::TT::CompositeSettings settings;
+    RenderCompositeTiles tiles(settings);
+    tiles.SetWorldBounds({0, 32, 0, 32});
+    tiles.Resize(1, 1);
+    tiles.FillCell(0, 0);
+    tiles.SetCellTiles(0, 0, all);
+    sp::Texture painted;
+    ASSERT_TRUE(painted.Create(sp::Texture::MakeFormat("target", 8, 8)));
+    sp::RenderTarget target;
+    target.AddTarget(&painted);
+    ASSERT_TRUE(device->BeginFrame());
+    const sp::Device::TargetState screen = device->SaveTargets();
+    for (size_t shown = 0; shown < all.size(); ++shown)
+    {
+        for (size_t mask = 0; mask < RenderCompositeTiles::MaxMasks; ++mask)
+        {
+            constexpr uint32_t channels[] = {0x00FF0000, 0x0000FF00, 0x000000FF, 0xFF000000};
+            auto shares = std::make_unique<ColourImage>(34, 34);
+            std::fill_n(shares->data, shares->count, shown / 4 == mask ? channels[shown % 4] : 0);
+            tiles.SetCellMask(0, 0, mask, std::move(shares));
+        }
+        ASSERT_TRUE(device->BeginTarget(target));
+        tiles.DrawCell(0, 0, {8, 8}, {0, 1, 0, 1}, 1);
+        uint32_t texels[8 * 8];
+        ASSERT_TRUE(painted.ReadPixels(0, texels, 8 * 4));
+        EXPECT_NEAR(int(texels[27] >> 24), getGloss(shown), 1) << shown;
+        EXPECT_NEAR(int(texels[27] & 255), 255, 1) << "no bumps";
+    }
+    device->RestoreTargets(screen);
+    device->EndFrame();
+}
+
 TEST_F(Picture, NothingIsLeftOverFromFastScrolling)
 {
     const auto travelled = MakePainted();

@@ -67,6 +67,15 @@ const ShaderSource* ShaderDatabase::Find(std::string_view name) const
     return found == mShaders.end() ? nullptr : found->second.get();
 }
 
+std::string ShaderDatabase::MakeStage(const ShaderSource& source, const std::string& defines,
+                                      bool isVertex) const
+{
+    std::string text = "#version 330 core\n";
+    text += isVertex ? "#define VERTEX\n" : "#define FRAGMENT\n";
+    text += "#define SHADER_" + source.name + "\n" + defines + source.preamble;
+    return text + "#line 1 0\n" + mCommon + "\n#line 1 1\n" + *source.code;
+}
+
 std::vector<std::string> ShaderDatabase::GetShaderNames() const
 {
     std::vector<std::string> names;

@@ -72,8 +72,9 @@ public:
     bool Load(const char* folder);
 
     const ShaderSource* Find(std::string_view name) const;
-    /// What all shaders share, put in front of each.
-    const std::string& GetCommonCode() const { return mCommon; }
+    /// The text that the card's compiler gets. The defines select a variant. Line numbers in its log are
+    /// those of the shader file; common.glsl has the source number 0.
+    std::string MakeStage(const ShaderSource&, const std::string& defines, bool isVertex) const;
 
     std::vector<std::string> GetShaderNames() const;
     /// The components that a mesh needs for the shader; null when there is no such shader.

@@ -377,6 +377,12 @@ void RenderCompositeTiles::DrawCell(int column, int row, const Math::Vector2f& t
     const sp::Vertex lowLeft{-1, -1, 0, white, 0, 1}, lowRight{1, -1, 0, white, 1, 1};
     const sp::Vertex corners[] = {topLeft, topRight, lowRight, topLeft, lowRight, lowLeft};
     device->Draw(mShader, sp::DrawTriangles, corners, 6);
+    if (pass == 1 && count == MaxTiles) // their textures are too many for one draw
+    {
+        device->PushTechnique(KeyOf("lowest_gloss"));
+        device->Draw(mShader, sp::DrawTriangles, corners, 6);
+        device->PopTechnique();
+    }
     device->PopTechnique();
 }
 }

@@ -25,14 +25,9 @@ std::string GetLog(GLuint object, bool isProgram)
     return log;
 }
 
-/// Line numbers in logs are those of the shader file; common.glsl has the source number 0.
 GLuint CompileStage(const ShaderSource& source, const std::string& optionDefines, bool vertex)
 {
-    std::string text = "#version 330 core\n";
-    text += vertex ? "#define VERTEX\n" : "#define FRAGMENT\n";
-    text += "#define SHADER_" + source.name + "\n" + optionDefines + source.preamble;
-    text += "#line 1 0\n" + ShaderDatabase::Instance().GetCommonCode() + "\n#line 1 1\n" + *source.code;
-
+    const std::string text = ShaderDatabase::Instance().MakeStage(source, optionDefines, vertex);
     const GLuint shader = glCreateShader(vertex ? GL_VERTEX_SHADER : GL_FRAGMENT_SHADER);
     const char* pointer = text.c_str();
     glShaderSource(shader, 1, &pointer, nullptr);
@@ -135,11 +130,17 @@ std::unique_ptr<Program> Program::Compile(const ShaderSource& source, const std:
         dbTracef("DRAW -- shader %s does not link: %s", source.name, GetLog(name, true));
         return nullptr;
     }
-    program->ListUniforms(source, state);
+    const int textures = program->ListUniforms(source, state);
+    if (textures > MostTextures)
+    {
+        dbTracef("DRAW -- shader %s takes %d textures, which is more than every card does", source.name,
+                 textures);
+        return nullptr;
+    }
     return program;
 }
 
-void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
+int Program::ListUniforms(const ShaderSource& source, PipelineState& state)
 {
     const GLuint program = mGpu.Get();
     GLint count = 0;
@@ -200,6 +201,7 @@ void Program::ListUniforms(const ShaderSource& source, PipelineState& state)
         mUniforms.push_back(std::move(uniform));
     }
     glUseProgram(GLuint(bound));
+    return units;
 }
 
 const Program::Places& Program::FindPlaces(const ShaderSource& source, const RunTimeStruct::Buffer& buffer)
@@ -359,10 +361,8 @@ void Program::SetFloats(Uniform& uniform, const float* values, int count)
         glUniformMatrix4fv(uniform.location, count, GL_FALSE, values);
         break;
     default:
-        for (int i = 0; i < count; ++i)
-        {
-            glUniform1i(uniform.location + i, GLint(values[i]));
-        }
+        const std::vector<GLint> numbers(values, values + count);
+        glUniform1iv(uniform.location, count, numbers.data());
     }
 }
 }

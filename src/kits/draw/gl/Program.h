@@ -15,6 +15,8 @@ namespace sp
 class Program
 {
 public:
+    static constexpr int MostTextures = 16; // that every card takes at once
+
     /// Set by the renderer, not by parameters.
     enum Builtin : uint8_t
     {
@@ -61,7 +63,7 @@ public:
         bool AreEqual(const uint8_t* a, const uint8_t* b) const;
     };
 
-    /// Null when it does not compile or link: the log is traced with file and line.
+    /// Null when it does not compile or link or has too many textures: the log is traced with file and line.
     static std::unique_ptr<Program> Compile(const ShaderSource&, const std::string& optionDefines,
                                             PipelineState&);
 
@@ -85,7 +87,8 @@ public:
 
 private:
     Program() = default;
-    void ListUniforms(const ShaderSource&, PipelineState&);
+    /// Gives the number of its textures.
+    int ListUniforms(const ShaderSource&, PipelineState&);
 
     GpuName mGpu;
     std::vector<Uniform> mUniforms;

@@ -337,7 +337,8 @@ private:
     float mViewVolume = 0; // negative: the view is a mirror
     uint32_t mViewVolumeVersion = 0;
     bool mHasMirroredFaces = false;
-    GLuint mTextures[16] = {}, mSamplers[16] = {};               // bound to each unit
+    GLuint mTextures[Program::MostTextures] = {};                // bound to each unit
+    GLuint mSamplers[Program::MostTextures] = {};                // likewise
     std::map<std::pair<uint32_t, int>, GLuint> mMissingTextures; // by colour and kind
     GLuint mSamplerObjects[8] = {};                              // by clamp, nearest and shadow
     uint32_t mTextureChanges = 0, mDrawCalls = 0;

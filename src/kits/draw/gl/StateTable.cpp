@@ -70,6 +70,7 @@ const Entry Entries[] = {
     {"cull", [](FixedState& state) { state.cull = true; }},
     {"occQuery", [](FixedState& state) { state.colourWrite = state.depthWrite = false; }},
     {"additive", [](FixedState& state) { state.blend = FixedState::Additive; }},
+    {"lowest_gloss", [](FixedState& state) { state.blend = FixedState::Additive; }},
     {"premultiplied", [](FixedState& state) { state.blend = FixedState::Premultiplied; }},
     {"multiply", [](FixedState& state) { state.blend = FixedState::Multiply; }},
     {"replace", [](FixedState& state) { state.blend = FixedState::Replace; }},

@@ -263,7 +263,8 @@ float sunlightAt(vec3 place) { return sunlightFrom(place, 4); }
 vec3 skyColour(vec3 direction)
 {
     float height = asin(clamp(direction.y, 0.0, 1.0)) / 1.5707964;
-    float side = (atan(direction.x, direction.z) - atmosphericSkyBlend.x) / 6.2831853;
+    vec2 level = direction.xz == vec2(0.0) ? vec2(0.0, 1.0) : direction.xz; // straight up there is no side
+    float side = (atan(level.x, level.y) - atmosphericSkyBlend.x) / 6.2831853;
     return texture(env_map, vec2(side, clamp(1.0 - height, 0.02, 0.98))).rgb * atmosphericSkyBlend.y;
 }
 #endif

@@ -77,7 +77,7 @@ vec4 vertex()
 #else
     vec3 ground = place.xyz;
 #endif
-    inTile = vec3(texCoord0.xy, smoothstep(0.45, 0.3, hiddenAt(ground))); // explored ground is at 0.5
+    inTile = vec3(texCoord0.xy, 1.0 - smoothstep(0.3, 0.45, hiddenAt(ground))); // explored ground is at 0.5
     tile = findTile();
 #ifdef SHADER_fxshader_alphaui
     vec2 blending = vec2(1.0, -1.0);

@@ -45,7 +45,7 @@ vec4 fragment()
     vec3 up = normalize(outwards);
     paint *= lightOn(place, up, sunlightAt(place + up * 0.1));
 #endif
-    float cover = colour.a * smoothstep(0.45, 0.3, hiddenAt(place));
+    float cover = colour.a * (1.0 - smoothstep(0.3, 0.45, hiddenAt(place)));
     if (cover < 0.01)
         discard;
     return vec4(throughHaze(paint, place) * cover, cover);

@@ -119,7 +119,7 @@ vec4 fragment()
     const float sharpening = 0.0;
 #endif
     float cover = smoothstep(0.0, 0.25, dot(texture(shellHeightTexture, at, sharpening), shares) - 0.3 - 0.5 * layer);
-    cover *= smoothstep(80.0, 40.0, length((worldToView * vec4(place, 1.0)).xyz));
+    cover *= 1.0 - smoothstep(40.0, 80.0, length((worldToView * vec4(place, 1.0)).xyz));
     vec3 fur = (texture(shellTexture0, at).rgb * shares.x + texture(shellTexture1, at).rgb * shares.y +
                 texture(shellTexture2, at).rgb * shares.z + texture(shellTexture3, at).rgb * shares.w) /
                max(dot(shares, vec4(1.0)), 0.01);

@@ -94,7 +94,7 @@ vec4 fragment()
     vec3 up = normalize(vec3(slope.x, 1.0, slope.y));
     float shadow = sunlightAt(place);
     vec3 light = lightOn(place, vec3(0.0, 1.0, 0.0), shadow);
-    float facing = max(-dot(sight, up), 0.0);
+    float facing = clamp(-dot(sight, up), 0.0, 1.0);
     float mirrored = 0.03 + 0.97 * pow(1.0 - facing, 5.0);
 
     // light on its way to the bottom and back, and what the water itself throws back of it
@@ -111,7 +111,7 @@ vec4 fragment()
 
     // the water's edge comes and goes a little, with foam on it
     float lap = 0.06 * sin(6.2831853 * drift.y + place.x * 0.4 + place.z * 0.3);
-    float foam = smoothstep(0.45 + lap, 0.05, depth) * texture(WaterReflection_FoamMap, at * 0.17 - drift).r;
+    float foam = (1.0 - smoothstep(0.05, 0.45 + lap, depth)) * texture(WaterReflection_FoamMap, at * 0.17 - drift).r;
     colour = mix(colour, 0.75 * light, foam * 0.6);
     covered = mix(covered, 1.0, foam * 0.6);
 

@@ -25,7 +25,8 @@ flat out int firstLight;
 #else
 flat in int firstLight;
 #endif
-vec4 lightTexel(int index) { return texelFetch(lights, firstLight + index); }
+#define lightTexel(index) texelFetch(lights, first + index)
+void findLights(int first) { FIND_LIGHTS }
 #endif
 
 #ifdef VERTEX
@@ -86,7 +87,7 @@ void main()
 {
 #ifdef POSED
     findCopy();
-    FIND_LIGHTS
+    findLights(firstLight);
 #endif
     vec4 place = vertex();
     gl_Position = vec4(place.x, -place.y, 2.0 * place.z - place.w, place.w);
@@ -314,7 +315,7 @@ vec4 fragment();
 void main()
 {
 #ifdef POSED
-    FIND_LIGHTS
+    findLights(firstLight);
 #endif
     vec4 result = fragment();
     target0 = flatColour.a > 0.0 ? flatColour : vec4(result.rgb, result.a * alphaScale);

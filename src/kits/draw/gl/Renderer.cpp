@@ -5,7 +5,9 @@
 #include "kits/calc/Vector.h"
 #include "kits/draw/IndexSet.h"
 #include "kits/draw/VertexSet.h"
+#include "kits/draw/gl/DriverMessages.h"
 #include "kits/fault/Fault.h"
+#include "kits/host/Options.h"
 
 namespace sp
 {
@@ -116,12 +118,18 @@ std::unique_ptr<Renderer> Renderer::Create(SDL_Window* window, PipelineState& st
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    const bool isForDevelopers = Plat::Options::Exist("dev");
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_FLAGS, isForDevelopers ? SDL_GL_CONTEXT_DEBUG_FLAG : 0);
     const SDL_GLContext context = SDL_GL_CreateContext(window);
     if (!context || SDL_GL_MakeCurrent(window, context) != 0 || epoxy_gl_version() < 33)
     {
         dbTracef("DRAW -- no OpenGL 3.3: %s", SDL_GetError());
         SDL_GL_DeleteContext(context);
         return nullptr;
+    }
+    if (isForDevelopers)
+    {
+        TraceDriverMessages();
     }
     return std::unique_ptr<Renderer>(new Renderer(window, context, state));
 }
@@ -652,10 +660,17 @@ void Renderer::UseBuffer(GpuName& name, int usage, const void* data, size_t elem
     }
     const bool grown = isNew || part.gpuCapacity < (usage == UsageStatic ? part.capacity : part.used);
     const bool changed = std::min(part.dirtyEnd, part.used) > part.dirtyFirst;
+    bool isNotStatic = false;
     if (grown || changed)
     {
         FlushQueuedDraws(); // those that wait may want it as it was
         glBindBuffer(target, name.Get());
+    }
+    if (changed && !isNew && usage == UsageStatic)
+    {
+        GLint hint = 0;
+        glGetBufferParameteriv(target, GL_BUFFER_USAGE, &hint);
+        isNotStatic = hint == GL_STATIC_DRAW; // which the driver may have put where it is slow to change
     }
     if (changed && usage != UsageStatic && part.dirtyFirst == 0)
     {
@@ -665,10 +680,12 @@ void Renderer::UseBuffer(GpuName& name, int usage, const void* data, size_t elem
         part.gpuCapacity = part.dirtyFirst = part.used;
         part.dirtyEnd = part.capacity;
     }
-    else if (grown)
+    else if (grown || isNotStatic)
     {
         glBufferData(target, GLsizeiptr(elementBytes) * part.capacity, nullptr,
-                     usage == UsageStatic ? GL_STATIC_DRAW : GL_STREAM_DRAW);
+                     usage != UsageStatic ? GL_STREAM_DRAW
+                     : isNew              ? GL_STATIC_DRAW
+                                          : GL_DYNAMIC_DRAW);
         part.gpuCapacity = part.capacity;
         part.dirtyFirst = 0;
         part.dirtyEnd = part.capacity;

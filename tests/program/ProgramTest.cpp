@@ -7,6 +7,43 @@ namespace
 const std::vector<std::string> headless = {"noappwindow",        "nulldevice", "nosound",    "forceactive",
                                            "multiple_instances", "fastload",   "pressanykey"};
 
+/// A display of its own for the programs that are started meanwhile.
+class Display
+{
+public:
+    explicit Display(const char* size)
+    {
+        int ends[2];
+        EXPECT_EQ(pipe(ends), 0);
+        mServer = fork();
+        if (mServer == 0)
+        {
+            const std::string end = std::to_string(ends[1]);
+            execlp("Xvfb", "Xvfb", "-displayfd", end.c_str(), "-screen", "0", size, "-nolisten", "tcp",
+                   nullptr);
+            _exit(127);
+        }
+        close(ends[1]);
+        std::string name = ":";
+        for (char c = 0; read(ends[0], &c, 1) == 1 && c != '\n';)
+        {
+            name += c;
+        }
+        close(ends[0]);
+        EXPECT_NE(name, ":") << "Xvfb does not start";
+        setenv("DISPLAY", name.c_str(), 1);
+    }
+    ~Display()
+    {
+        unsetenv("DISPLAY");
+        kill(mServer, SIGTERM);
+        waitpid(mServer, nullptr, 0);
+    }
+
+private:
+    pid_t mServer;
+};
+
 std::vector<std::string> With(std::vector<std::string> options, const std::vector<std::string>& more)
 {
     options.insert(options.end(), more.begin(), more.end());
@@ -76,6 +113,28 @@ TEST(Program, DrawsIntoAWindowThatNobodySees)
     ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE"));
     EXPECT_EQ(program.End(SIGTERM), 0);
     EXPECT_EQ(program.GetOutput().find("quality chosen for"), std::string::npos);
+}
+
+TEST(Program, ASignalClosesTheMessageThatItShows)
+{
+    const Display display("1024x768x24");
+    ProgramRun program;
+    std::filesystem::remove(program.GetPath("Data/Shaders"));
+    program.Start({"nosound", "multiple_instances", "window"});
+    ASSERT_TRUE(program.WaitFor("MESSAGE -- ")) << program.GetOutput();
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    EXPECT_TRUE(program.IsRunning()) << "nobody has read it";
+    EXPECT_EQ(program.End(SIGTERM), 2);
+}
+
+TEST(Program, DoesNotDrawForNobodyWhenItsDisplayCannotBeReached)
+{
+    setenv("DISPLAY", ":98765", 1);
+    ProgramRun program;
+    program.Start({"nosound", "multiple_instances"});
+    EXPECT_EQ(program.End(), 24);
+    EXPECT_NE(program.GetOutput().find("can't be reached"), std::string::npos) << program.GetOutput();
+    unsetenv("DISPLAY");
 }
 
 TEST(Program, TheFirstStartWithSoundChoosesItsSettings)

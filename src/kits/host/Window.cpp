@@ -10,6 +10,10 @@
 #include <SDL.h>
 #include <dlfcn.h>
 #include <link.h>
+#include <pthread.h>
+#include <signal.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -32,6 +36,10 @@ static bool gIsVisible = false;
 static std::atomic<bool> gCloseRequested = false;
 static std::atomic<bool> gSignalled = false;
 
+/// SDL shows a message in a process of its own and waits for its end. The memory is shared with that.
+static std::atomic<pid_t>* gMessageProcess = nullptr;
+static thread_local bool gShowsMessage = false;
+
 static void OnSignal(int number)
 {
     if (gSignalled.exchange(true))
@@ -39,6 +47,37 @@ static void OnSignal(int number)
         std::signal(number, SIG_DFL);
         std::raise(number);
     }
+    if (const pid_t process = gMessageProcess ? gMessageProcess->load() : 0)
+        kill(process, SIGKILL);
+}
+
+static void OnForked()
+{
+    if (!gShowsMessage)
+        return;
+    *gMessageProcess = getpid();
+    std::signal(SIGINT, SIG_DFL);
+    std::signal(SIGTERM, SIG_DFL);
+    if (gSignalled) // SDL tries again when the first one was killed
+        std::_Exit(EXIT_FAILURE);
+}
+
+/// A signal that asks the program to end closes it.
+static void ShowMessageBox(Uint32 kind, const char* title, const char* text, SDL_Window* parent)
+{
+    static const bool isReady = [] {
+        void* memory = mmap(nullptr, sizeof(*gMessageProcess), PROT_READ | PROT_WRITE,
+                            MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+        if (memory == MAP_FAILED)
+            return false;
+        gMessageProcess = new (memory) std::atomic<pid_t>(0);
+        return pthread_atfork(nullptr, nullptr, OnForked) == 0;
+    }();
+    gShowsMessage = isReady;
+    SDL_ShowSimpleMessageBox(kind, title, text, parent);
+    gShowsMessage = false;
+    if (isReady)
+        *gMessageProcess = 0;
 }
 
 static void CatchSignals()
@@ -58,8 +97,7 @@ static void CatchSignals()
 static void PresentFatalError(std::string_view text)
 {
     if (gIsVisible)
-        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, SDL_GetWindowTitle(gWindow), std::string(text).c_str(),
-                                 nullptr);
+        ShowMessageBox(SDL_MESSAGEBOX_ERROR, SDL_GetWindowTitle(gWindow), std::string(text).c_str(), nullptr);
 }
 
 /// Graphics drivers lose memory and thread data when they are unloaded, so they never are.
@@ -112,13 +150,34 @@ static void CatchDisplayErrors()
     dlclose(xlib);
 }
 
-static bool HasDisplay()
+static bool IsSet(const char* variable)
 {
-    const auto isSet = [](const char* name) {
-        const char* value = std::getenv(name);
-        return value && *value;
-    };
-    return isSet("DISPLAY") || isSet("WAYLAND_DISPLAY") || isSet("SDL_VIDEODRIVER");
+    const char* value = std::getenv(variable);
+    return value && *value;
+}
+
+/// Where no display is named, the program draws for nobody, which is good for tests. One that is named but
+/// can't be reached is a fault: somebody sits there and waits for the window.
+static bool ChooseDisplay()
+{
+    if (IsSet("SDL_VIDEODRIVER"))
+        return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    const bool isNamed = IsSet("DISPLAY") || IsSet("WAYLAND_DISPLAY");
+    if (!isNamed)
+    {
+        dbTimeStampedTracefAux("WINDOW -- There is no display: DISPLAY and WAYLAND_DISPLAY are not set. The "
+                               "pictures are drawn, but nobody sees them.");
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+    }
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+        return false;
+    if (isNamed && std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen")
+    {
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        SDL_SetError("the display that DISPLAY or WAYLAND_DISPLAY names can't be reached");
+        return false;
+    }
+    return true;
 }
 
 bool Setup(void* parent)
@@ -132,9 +191,7 @@ bool Setup(void* parent)
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
-    if (!HasDisplay())
-        SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+    if (!ChooseDisplay())
     {
         dbTimeStampedTracefAux("WINDOW -- no video: %s", SDL_GetError());
         return false;
@@ -235,8 +292,8 @@ void ShowMessage(std::u16string_view title, std::u16string_view text)
 {
     dbTimeStampedTracefAux("MESSAGE -- %s: %s", title, text);
     if (gIsVisible)
-        SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
-                                 Fault::ToNarrow(text).c_str(), gWindow);
+        ShowMessageBox(SDL_MESSAGEBOX_INFORMATION, Fault::ToNarrow(title).c_str(),
+                       Fault::ToNarrow(text).c_str(), gWindow);
 }
 
 static void KeepSize(int width, int height)

@@ -245,6 +245,11 @@ bool GraphicsStart::SetMode(sp::Device& device)
     {
         if (!FindMode(device, mode))
         {
+            // The screen is smaller than the one that the choice was made for, which stays for that.
+            ChooseResolution(device);
+        }
+        if (!FindMode(device, mode))
+        {
             int width = 0, height = 0;
             device.GetDesktopSize(width, height);
             return Fail(2853,

@@ -115,6 +115,22 @@ TEST(Program, DrawsIntoAWindowThatNobodySees)
     EXPECT_EQ(program.GetOutput().find("quality chosen for"), std::string::npos);
 }
 
+TEST(Program, StartsOnASmallerScreenThanTheLast)
+{
+    const Display display("1280x720x24");
+    ProgramRun program;
+    std::filesystem::create_directories(program.GetUserPath(""));
+    std::ofstream(program.GetUserPath("Local.ini")) << "screendevice = OpenGL Rendering Device\n";
+    std::ofstream(program.GetUserPath("configuration.lua"))
+        << "width = 1920 height = 1080 AntiAliasing = 0 ScreenGamma = 3 ShaderQuality = 0\n";
+    program.Start({"nosound", "multiple_instances"});
+    ASSERT_TRUE(program.WaitFor("GAME -- Beginning FE")) << program.GetOutput();
+    EXPECT_NE(program.GetOutput().find("Resolution set to 1280x720 (fullscreen)"), std::string::npos);
+    EXPECT_EQ(program.End(SIGTERM), 0);
+    EXPECT_NE(program.ReadUserFile("configuration.lua").find("width = 1920"), std::string::npos)
+        << "for the larger one";
+}
+
 TEST(Program, ASignalClosesTheMessageThatItShows)
 {
     const Display display("1024x768x24");

@@ -49,6 +49,18 @@ std::vector<DisplayMode> ListModes()
                                                      {1280, 1024}, {1600, 900}, {1920, 1080}};
     int width, height;
     GetDesktop(width, height);
+    // On a wide desktop of another shape all of these leave black bars.
+    const float shape = float(width) / float(height);
+    const auto hasShape = [shape](const auto& size) {
+        return std::abs(float(size.first) / float(size.second) - shape) < 0.01f;
+    };
+    if (shape > 1.34f && std::ranges::none_of(sizes, hasShape))
+    {
+        for (const int side : {600, 768})
+        {
+            sizes.insert({uint32_t((side * width + height - 1) / height), uint32_t(side)});
+        }
+    }
     std::erase_if(sizes,
                   [&](const auto& size) { return int(size.first) > width || int(size.second) > height; });
     SDL_DisplayMode mode;

@@ -67,7 +67,7 @@ public:
     }
 
     /// Against a computer player; on larger maps two teams.
-    bool StartSkirmish(const char* map = "2p_demo", std::uint32_t human = 0)
+    bool StartSkirmish(const char* map = "2p_demo", std::uint32_t human = 0, std::uint32_t difficulty = 0)
     {
         GetSetup().SetupFromScenario(WorldManager::Get()->GetScenarioDesc(map, true, -1));
         GetSetup().gameType = GameInfo::Skirmish;
@@ -80,6 +80,10 @@ public:
         {
             GetSetup().GetPlayer(i).raceName = i % 2 ? "axis" : "allies";
             GetSetup().GetPlayer(i).team = i % 2;
+            if (GetSetup().GetPlayer(i).type == GameInfo::LocalComputer)
+            {
+                GetSetup().GetPlayer(i).aiDifficulty = difficulty;
+            }
         }
         return StartMatch();
     }

@@ -69,7 +69,8 @@ TEST_P(SavedMissions, LetTheGuardsSleep)
 TEST(SavedMatch, HoldsTheOrdersThatWaitForTheNextFrame)
 {
     MatchRun run;
-    ASSERT_TRUE(run.StartSkirmish("4p_demo"));
+    constexpr std::uint32_t expert = 3; // easy ones give no orders for minutes
+    ASSERT_TRUE(run.StartSkirmish("4p_demo", 0, expert));
     run.Play(30 * World::FramesPerSecond);
     const SimulationController& controller = *run.GetMatch().GetController();
     const std::uint32_t sent = controller.GetCommandsSent();

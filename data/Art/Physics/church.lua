@@ -1,0 +1,2 @@
+include "common/things"
+return panelled "church"

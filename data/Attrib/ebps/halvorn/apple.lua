@@ -1,0 +1,2 @@
+base = "ebps\\halvorn\\oak"
+Bags = { EntityExtInfo = { modelName = "halvorn/apple" } }

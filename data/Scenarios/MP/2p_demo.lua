@@ -19,6 +19,19 @@ road {
 
 point { at = { { 0, 0 }, { -78, 26 }, { -22, -72 } }, level = 0 }
 
+-- a mill above the ford, and a farm on the other bank
+house { at = { -14, -42 }, kind = "windmill", facing = 40, once = true }
+house { at = { 14, 42 }, kind = "farmhouse", once = true }
+wall { along = { { 4, 40 }, { 5, 50 }, { 14, 54 }, { 24, 52 } } }
+
+-- fields, an orchard in rows, and charcoal burners
+fence { along = { { -116, -8 }, { -100, 4 }, { -94, 18 } } }
+rock { at = { { -104, 16 }, { -112, 24 }, { -100, 28 } }, kind = "haystack" }
+for i = 0, 2 do
+    tree { at = { { -48 + i * 7, -106 }, { -47 + i * 7, -99.5 }, { -48.5 + i * 7, -93 } }, kind = "apple" }
+end
+fence { along = { { -54, -88 }, { -54, -111 }, { -28, -111 } }, straight = true }
 house { at = { -104, 78 }, kind = "kiln" }
-rocks { count = 30 }
+rocks { along = { { -70, 100 }, { -44, 50 }, { -22, 18 }, { 22, -18 }, { 44, -50 }, { 70, -100 } }, width = 46, count = 16 }
+rocks { count = 8 }
 wood { count = 140 }

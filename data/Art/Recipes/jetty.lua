@@ -1,5 +1,5 @@
--- A landing stage that leads towards +z into the water, and a rowing boat beside it. It begins on the shore, half a metre
--- above the water.
+-- A landing stage that leads towards +z into the water, and a rowing boat beside it. It begins where the shore
+-- is a hand above the water.
 include "common/props"
 
 local grey = planks(0x86796A, 0.2)
@@ -21,7 +21,7 @@ return {
         end) },
         beam { from = { 0.6, 0.02, -1 }, to = { 0.6, 0.02, 7.6 }, thick = 0.14, mirror = true, paint = pole },
         rod { from = { 0.85, -3.5, 1 }, to = { 0.85, 0.6, 1 }, radius = 0.1, sides = 6, mirror = true, copies = { 4, at = { 0, 0, 2.1 } }, paint = pole },
-        { at = { 1.95, -0.75, 5.2 }, turn = { 0, 7, 0 },
+        { at = { 1.95, -0.35, 5.2 }, turn = { 0, 7, 0 },
           sheet { rows = ribs, paint = hull }, sheet { rows = ribs, paint = hull, back = true },
           box { size = { 1.2, 0.05, 0.26 }, at = { 0, 0.38, -0.6 }, copies = { 2, at = { 0, 0, 1.1 } }, paint = grey },
           rod { from = { 0.2, 0.45, -1.5 }, to = { 0.25, 0.42, 1.1 }, radius = 0.025, paint = wood(0x9A8464, 3), last = 0 } },

@@ -28,7 +28,7 @@ house { at = { { -28, -72 }, { -18, -50 }, { 8, -74 }, { 20, -72 } } }
 house { at = { -4, -50 }, kind = "farmhouse" }
 fence { along = { { -36, -82 }, { -30, -92 }, { 0, -94 }, { 18, -84 } } }
 tree { at = { { -22, -84 }, { -14, -87 }, { -6, -86 }, { 3, -85 } }, kind = "apple" }
-rock { at = { 5, -33 }, kind = "jetty", facing = 15 }
+rock { at = { 0, -35 }, kind = "jetty", facing = 20 }
 grass { shore = 3, kind = "reeds", above = { -0.6, 0.4 }, share = 0.7 }
 tree { at = { { -7, -9 }, { -3, -11 } }, kind = "birch" }
 

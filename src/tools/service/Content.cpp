@@ -51,7 +51,7 @@ constexpr const char* ExampleMaps =
     "# Maps of automatches: type of match, name\n"
     "# 1 to 4: so many players a side. 5 to 7: teams of 2, 3 and 4.\n"
     "# 8 to 10 and 11 to 13: two operations, for 2 players a side, teams of 2, teams of 3\n"
-    "1\t2p_demo\n2\t4p_demo\n3\t8p_demo\n4\t8p_demo\n"
+    "1\t2p_demo\n1\t2p_tarn\n1\t2p_town\n2\t4p_demo\n3\t8p_demo\n4\t8p_demo\n"
     "5\t4p_demo\n6\t8p_demo\n7\t8p_demo\n"
     "8\t8p_road\n9\t8p_road\n10\t8p_road\n"
     "11\t8p_armour\n12\t8p_armour\n13\t8p_armour\n";

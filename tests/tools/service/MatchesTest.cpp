@@ -374,8 +374,10 @@ TEST_F(Matches, WhenTheHostFailsTheOtherWaitsAgain)
         ForgetNotices();
         fail(first);
         Pass(1);
-        EXPECT_EQ(Heard(*bert), (Lines{Fault::Format("1004/12 0 0 %u ", first),
-                                       Fault::Format("1004/0 2 %u 1 2p_demo", second)}));
+        const Lines heard = Heard(*bert);
+        ASSERT_EQ(heard.size(), 2u);
+        EXPECT_EQ(heard[0], Fault::Format("1004/12 0 0 %u ", first));
+        EXPECT_TRUE(heard[1].starts_with(Fault::Format("1004/0 2 %u 1 2p_", second))) << heard[1];
         Do(CallStopPolling, bert->matches, second);
         Do(CallStopPolling, carl->matches, third);
     }
@@ -421,7 +423,7 @@ TEST_F(Matches, ASearchThatCanNeverEndIsRefused)
 {
     EXPECT_EQ(Search(*anna, 0), 0u);
     EXPECT_EQ(Search(*anna, 5), 0u);
-    EXPECT_EQ(Search(*anna, 1, 0, u"2p_demo"), 0u);
+    EXPECT_EQ(Search(*anna, 2, 0, u"4p_demo"), 0u);
     EXPECT_NE(Search(*anna, 1, 0, u"4p_demo"), 0u);
 }
 

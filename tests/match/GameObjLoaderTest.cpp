@@ -103,7 +103,7 @@ constexpr const char* PrecacheList = R"lua(
             { name = "allies", ebpfolders = { "ebps\\halvorn\\r" }, abpfiles = { "art\\models\\horn" } },
             { name = "martians", abpfiles = { "art\\models\\saucer" } },
         }
-        noprecache = { abpfolders = { "art\\models\\halvorn\\rock" } }
+        noprecache = { abpfolders = { "art\\models\\halvorn\\rock", "art\\models\\halvorn\\tank_wreck" } }
     )lua";
 
 TEST(BlueprintPrecache, ListsModelsThatTheArmiesOfTheMatchCanGet)

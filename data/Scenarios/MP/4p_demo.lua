@@ -28,6 +28,7 @@ track { along = { { -100, 50 }, { -84, 84 }, { -50, 114 }, { -4, 116 }, { 36, 10
 point { at = { { 0, 0 }, { -8, 42 }, { -64, -96 }, { -86, 86 }, { 22, 110 } } }
 
 -- a farm on each top, at the edge of the gorge
+plateau { at = { -12, 20 }, radius = 6, edge = 5, rough = 0 }
 house { at = { -12, 20 }, kind = "farmhouse" }
 wall { along = { { -27, 15 }, { -20, 12 }, { -11, 11 }, { -2, 16 }, { 3, 22 } } }
 

@@ -53,7 +53,7 @@ private:
     float mTurnCos, mTurnSin; // of the angle that it turns in a frame
     std::vector<Math::Vector2f> mPath;
     float mSpeed = 0;        // units a second
-    float mLastDistance = 0; // to the next corner, when progress was last checked
+    float mLastDistance = 0; // to the goal, when progress was last checked
     uint8_t mFramesToCheck = 0;
     uint8_t mFailures = 0; // checks without progress
     bool mFacing = false;

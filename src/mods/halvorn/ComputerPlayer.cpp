@@ -162,6 +162,11 @@ const Character& ComputerPlayer::GetCharacter() const
 
 void ComputerPlayer::Update(float simSeconds)
 {
+    // Also while it rests, or a saved game would forget it.
+    const std::map<uint32_t, uint32_t>& levels = mSimulation.GetDirection().levels;
+    if (const auto level = levels.find(mPlayerId); level != levels.end())
+        mDifficulty = level->second;
+
     World* world = World::Current();
     if (!mIsRunning || !mIsEnabled || !mCommands || !world || world->IsHalted() ||
         simSeconds < std::max(mNextThought, GetCharacter().startSeconds))
@@ -169,9 +174,6 @@ void ComputerPlayer::Update(float simSeconds)
     Player* player = world->GetPlayerManager().GetPlayerFromID(mPlayerId);
     if (!player || player->IsPlayerDead() || mSimulation.GetDirection().restingComputers.contains(mPlayerId))
         return;
-    const std::map<uint32_t, uint32_t>& levels = mSimulation.GetDirection().levels;
-    if (const auto level = levels.find(mPlayerId); level != levels.end())
-        mDifficulty = level->second;
     mNow = simSeconds;
     mNextThought = mNow + GetCharacter().thinkSeconds;
     try

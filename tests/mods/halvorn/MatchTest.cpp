@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "TestSkirmish.h"
+#include "kits/script/LuaConfig.h"
 
 using namespace Halvorn;
 
@@ -174,6 +175,33 @@ TEST(Match, SavedGamesEndLikeTheOneThatWentOn)
         for (size_t i = frame; i < std::min(frame + 400, wentOn.size()); ++i)
             ASSERT_EQ(run(match), wentOn[i]) << "frame " << i + 1 << " of the game saved at " << frame;
     }
+}
+
+/// A mission's script tells it once, long before it wakes the computer.
+TEST(Match, AComputerThatRestsKeepsItsLevelInSavedGames)
+{
+    const auto direct = [](Skirmish& match, const char* code) {
+        LuaConfig& state = *match.world->GetSimManager().GetVesk()->GetState();
+        match.mod.SimInterface()->AttachScriptState(state);
+        EXPECT_TRUE(state.RunString(code, false));
+        match.mod.SimInterface()->DetachScriptState(state);
+    };
+    const auto save = [&] {
+        Skirmish match;
+        match.Begin();
+        direct(match, "for i = 1, 2 do Mission_SetLevel(World_GetPlayerAt(i), 0)"
+                      " Mission_RestComputer(World_GetPlayerAt(i), true) end");
+        match.RunSeconds(1);
+        return SavedSkirmish(match);
+    };
+    SavedSkirmish saved = save();
+    Skirmish match;
+    saved.Load(match);
+    direct(match, "for i = 1, 2 do Mission_RestComputer(World_GetPlayerAt(i), false) end");
+    match.RunSeconds(100);
+    EXPECT_EQ(match.commands.executed, 0u); // easy begins later than the others
+    match.RunSeconds(100);
+    EXPECT_GT(match.commands.executed, 0u);
 }
 
 TEST(Match, GamesOfTheFirstVersionStillLoad)

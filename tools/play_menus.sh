@@ -82,7 +82,7 @@ play_together() {
 # The two plays -------------------------------------------------------------------------------------------------------
 
 play_alone() {
-    start anna "${offline[@]}"
+    start anna "${offline[@]}" -dev # the driver's remarks are in the log
     greets_with FE_mm_01
     leave_menu bttn_skirmish
     expect "as its host"
@@ -103,6 +103,7 @@ play_alone() {
     give_up
     leave_match
     opens FE_mm_01
+    ! grep -a "OpenGL remarks" "$work/anna/log" || fail "the graphics driver has something to say"
     echo "a skirmish was set up, played and saved"
 
     open_browser

@@ -302,6 +302,21 @@ TEST_F(EffectTypes, StreamerDriftsWithTheWindAndRunsOutAfterItsStop)
     EXPECT_TRUE(smoke.IsNull());
 }
 
+TEST_F(EffectTypes, SmokeThatNobodySawForAWhileHasDriftedAllTheSame)
+{
+    Manager().SetWind({4, 0, 0});
+    const char* const smoke = "class = 'FXStreamerType', Loop = true, Duration = 1, Speed = 2, Length = 8,"
+                              "Detail = 0.01, Wind = 0.5, FrameWidth = 1, MeterPerU = 2";
+    const FXHandle watched = Spawn(smoke), unseen = Spawn(smoke);
+    for (int frame = 0; frame < 600; ++frame)
+        watched.object->Update(1 / 30.0f, false);
+    unseen.object->Update(20, false);
+    const auto& expected = static_cast<FXStreamerObj*>(watched.object)->GetSegments();
+    const auto& segments = static_cast<FXStreamerObj*>(unseen.object)->GetSegments();
+    EXPECT_GT(segments.size(), 10u);
+    EXPECT_LT(Math::Length(segments.front().position - expected.front().position), 1);
+}
+
 TEST_F(EffectTypes, LightShinesFromItsFirstFrameAndIsDarkWhileHidden)
 {
     LightManager::Create();

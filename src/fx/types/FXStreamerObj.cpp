@@ -180,6 +180,22 @@ void FXStreamerObj::MoveSegments(float seconds, float lifetime)
 
 void FXStreamerObj::Update(float seconds, bool)
 {
+    // Smoke that comes into view gets the time since it was last seen at once. One step as long as that would
+    // draw it as a straight line: what is still there of it grows as if it had been watched.
+    constexpr float longestStep = 0.2f;
+    const float watched = GetSegmentLifetime() + 3 * longestStep; // until nothing older is left
+    if (seconds > watched)
+    {
+        Step(seconds - watched);
+        seconds = watched;
+    }
+    for (; seconds > longestStep; seconds -= longestStep)
+        Step(longestStep);
+    Step(seconds);
+}
+
+void FXStreamerObj::Step(float seconds)
+{
     if (mIsFinished)
         return;
     const FXStreamerType& type = Type();

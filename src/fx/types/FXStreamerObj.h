@@ -31,6 +31,7 @@ private:
 
     const FXStreamerType& Type() const { return static_cast<const FXStreamerType&>(GetType()); }
     float GetSegmentLifetime() const;
+    void Step(float seconds);
     void Emit(float t);
     void MoveSegments(float seconds, float lifetime);
 

@@ -380,7 +380,8 @@ void ComputerPlayer::Attack(const World& world, const Outlook& outlook, Squads& 
 void ComputerPlayer::Search(const World& world, Squads& free, PlayerOrders& orders)
 {
     const SimTerrain* terrain = world.GetTerrain();
-    const Place size = terrain ? Place{terrain->GetWorldSizeX(), terrain->GetWorldSizeZ()} : Place{512, 512};
+    const Place size =
+        terrain ? Place{float(terrain->GetMapSizeX()), float(terrain->GetMapSizeZ())} : Place{512, 512};
     for (Squad* squad : free)
     {
         if (GetOrders(squad).IsIdle() && !mSent.contains(squad->GetID()))

@@ -89,3 +89,34 @@ TEST(SavedMatch, HoldsTheOrdersThatWaitForTheNextFrame)
     Load(run, saved);
     EXPECT_EQ(GetChecksums(run, int(wentOn.size())), wentOn);
 }
+
+TEST(SavedMatch, GoesOnInTheMiddleOfABattleAmongHouses)
+{
+    MatchRun run;
+    ASSERT_TRUE(run.StartSkirmish("2p_town"));
+    run.Play(1);
+    {
+        const World::RandomScope random(*World::Current());
+        ASSERT_TRUE(run.GetMissionScript().RunString(
+            "for i = 1, 2 do\n"
+            "    local player, home, goal = World_GetPlayerAt(i), 'start_' .. i, 'start_' .. 3 - i\n"
+            "    for x = -18, 18, 6 do\n"
+            "        Mission_Spawn('tank', player, home, x, 20)\n"
+            "        Mission_Spawn('rifles', player, home, x, 28)\n"
+            "    end\n"
+            "    Cmd_AttackMove(Player_GetSquads(player), Mission_Place(goal))\n"
+            "end",
+            false));
+    }
+    const std::size_t squads = World::Current()->GetSquads().size();
+    while (World::Current()->GetSquads().size() > squads * 3 / 4)
+    {
+        run.Play(1);
+        ASSERT_LT(World::Current()->GetCurrentFrame(), 100u * World::FramesPerSecond) << "nobody falls";
+    }
+    const ScenarioDesc saved = Save();
+    const std::vector<std::uint32_t> wentOn = GetChecksums(run, 200);
+    EXPECT_LT(World::Current()->GetSquads().size(), squads * 3 / 4) << "the battle was over";
+    Load(run, saved);
+    EXPECT_EQ(GetChecksums(run, 200), wentOn);
+}

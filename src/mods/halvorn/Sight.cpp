@@ -92,18 +92,12 @@ void Sight::Update(World& world, const Player* viewer)
     mViewerId = viewerId;
     if (viewer)
     {
-        for (uint32_t& cell : mCells)
-            cell &= ~uint32_t(Seen);
-        for (const Entity* entity : world.GetEntities())
-        {
-            if (entity->GetOwner() && entity->IsAlive() && !world.AreEnemies(viewer, entity->GetOwner()))
-                LookAround(*entity);
-        }
+        LookAround(world, *viewer);
         for (const Entity* entity : world.GetEntities()) // a building is found as a whole
         {
             const Math::Vector2f place = Flat::Of(entity->GetPosition());
             if (!entity->CanMove() && entity->GetRadius() > CellSize && KnowsPlace(place))
-                Uncover(place, entity->GetRadius() + CellSize, Explored);
+                Explore(place, entity->GetRadius() + CellSize);
         }
     }
     else
@@ -144,13 +138,38 @@ void Sight::ForgetBuildings()
     mBuildings.clear();
 }
 
-void Sight::LookAround(const Entity& entity)
+/// Armies see the same ground many times over. So each unit only marks where its sight begins and ends in a
+/// row, and one walk over the map counts who sees a cell.
+void Sight::LookAround(const World& world, const Player& viewer)
 {
-    const auto* info = entity.GetBlueprint() ? entity.GetBlueprint()->FindBag<EntityExtInfo>() : nullptr;
-    Uncover(Flat::Of(entity.GetPosition()), info ? info->sight : 0, Seen | Explored);
+    const size_t stride = size_t(mWidth) + 1;
+    mEdges.assign(stride * size_t(mHeight), 0);
+    for (const Entity* entity : world.GetEntities())
+    {
+        if (!entity->GetOwner() || !entity->IsAlive() || world.AreEnemies(&viewer, entity->GetOwner()))
+            continue;
+        const auto* info =
+            entity->GetBlueprint() ? entity->GetBlueprint()->FindBag<EntityExtInfo>() : nullptr;
+        ForEachRow(Flat::Of(entity->GetPosition()), info ? info->sight : 0, [&](int row, int first, int end) {
+            ++mEdges[size_t(row) * stride + size_t(first)];
+            --mEdges[size_t(row) * stride + size_t(end)];
+        });
+    }
+    for (size_t row = 0; row < size_t(mHeight); ++row)
+    {
+        const int32_t* edge = mEdges.data() + row * stride;
+        uint32_t* cell = mCells.data() + row * size_t(mWidth);
+        int32_t viewers = 0;
+        for (const uint32_t* end = cell + mWidth; cell != end; ++cell)
+        {
+            viewers += *edge++;
+            *cell = (*cell & ~uint32_t(Seen)) | (viewers ? uint32_t(Seen | Explored) : 0);
+        }
+    }
 }
 
-void Sight::Uncover(Math::Vector2f place, float radius, uint32_t flags)
+/// Calls function(row, first, end) for the columns of each row that lie within the radius.
+template<class Function> void Sight::ForEachRow(Math::Vector2f place, float radius, Function function) const
 {
     const int column = FindCell(place.x, mWidth), row = FindCell(place.y, mHeight);
     radius /= CellSize;
@@ -159,10 +178,19 @@ void Sight::Uncover(Math::Vector2f place, float radius, uint32_t flags)
     {
         const float away = float(y - row);
         const int half = int(std::sqrt(std::max(radius * radius - away * away, 0.0f)));
-        uint32_t* cells = mCells.data() + size_t(y) * size_t(mWidth);
-        for (int x = std::max(column - half, 0); x <= std::min(column + half, mWidth - 1); ++x)
-            cells[x] |= flags;
+        const int first = std::max(column - half, 0), end = std::min(column + half + 1, mWidth);
+        if (first < end)
+            function(y, first, end);
     }
+}
+
+void Sight::Explore(Math::Vector2f place, float radius)
+{
+    ForEachRow(place, radius, [this](int row, int first, int end) {
+        uint32_t* cells = mCells.data() + size_t(row) * size_t(mWidth);
+        for (int x = first; x < end; ++x)
+            cells[x] |= Explored;
+    });
 }
 
 void Sight::Shade()

@@ -60,8 +60,9 @@ public:
     void Load(Chunky&);
 
 private:
-    void LookAround(const Entity&);
-    void Uncover(Math::Vector2f place, float radius, uint32_t flags);
+    void LookAround(const World&, const Player& viewer);
+    template<class Function> void ForEachRow(Math::Vector2f place, float radius, Function) const;
+    void Explore(Math::Vector2f place, float radius);
     void RememberBuildings(World&, const Player* viewer);
     void ForgetBuildings();
     void LoadBuildings(Chunky&);
@@ -69,6 +70,7 @@ private:
     void Shade();
 
     std::vector<uint32_t> mCells, mShades;
+    std::vector<int32_t> mEdges; // of what units see: how many begin at a cell, less those that end
     std::vector<Building> mBuildings;
     int mWidth = 0, mHeight = 0;
     uint32_t mVersion = 0;

@@ -6,10 +6,12 @@
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
+#include <array>
+#include <cstdio>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
-#include <numeric>
+#include <span>
 
 #include "app/GameApp.h"
 #include "frontend/core/scripted/ScriptedFrontEnd2.h"
@@ -17,6 +19,7 @@
 #include "gamevis/MatchEffects.h"
 #include "gamevis/MatchPicture.h"
 #include "kits/calc/Camera.h"
+#include "kits/core/StatGraph.h"
 #include "kits/draw/Device.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
@@ -136,6 +139,60 @@ int CountUnitsInSight(GameObj& match)
     return count;
 }
 
+/// What a frame spent its time on, as the statistics of the program measured it.
+class SectionReader : public StatGraph::Sink
+{
+public:
+    static constexpr std::array<const char*, 4> Names = {"gameobj", "gamevis", "screenupdate", "looprender"};
+    using Milliseconds = std::array<double, Names.size()>;
+
+    SectionReader() { StatGraph::Register(this); }
+    ~SectionReader() override { StatGraph::Unregister(this); }
+
+    Milliseconds Read()
+    {
+        StatGraph::Update();
+        return mSections;
+    }
+
+private:
+    void Render(const StatGraph::Channel* first, const StatGraph::Channel* end, bool) override
+    {
+        for (std::size_t i = 0; i < Names.size(); ++i)
+        {
+            const auto* channel = std::find_if(first, end, [&](const auto& c) { return c.name == Names[i]; });
+            mSections[i] = channel == end ? 0 : channel->value / 1e3;
+        }
+    }
+
+    Milliseconds mSections{};
+};
+
+struct Frame
+{
+    double milliseconds, start, end; // processor time; when it was, by the clock that perf can use, too
+    bool isSimulated;
+    SectionReader::Milliseconds sections;
+};
+
+/// The sections are by the clock: on a busy machine they can be longer than the frame's processor time.
+void PrintSlowest(std::vector<Frame>& frames)
+{
+    constexpr std::size_t count = 12;
+    std::ranges::sort(frames, std::ranges::greater(), &Frame::milliseconds);
+    std::printf("%8s %4s %8s %8s %8s %8s  %s\n", "slowest", "sim", "game", "visuals", "screens", "drawing",
+                "perf report --time");
+    for (const Frame& frame : std::span(frames).first(std::min(count, frames.size())))
+    {
+        std::printf("%8.2f %4s", frame.milliseconds, frame.isSimulated ? "yes" : "");
+        for (const double section : frame.sections)
+        {
+            std::printf(" %8.2f", section);
+        }
+        std::printf("  %.6f,%.6f\n", frame.start / 1e3, frame.end / 1e3);
+    }
+}
+
 /// The time is that of the main thread for a frame.
 void LargestBattle(benchmark::State& state)
 {
@@ -173,21 +230,26 @@ void LargestBattle(benchmark::State& state)
         RunFrame(app);
     }
 
-    std::vector<double> frames;
+    std::vector<Frame> frames;
+    SectionReader sections;
     int fewestUnits = INT_MAX;
     const double start = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
     for (auto _ : state)
     {
+        const std::uint32_t simulated = match.GetWorld()->GetCurrentFrame();
+        const double clockStart = GetMilliseconds(CLOCK_MONOTONIC);
         const double frameStart = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID);
         RunFrame(app);
-        frames.push_back(GetMilliseconds(CLOCK_THREAD_CPUTIME_ID) - frameStart);
-        state.SetIterationTime(frames.back() / 1e3);
+        const double time = GetMilliseconds(CLOCK_THREAD_CPUTIME_ID) - frameStart;
+        state.SetIterationTime(time / 1e3);
+        frames.push_back({time, clockStart, GetMilliseconds(CLOCK_MONOTONIC),
+                          match.GetWorld()->GetCurrentFrame() != simulated, sections.Read()});
         fewestUnits = std::min(fewestUnits, CountUnitsInSight(match));
     }
     state.counters["all_threads_ms"] =
         (GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start) / double(frames.size());
-    std::ranges::sort(frames);
-    state.counters["p99_ms"] = frames[frames.size() * 99 / 100];
+    PrintSlowest(frames);
+    state.counters["p99_ms"] = frames[frames.size() / 100].milliseconds;
     state.counters["units"] = fewestUnits;
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);

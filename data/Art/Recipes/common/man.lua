@@ -101,6 +101,47 @@ local function standing(breath, look)
     })
 end
 
+-- The butt on the ground, the weight on one leg.
+local function at_ease(breath, look, lean)
+    return with(feet({ -0.17, 0.1, 0.12 }, { 0.15, 0.1, -0.05 }, { 0, -22, 0 }, { 0, 24, 0 }), {
+        pelvis = { move = { 0.04 * lean, -0.03 - 0.006 * breath, 0 }, turn = { 0, 4, -3 * lean } },
+        spine = { turn = { 2, look * 0.1, 2 * lean } },
+        chest = { turn = { 1 + 1.5 * breath, look * 0.15, 2 * lean } },
+        neck = { turn = { 0, look * 0.3, 0 } },
+        head = { turn = { -2, look * 0.5, -2 * lean } },
+        weapon = { at = { 0.33, 0.4, 0.2 }, turn = { -84, 0, 0 } },
+        hand_r = { on = "weapon", at = { 0.03, -0.02, 0.56 }, bend = { 0.8, -0.3, -0.7 } },
+        hand_l = { at = { -0.25, 1.02, 0.08 }, bend = { -1, 0, -0.5 }, turn = { 0, 0, -50 } },
+    })
+end
+
+-- Looks down at the rifle; `bolt` is how far its bolt is drawn.
+local function checking(bolt, nod)
+    return with(grip, feet({ -0.14, 0.1, 0.14 }, { 0.17, 0.1, -0.08 }, { 0, -10, 0 }, { 0, 30, 0 }), {
+        pelvis = { move = { -0.015, -0.04, 0 }, turn = { 0, 6, 0 } },
+        spine = { turn = { 5, 0, 0 } },
+        chest = { turn = { 6, 0, 0 } },
+        neck = { turn = { 6 + nod * 0.5, 0, 0 } },
+        head = { turn = { 8 + nod, 4, 0 } },
+        weapon = { on = "chest", at = { 0.1, -0.08, 0.27 }, turn = { -26, -42, -18 } },
+        hand_r = { on = "weapon", at = { 0.05, 0.01 + 0.02 * bolt, 0.02 - 0.1 * bolt }, bend = { 0.9, -0.6, -0.3 } },
+    })
+end
+
+-- On one knee, the rifle across the other.
+local function kneeling(breath, look)
+    return with(grip, {
+        pelvis = { move = { 0, -0.475 - 0.004 * breath, -0.05 }, turn = { 2, 14, 0 } },
+        spine = { turn = { 5, look * 0.15 - 5, 0 } },
+        chest = { turn = { 5 + 1.5 * breath, look * 0.15 - 5, 0 } },
+        neck = { turn = { -3, look * 0.3, 0 } },
+        head = { turn = { -5, look * 0.5, 0 } },
+        weapon = { on = "chest", at = { 0.12, -0.2, 0.22 }, turn = { -22 + breath, -38, 0 } },
+        foot_l = { at = { -0.12, 0.1, 0.34 }, turn = { 0, -8, 0 }, bend = { -0.3, 0.6, 1 } },
+        foot_r = { at = { 0.11, 0.17, -0.38 }, turn = { 62, 16, 0 }, bend = { 0.1, -0.3, 1 } },
+    })
+end
+
 -- `sink` lowers the whole body, `hips` is how far they are turned away from the enemy.
 local function aiming(sink, hips, sway)
     return with(grip, {
@@ -173,6 +214,21 @@ MAN_ANIMATIONS = {
     idle = { seconds = 7, loop = true, rate = 8, compressed = true, keys = {
         { 0, standing(0, 0) }, { 0.14, standing(1, 0) }, { 0.25, standing(0, 42) }, { 0.42, standing(1, 46) },
         { 0.55, standing(0, 0) }, { 0.66, standing(1, -38) }, { 0.85, standing(0, -34) } } },
+    idle_ease = { seconds = 11, loop = true, rate = 6, compressed = true, keys = {
+        { 0, at_ease(0, 0, 1) }, { 0.12, at_ease(1, -30, 1) }, { 0.3, at_ease(0, -34, 1) }, { 0.42, at_ease(1, 0, -1) },
+        { 0.55, at_ease(0, 10, -1) }, { 0.66, at_ease(1, 48, -1) }, { 0.84, at_ease(0, 44, -0.6) } } },
+    idle_check = { seconds = 13, loop = true, rate = 8, compressed = true, keys = {
+        { 0, standing(0, 0) }, { 0.12, standing(1, -30) }, { 0.25, standing(0, -34) }, { 0.34, checking(0, 0) }, { 0.42, checking(0, 6) },
+        { 0.46, checking(1, 6) }, { 0.5, checking(1, 10) }, { 0.54, checking(0, 6) }, { 0.68, checking(0, -4) }, { 0.76, standing(1, 0) },
+        { 0.86, standing(0, 30) } } },
+    idle_kneel = { seconds = 9, loop = true, rate = 6, compressed = true, keys = {
+        { 0, kneeling(0, 0) }, { 0.15, kneeling(1, 40) }, { 0.36, kneeling(0, 46) }, { 0.5, kneeling(1, 0) }, { 0.64, kneeling(0, -36) },
+        { 0.85, kneeling(1, -40) } } },
+    settle = { seconds = 0.9, keys = {
+        { 0, standing(0, 0) },
+        { 0.5, with(kneeling(0, 0), feet({ -0.13, 0.12, 0.28 }, { 0.14, 0.13, -0.28 }, { 0, 0, 0 }, { 30, 20, 0 }),
+                    { pelvis = { move = { 0, -0.24, -0.02 }, turn = { 8, 14, 0 } } }) },
+        { 1, kneeling(0, 0) } } },
     walk = stepping(walk),
     run = stepping(run),
     walk_aim = stepping(with(walk, { aim = true, sink = 0.08, bob = 0.01 })),
@@ -252,6 +308,9 @@ function soldier(t)
                 paced("walk", { "Speed >= 0.2" }),
                 { "kneel", when = { "Posture == aim", "Variation > 0.5" }, anywhere = true },
                 { "aim", when = { "Posture == aim" }, anywhere = true },
+                { "idle_kneel", when = { "Variation > 0.75" }, anywhere = true },
+                { "idle_check", when = { "Variation > 0.5" }, anywhere = true },
+                { "idle_ease", when = { "Variation > 0.25" }, anywhere = true },
                 { "idle", anywhere = true } } },
             { "elevate", when = { "Posture == aim" }, added = true },
             { "fire", when = { "Fire" }, once = true, added = true },
@@ -259,8 +318,12 @@ function soldier(t)
         transitions = {
             { "idle", "aim", "raise", fade = 0.1 },
             { "aim", "idle", "raise", fade = 0.1, from = 1, to = 0, rate = 0.6 },
-            { "idle", "kneel", "kneel_down", fade = 0.1 },
-            { "kneel", "idle", "kneel_down", fade = 0.1, from = 1, to = 0, rate = 0.7 },
+            { "idle_ease", "aim", "raise", fade = 0.15 },
+            { "aim", "idle_ease", "raise", fade = 0.15, from = 1, to = 0, rate = 0.6 },
+            { "idle_check", "kneel", "kneel_down", fade = 0.1 },
+            { "kneel", "idle_check", "kneel_down", fade = 0.1, from = 1, to = 0, rate = 0.7 },
+            { "walk", "idle_kneel", "settle" },
+            { "run", "idle_kneel", "settle" },
         },
     }, t)
 end

@@ -27,16 +27,21 @@ both(MAN_BONES, { "shin", below = "thigh", at = { 0.12, 0.52, 0.03 } })
 both(MAN_BONES, { "foot", below = "shin", at = { 0.13, 0.1, -0.01 }, tip = { 0.13, 0, 0.14 }, bend = { 0, 0, 1 }, foot = true })
 
 SKIN = { fill { colour = 0xD2A07E, shine = 0.2 }, grain { size = 0.06, octaves = 2, vary = 0.06 } }
+-- Lighter than the hands, as the helmet shades it.
 local face = {
-    SKIN,
-    decal { outline = DISC, size = { 0.13, 0.09, 1 }, at = { 0, 1.575, 0.1 }, turn = FRONT, soft = 0.02, colour = 0x7A6656, opacity = 0.35 },
-    decal { outline = DISC, size = { 0.05, 0.03, 1 }, at = { 0.036, 1.668, 0.1 }, turn = FRONT, mirror = true, soft = 0.008, shade = -0.3, raise = -0.006 },
-    decal { outline = DISC, size = { 0.022, 0.011, 1 }, at = { 0.036, 1.666, 0.1 }, turn = FRONT, mirror = true, colour = 0x2A2220 },
-    patch { size = { 0.04, 0.007 }, at = { 0.038, 1.686, 0.1 }, turn = FRONT, mirror = true, colour = 0x4A3626 },
-    patch { size = { 0.045, 0.006 }, at = { 0, 1.598, 0.1 }, turn = FRONT, colour = 0x7A4438 },
-    fill { inside = { { -1, 1.62, -1 }, { 1, 2, -0.015 } }, colour = 0x46342A },
+    fill { colour = 0xFFD0A8, shine = 0.2 },
+    grain { size = 0.06, octaves = 2, vary = 0.06 },
+    decal { outline = DISC, size = { 0.045, 0.03, 1 }, at = { 0.052, 1.625, 0.1 }, turn = FRONT, mirror = true, soft = 0.02, colour = 0xE8906C, opacity = 0.5 },
+    decal { outline = DISC, size = { 0.12, 0.07, 1 }, at = { 0, 1.57, 0.1 }, turn = FRONT, soft = 0.02, colour = 0x9A806C, opacity = 0.35 },
+    decal { outline = DISC, size = { 0.046, 0.026, 1 }, at = { 0.036, 1.664, 0.1 }, turn = FRONT, mirror = true, soft = 0.008, shade = -0.25, raise = -0.006 },
+    decal { outline = DISC, size = { 0.03, 0.015, 1 }, at = { 0.036, 1.662, 0.1 }, turn = FRONT, mirror = true, colour = 0xFFF4E8 },
+    decal { outline = DISC, size = { 0.013, 0.015, 1 }, at = { 0.035, 1.662, 0.1 }, turn = FRONT, mirror = true, colour = 0x201814 },
+    patch { size = { 0.042, 0.009 }, at = { 0.038, 1.68, 0.1 }, turn = FRONT, mirror = true, colour = 0x4A3220 },
+    patch { size = { 0.05, 0.009 }, at = { 0, 1.6, 0.1 }, turn = FRONT, colour = 0x8A4034 },
+    fill { inside = { { -1, 1.62, -1 }, { 1, 2, -0.02 } }, colour = 0x5A4030 },
     patch { size = { 0.014, 0.2 }, at = { 0.08, 1.62, 0.035 }, turn = { 0, -90, 14 }, depth = 0.06, mirror = true, colour = 0x4A3826 },
 }
+local bare = { fill { colour = 0xFFC8A0, shine = 0.2 } }
 
 -- A strap painted around the body, from one height to another.
 function band(from, to, t) return fill(with({ inside = { { -1, from, -1 }, { 1, to, 1 } }, raise = 0.006 }, t)) end
@@ -48,7 +53,8 @@ function upper_body(tunic, sleeve)
           loft { sides = 10, bone = { "neck", "head" }, caps = false, path = {
               { 0, 1.48, -0.005, 0.058 }, { 0, 1.555, 0.008, 0.056, 0.062, last = 0 }, { 0, 1.585, 0.022, 0.068, 0.088 },
               { 0, 1.66, 0.014, 0.084, 0.1, last = 1 }, { 0, 1.74, 0.008, 0.08, 0.095 } } },
-          box { size = { 0.032, 0.045, 0.04 }, top = { 0.45, 0.3 }, at = { 0, 1.645, 0.112 }, paint = SKIN, last = 0 } },
+          box { size = { 0.032, 0.045, 0.04 }, top = { 0.45, 0.3 }, at = { 0, 1.64, 0.112 }, paint = bare, last = 0 },
+          box { size = { 0.016, 0.046, 0.028 }, top = { 0.8, 1.1 }, at = { 0.086, 1.642, 0 }, turn = { 0, -14, 0 }, mirror = true, paint = bare, last = 0 } },
         loft { sides = 12, square = 0.35, paint = tunic, bone = { "pelvis", "spine", "chest" }, path = {
             { 0, 0.86, 0.004, 0.208, 0.145 }, { 0, 0.97, 0, 0.192, 0.135, last = 0 }, { 0, 1.06, 0, 0.158, 0.115 },
             { 0, 1.15, 0.003, 0.175, 0.128, last = 0 }, { 0, 1.3, 0.008, 0.192, 0.138, last = 1 }, { 0, 1.43, 0, 0.205, 0.12 },

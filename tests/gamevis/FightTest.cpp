@@ -40,10 +40,10 @@ public:
         mHome = me->GetEntities().front()->GetPosition();
         ours = Send("tank", me, 6, 36, 70, 36);
         Send("tank", me, 2, 28, 70, 28);
-        Send("rifles", me, 14, 20, 70, 20);
+        soldier = Send("rifles", me, 14, 20, 70, 20);
         Send("rifles", me, 14, 30, 70, 30);
         theirs = Send("tank_axis", enemy, 66, 14, 20, 14);
-        soldier = Send("rifles_axis", enemy, 62, 26, 10, 26);
+        Send("rifles_axis", enemy, 62, 26, 10, 26);
     }
 
     Math::Vector2f GetPlace(float x, float z) const

@@ -164,7 +164,7 @@ TEST_F(TorrentMessages, SlowCallsThrottleItWithoutFloodingIt)
                  {0, "A", 900, {"game Halvorn softthrottle"}},
                  {3000, "A", 900, {}},
                  {0, "A", 2500, {"game Halvorn hardthrottle"}},
-                 {4000, "A", 2500, {}},
+                 {3999, "A", 2500, {}},
                  {1, "A", 2500, {"game Halvorn hardthrottle"}}};
     for (const auto& step : steps)
     {

@@ -299,6 +299,22 @@ TEST(GameObj, LocalPlayerChangesPlacesWithAComputer)
     EXPECT_TRUE(demo.end.won);
 }
 
+/// The computer that plays for him is as good as the others, and as quick.
+TEST(GameObj, AMatchOfComputersGoesTheSameWhereverTheLocalPlayerSits)
+{
+    std::vector<std::uint32_t> checksums[2];
+    for (std::uint32_t seat = 0; seat < 2; ++seat)
+    {
+        DemoMatch demo;
+        demo.Start();
+        demo.Load();
+        ASSERT_TRUE(demo.game.SwitchLocalPlayer(demo.info.GetPlayer(seat).simPlayerId));
+        ASSERT_TRUE(demo.game.SwitchLocalPlayerToAI());
+        checksums[seat] = demo.Play(2000);
+    }
+    EXPECT_EQ(checksums[0], checksums[1]);
+}
+
 namespace
 {
 /// Three stations, of which the test lets go.

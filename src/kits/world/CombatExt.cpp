@@ -177,7 +177,7 @@ void CombatExt::SetTarget(uint32_t entity)
     mFramesToChase = 0;
 }
 
-void CombatExt::Update(World& world, Entity& self)
+void CombatExt::UpdateFight(World& world, Entity& self)
 {
     if (mReload > 0)
         --mReload;

@@ -80,7 +80,9 @@ public:
     float GetTurretAngle() const { return mTurretAngle; }
     bool HasTurret() const { return mTurretStep > 0; }
 
-    void Update(World&, Entity&) override;
+    /// Each frame when everybody has moved: whoever moved later would have the first one in range, who
+    /// doesn't have him yet.
+    void UpdateFight(World&, Entity&);
     void SaveState(ByteStreamAdapter&) const override;
     void LoadState(ByteStreamAdapter&) override;
 

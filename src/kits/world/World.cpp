@@ -341,6 +341,14 @@ void World::SimulateFrame()
         if (controller && mEntities[i]->IsAlive())
             controller->Update(*this);
     }
+    for (size_t i = 0; i < entityCount; ++i)
+    {
+        const Entity& entity = *mEntities[i];
+        if (!entity.CanFight() || !entity.IsAlive() || !entity.GetController())
+            continue;
+        if (CombatExt* combat = entity.GetController()->Get<CombatExt>())
+            combat->UpdateFight(*this, *mEntities[i]);
+    }
     mInFrame = false;
 
     ApplyHits();

@@ -39,10 +39,10 @@ constexpr Character Characters[] = {
     // Normal fights for the middle of the map, and attacks with a small army, whose reinforcements come in
     // drops.
     {3, 0, 240, 60, 6, 0.3f, 0.6f, 1, 1, 3, false, false},
-    // Hard goes for most of the map, in pairs where it is dangerous, and doesn't let go.
-    {2, 0, 60, 35, 10, 0.5f, 0.8f, 2, 2, 3, false, false},
+    // Hard goes for most of the map, attacks two minutes after the start, and doesn't let go.
+    {2, 0, 120, 35, 10, 0.4f, 0.8f, 2, 1, 3, false, false},
     // Expert wants all of it, comes in strength, and knows which fights to look for and which to leave.
-    {1, 0, 0, 0, 100, 0.5f, 1, 8, 2, 4, true, true},
+    {1, 0, 0, 0, 100, 0.4f, 1, 8, 1, 4, true, true},
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 

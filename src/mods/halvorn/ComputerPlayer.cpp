@@ -24,7 +24,6 @@ struct Character
     float tankShare;       // of what its army costs
     float pointShare;      // of the map's supply points: its side is content with so many
     size_t pioneers;       // squads that take points while there is an army
-    size_t partySquads;    // go together to a point on the enemy's side
     size_t armySquads;     // go together to the enemy's camp
     bool gathers;          // for each attack: otherwise later squads follow one by one
     bool choosesFights;
@@ -35,14 +34,14 @@ namespace
 constexpr Character Characters[] = {
     // Easy lets one look round for eight minutes, leaves two thirds of the map alone, and comes squad by
     // squad.
-    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, 1, false, false},
+    {4, 150, 480, 60, 3, 0, 0.34f, 1, 1, false, false},
     // Normal fights for the middle of the map, and attacks with a small army, whose reinforcements come in
     // drops.
-    {3, 0, 240, 60, 6, 0.3f, 0.6f, 1, 1, 3, false, false},
+    {3, 0, 240, 60, 6, 0.3f, 0.6f, 1, 3, false, false},
     // Hard goes for most of the map, attacks two minutes after the start, and doesn't let go.
-    {2, 0, 120, 35, 10, 0.4f, 0.8f, 2, 1, 3, false, false},
+    {2, 0, 120, 35, 10, 0.4f, 0.8f, 2, 3, false, false},
     // Expert wants all of it, comes in strength, and knows which fights to look for and which to leave.
-    {1, 0, 0, 0, 100, 0.4f, 1, 8, 1, 4, true, true},
+    {1, 0, 0, 0, 100, 0.4f, 1, 8, 4, true, true},
 };
 constexpr uint32_t Standard = 1; // for players without a difficulty: in missions, and for humans who left
 
@@ -57,7 +56,6 @@ constexpr float CampRadius = 20;        // a headquarters stands this near to th
 constexpr float FightRadius = 40;       // who stands in it takes part in a fight
 constexpr float GatheringDistance = 25; // in front of the headquarters
 constexpr float HelpRadius = 90;        // within it, squads join a fight
-constexpr float PartyRadius = 40;       // who goes somewhere together is no further apart
 constexpr float SafeDistance = 32;      // just beyond the range of rifles
 constexpr float FightTolerance = 15;    // enemies move
 constexpr float HopelessOdds = 0.5f;
@@ -100,19 +98,18 @@ template<class F> std::vector<Squad*> TakeIf(std::vector<Squad*>& squads, F&& co
     return taken;
 }
 
-/// The nearest squads that aren't fighting, as long as they are near each other; otherwise none.
-std::vector<Squad*> TakeNearest(std::vector<Squad*>& squads, Flat::Vec place, size_t count)
+/// The nearest squad that isn't fighting; null: none.
+Squad* TakeNearest(std::vector<Squad*>& squads, Flat::Vec place)
 {
     const auto getDistance = [=](const Squad* squad) {
         return GetOrders(squad).GetEnemy() ? FLT_MAX : Flat::Distance(PlaceOf(squad), place);
     };
     std::ranges::stable_sort(squads, {}, getDistance);
-    if (squads.size() < count || getDistance(squads[count - 1]) == FLT_MAX ||
-        Flat::Distance(PlaceOf(squads[0]), PlaceOf(squads[count - 1])) > PartyRadius)
-        return {};
-    const std::vector<Squad*> taken(squads.begin(), squads.begin() + long(count));
-    squads.erase(squads.begin(), squads.begin() + long(count));
-    return taken;
+    if (squads.empty() || getDistance(squads.front()) == FLT_MAX)
+        return nullptr;
+    Squad* nearest = squads.front();
+    squads.erase(squads.begin());
+    return nearest;
 }
 
 Entity* FindNearest(const std::vector<Entity*>& entities, Flat::Vec place)
@@ -336,14 +333,13 @@ void ComputerPlayer::Expand(const Outlook& outlook, Squads& free, PlayerOrders& 
     for (const Entity* point : open)
     {
         const Place place = PlaceOf(point);
-        const size_t party = IsOnFarSide(place, home) ? character.partySquads : 1;
-        if (wanted == 0 || sent + party > most)
+        if (wanted == 0 || sent >= most)
             return;
-        const Squads squads = TakeNearest(free, place, party);
-        if (squads.empty())
-            continue;
-        Send(squads, place, 1, orders);
-        sent += squads.size();
+        Squad* squad = TakeNearest(free, place);
+        if (!squad)
+            return;
+        Send({squad}, place, 1, orders);
+        ++sent;
         --wanted;
     }
 }

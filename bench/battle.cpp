@@ -1,7 +1,7 @@
 // The largest battle of the demo in the whole program: over 500 units fight before the camera, with sound,
 // and with every setting of the picture at its richest. All figures are processor time. Mesa's driver takes
 // the calls and draws nothing, as a card would leave the processor alone. See docs/performance.md for the
-// variables GALLIUM_NOOP, HVN_SETTINGS and HVN_PICTURE.
+// variables GALLIUM_NOOP, HVN_SETTINGS, HVN_PICTURE and HVN_FRAMES.
 
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
@@ -9,6 +9,7 @@
 #include <array>
 #include <cstdio>
 #include <ctime>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <span>
@@ -82,7 +83,7 @@ void SetUpPlatform()
     Plat::ResetForTest();
     std::filesystem::current_path(Plat::File::GetPathExe() + "..");
     dbSetStderr(false);
-    for (const char* option : {"window", "forceactive", "multiple_instances", "pressanykey"})
+    for (const char* option : {"window", "forceactive", "multiple_instances", "pressanykey", "testmaps"})
     {
         Plat::Options::Set(option);
     }
@@ -107,6 +108,37 @@ void RegisterGame()
     GameObjChat::Register([](std::u16string_view) { return std::u16string(); });
     GameLua::RegisterLibraries();
 }
+
+/// The last lines of the log while it lives. They tell why a match doesn't start.
+class RecentLog
+{
+public:
+    RecentLog() { dbSinkAdd(&Keep, this); }
+    ~RecentLog() { dbSinkRmv(&Keep, this); }
+    RecentLog(const RecentLog&) = delete;
+
+    void Print() const
+    {
+        for (const std::string& line : mLines)
+        {
+            std::fprintf(stderr, "%s\n", line.c_str());
+        }
+    }
+
+private:
+    static void Keep(const dbRecord& record, void* self)
+    {
+        constexpr std::size_t most = 12;
+        std::deque<std::string>& lines = static_cast<RecentLog*>(self)->mLines;
+        lines.emplace_back(record.text);
+        if (lines.size() > most)
+        {
+            lines.pop_front();
+        }
+    }
+
+    std::deque<std::string> mLines;
+};
 
 bool RunFrame(GameApp& app)
 {
@@ -175,6 +207,16 @@ struct Frame
     SectionReader::Milliseconds sections;
 };
 
+/// The frames of two runs do the same, so the lowest times of several tell what each costs on a busy machine.
+void WriteTimes(const char* path, const std::vector<Frame>& frames)
+{
+    std::ofstream file(path);
+    for (const Frame& frame : frames)
+    {
+        file << frame.milliseconds << (frame.isSimulated ? " sim\n" : "\n");
+    }
+}
+
 /// The sections are by the clock: on a busy machine they can be longer than the frame's processor time.
 void PrintSlowest(std::vector<Frame>& frames)
 {
@@ -193,6 +235,24 @@ void PrintSlowest(std::vector<Frame>& frames)
     }
 }
 
+/// False when the match that setup.lua describes can't be played; then the log tells why.
+bool StartMatch(GameApp& app)
+{
+    const RecentLog log;
+    const GameAppData& data = *GameAppData::Get();
+    bool isRunning = app.Init() == 0 && app.StartRun() == 0;
+    while (isRunning && (data.state != GameAppData::InMatch || data.gameObj->GetStatus() != GameObj::Playing))
+    {
+        isRunning = RunFrame(app);
+    }
+    isRunning = isRunning && RunFrame(app);
+    if (!isRunning)
+    {
+        log.Print();
+    }
+    return isRunning;
+}
+
 /// The time is that of the main thread for a frame.
 void LargestBattle(benchmark::State& state)
 {
@@ -201,16 +261,13 @@ void LargestBattle(benchmark::State& state)
     GameApp app;
     app.SetFrontEnds(std::make_unique<EmptyFrontEndFactory>(), std::make_unique<ScriptedFrontEnd2Factory>());
     GameAppData& data = *GameAppData::Get();
-    bool isRunning = app.Init() == 0 && app.StartRun() == 0;
     data.fixedFrameRate = FramesPerSecond; // or a slow first frame would put the match a frame ahead
     const double loadStart = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
-    while (isRunning && (data.state != GameAppData::InMatch || data.gameObj->GetStatus() != GameObj::Playing))
+    if (!StartMatch(app))
     {
-        isRunning = RunFrame(app);
-    }
-    if (!isRunning || !RunFrame(app))
-    {
-        state.SkipWithError("The match did not start");
+        state.SkipWithError("The match did not start, see above");
+        app.StopRun();
+        app.Shutdown();
         return;
     }
     state.counters["load_ms"] = GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - loadStart;
@@ -248,6 +305,10 @@ void LargestBattle(benchmark::State& state)
     }
     state.counters["all_threads_ms"] =
         (GetMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - start) / double(frames.size());
+    if (const char* file = std::getenv("HVN_FRAMES"))
+    {
+        WriteTimes(file, frames);
+    }
     PrintSlowest(frames);
     state.counters["p99_ms"] = frames[frames.size() / 100].milliseconds;
     state.counters["units"] = fewestUnits;

@@ -1,7 +1,7 @@
 -- The largest match of the demo: four against four on the whole valley. armies.vesk fills it.
 
 function SCRIPT_Before()
-    SetGameSkirmishMP("8p_demo")
+    SetGameSkirmishMP("8p_battle")
     SetRandomSeed(1)
     SetTeamsByRace(true)
     return true

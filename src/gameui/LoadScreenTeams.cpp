@@ -27,12 +27,11 @@ Net::MatchInfo GetLobbyDescription()
 /// Teams that have looked for the match together have a rank of their own.
 void ShowRankOfTeam(UI::TextLabel& label, const Net::SlotInfo& first, const Net::MatchInfo& lobby)
 {
-    constexpr std::uint32_t arrangedTeamTypes[] = {5, 6, 7, 9, 10, 12, 13};
     const Net::NetworkManager& network = *Net::NetworkManager::Get();
     Net::PlayerInfo player;
     network.GetMatchInterface()->GetPlayer(first.user, player);
     if (player.teamStatistics == Net::PlayerInfo::NoTeam ||
-        std::ranges::count(arrangedTeamTypes, lobby.matchType) == 0)
+        !MatchType::IsForArrangedTeams(int(lobby.matchType)))
     {
         label.Hide();
         return;
@@ -41,8 +40,8 @@ void ShowRankOfTeam(UI::TextLabel& label, const Net::SlotInfo& first, const Net:
     network.GetLeaderboardInterface()->GetPartyStats(player.teamStatistics, stats);
     if (!stats.entries.empty())
     {
-        FEHelpers::SetRankWidgets(&label, nullptr, int(stats.entries.front().level), first.army % 2,
-                                  int(lobby.matchType));
+        FEHelpers::SetRankWidgets(&label, nullptr, int(stats.entries.front().level),
+                                  GetSideOfArmy(first.army), int(lobby.matchType));
     }
 }
 }

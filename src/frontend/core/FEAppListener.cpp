@@ -5,6 +5,7 @@
 #include "frontend/core/FormRoles.h"
 #include "frontend/core/UIFrontEnd.h"
 #include "kits/fault/Fault.h"
+#include "kits/link/MatchType.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "net/features/AccountInterface.h"
@@ -39,13 +40,13 @@ void FEAppListener::OnLeaderboardEvent(const Net::LeaderboardEvent& event)
     const Net::WinLossRecord& record = counted->record;
     const LocString matchType = FEHelpers::GetMatchTypeName(record.matchType);
     const bool isWon = record.result == Net::WinLossRecord::Result::Win;
-    const bool isHosted = record.matchType == 0 || (record.matchType >= 14 && record.matchType <= 17);
+    const bool isHosted = MatchType::IsHosted(int(record.matchType));
     mNotifications.push_back(
         Localizer::FormatText(isHosted ? (isWon ? win : loss) : (isWon ? rankedWin : rankedLoss), matchType));
     if (record.newLevel != record.oldLevel)
     {
         const bool isRankedByRace =
-            FEHelpers::MatchTypeToCategory(record.matchType) == FEHelpers::Zezerereduv;
+            FEHelpers::MatchTypeToCategory(record.matchType) == MatchCategory::Zezerereduv;
         const auto race = isRankedByRace ? mRaceNames.find(record.race) : mRaceNames.end();
         mNotifications.push_back(Localizer::FormatText(record.newLevel > record.oldLevel ? promoted : demoted,
                                                        race == mRaceNames.end() ? LocString() : race->second,

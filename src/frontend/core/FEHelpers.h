@@ -86,18 +86,7 @@ int AddIconComboItem(UI::CustomComboBox& combo, const char* itemName, const LocS
 int AddRaceItem(UI::CustomListBox& list, const LocString& text, const std::string& flagTexture,
                 std::uint64_t data);
 
-// Game modes, also called categories of matches -------------------------------------------------------------
-
-enum GameModeId : int
-{
-    Classic = 0,
-    Skirmish = 1,
-    Stonewall = 2,
-    Zezerereduv = 3,
-    Domination = 4,
-    Assault = 5,
-    NoGameMode = 6
-};
+// Game modes: the numbers of MatchCategory ------------------------------------------------------------------
 
 struct GameMode
 {
@@ -123,11 +112,11 @@ void AddGameModeItem(int mode, UI::CustomComboBox& combo, const char* itemName);
 /// Replaces the items by the modes that can be hosted.
 void PopulateGameModes(UI::CustomComboBox& combo);
 
-// Types of matches: 0 hosted, 1 to 13 automatches, 14 to 17 hosted skirmishes and operations ---------------
+// Types of matches: the numbers of MatchType ----------------------------------------------------------------
 
 LocString GetMatchTypeName(int matchType);
 LocString GetAutomatchTypeName(int matchType); // empty for hosted matches
-int MatchTypeToCategory(int matchType);
+int MatchTypeToCategory(int matchType);        // none for hosted skirmishes and operations
 
 /// The automatch has a map of this type that is installed here.
 bool IsMatchTypeAvailable(int matchType);

@@ -5,6 +5,7 @@
 #include "frontend/core/ProfileTable.h"
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
+#include "kits/link/MatchType.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "net/features/AutomatchInterface.h"
@@ -15,39 +16,38 @@ namespace FEHelpers
 namespace
 {
 constexpr GameMode gameModes[] = {
-    {"classic", Classic, 0, 555170, -1, -1},
-    {"skirmish", Skirmish, 0, 555171, -1, -1},
-    {"stonewall", Stonewall, 1, 555172, 551021, 551022},
-    {"zezerereduv", Zezerereduv, 2, 555173, 551023, 551024},
-    {"assault", Assault, 3, 555174, 551025, 551026},
-    {"domination", Domination, 4, 555175, 551027, 551028},
+    {"classic", MatchCategory::Classic, 0, 555170, -1, -1},
+    {"skirmish", MatchCategory::Skirmish, 0, 555171, -1, -1},
+    {"stonewall", MatchCategory::Stonewall, 1, 555172, 551021, 551022},
+    {"zezerereduv", MatchCategory::Zezerereduv, 2, 555173, 551023, 551024},
+    {"assault", MatchCategory::Assault, 3, 555174, 551025, 551026},
+    {"domination", MatchCategory::Domination, 4, 555175, 551027, 551028},
 };
 
-struct MatchType
+struct MatchTypeTexts
 {
     const char* itemName; // of automatches
     int nameId;
 };
 
-constexpr MatchType matchTypes[] = {{nullptr, 559078},
-                                    {"1vs1", 559052},
-                                    {"2vs2", 559053},
-                                    {"3vs3", 559054},
-                                    {"4vs4", 559055},
-                                    {"2vs2 AT", 563100},
-                                    {"3vs3 AT", 563101},
-                                    {"4vs4 AT", 563102},
-                                    {"Assault 2vs2", 563190},
-                                    {"Assault 2vs2 AT", 563191},
-                                    {"Assault 3vs3 AT", 563192},
-                                    {"Zezerereduv 2vs2", 563193},
-                                    {"Zezerereduv 2vs2 AT", 563194},
-                                    {"Zezerereduv 3vs3 AT", 563195},
-                                    {nullptr, 555171},
-                                    {nullptr, 555174},
-                                    {nullptr, 555173},
-                                    {nullptr, 555172}};
-constexpr int firstAutomatchType = 1, lastAutomatchType = 13;
+constexpr MatchTypeTexts matchTypes[MatchType::Count] = {{nullptr, 559078},
+                                                         {"1vs1", 559052},
+                                                         {"2vs2", 559053},
+                                                         {"3vs3", 559054},
+                                                         {"4vs4", 559055},
+                                                         {"2vs2 AT", 563100},
+                                                         {"3vs3 AT", 563101},
+                                                         {"4vs4 AT", 563102},
+                                                         {"Assault 2vs2", 563190},
+                                                         {"Assault 2vs2 AT", 563191},
+                                                         {"Assault 3vs3 AT", 563192},
+                                                         {"Zezerereduv 2vs2", 563193},
+                                                         {"Zezerereduv 2vs2 AT", 563194},
+                                                         {"Zezerereduv 3vs3 AT", 563195},
+                                                         {nullptr, 555171},
+                                                         {nullptr, 555174},
+                                                         {nullptr, 555173},
+                                                         {nullptr, 555172}};
 
 /// Null also when it has no such race.
 DLLSetupInterface* GetSetupWithRace(int race)
@@ -93,7 +93,7 @@ std::uint32_t GetGameModeOperation(int mode)
 int LookupRaceValue(std::uint32_t operation)
 {
     const GameMode* found = std::ranges::find(gameModes, operation, &GameMode::operation);
-    return found == std::end(gameModes) ? NoGameMode : found->id;
+    return found == std::end(gameModes) ? MatchCategory::None : found->id;
 }
 
 void AddGameModeItem(int mode, UI::CustomComboBox& combo, const char* itemName)
@@ -110,10 +110,11 @@ void PopulateGameModes(UI::CustomComboBox& combo)
         int text; // says who fights whom, which the name alone doesn't
     };
     combo->DeleteAllItems();
-    for (const Item& item :
-         {Item{Classic, "BASIC_MATCH", 555180}, Item{Stonewall, "STONEWALL_OPERATION", 555182},
-          Item{Zezerereduv, "ZEZEREREDUV_OPERATION", 555183}, Item{Assault, "ASSAULT_OPERATION", 555184},
-          Item{Skirmish, "SKIRMISH", 555181}})
+    for (const Item& item : {Item{MatchCategory::Classic, "BASIC_MATCH", 555180},
+                             Item{MatchCategory::Stonewall, "STONEWALL_OPERATION", 555182},
+                             Item{MatchCategory::Zezerereduv, "ZEZEREREDUV_OPERATION", 555183},
+                             Item{MatchCategory::Assault, "ASSAULT_OPERATION", 555184},
+                             Item{MatchCategory::Skirmish, "SKIRMISH", 555181}})
     {
         AddIconComboItem(combo, item.name, Localizer::GetString(item.text), std::uint32_t(item.mode));
     }
@@ -123,23 +124,19 @@ void PopulateGameModes(UI::CustomComboBox& combo)
 
 LocString GetMatchTypeName(int matchType)
 {
-    const bool isKnown = matchType >= 0 && matchType < std::ssize(matchTypes);
+    const bool isKnown = MatchType::Find(matchType) != nullptr;
     return isKnown ? Localizer::GetString(matchTypes[matchType].nameId) : LocString();
 }
 
 LocString GetAutomatchTypeName(int matchType)
 {
-    const bool isAutomatch = matchType >= firstAutomatchType && matchType <= lastAutomatchType;
-    return isAutomatch ? GetMatchTypeName(matchType) : LocString();
+    return MatchType::IsAutomatch(matchType) ? GetMatchTypeName(matchType) : LocString();
 }
 
 int MatchTypeToCategory(int matchType)
 {
-    if (matchType < 0 || matchType > lastAutomatchType)
-    {
-        return NoGameMode;
-    }
-    return matchType <= 7 ? Classic : matchType <= 10 ? Assault : Zezerereduv;
+    const bool hasCategory = matchType == MatchType::Basic || MatchType::IsAutomatch(matchType);
+    return hasCategory ? MatchType::Find(matchType)->category : MatchCategory::None;
 }
 
 bool IsMatchTypeAvailable(int matchType)
@@ -156,9 +153,9 @@ bool IsMatchTypeAvailable(int matchType)
 
 void PopulateMatchTypes(UI::CustomComboBox& combo)
 {
-    for (int type = firstAutomatchType; type <= lastAutomatchType; ++type)
+    for (int type = 0; type < MatchType::Count; ++type)
     {
-        if (IsMatchTypeAvailable(type))
+        if (MatchType::IsAutomatch(type) && IsMatchTypeAvailable(type))
         {
             AddIconComboItem(combo, matchTypes[type].itemName, GetMatchTypeName(type), std::uint32_t(type));
         }
@@ -170,11 +167,13 @@ void PopulateMatchTypes(UI::CustomComboBox& combo)
 bool IsRaceNameForKey(int mode, std::string_view raceName)
 {
     const auto is = [=](const char* name) { return StrEqualNoCase(raceName, name); };
-    if (mode == Classic || mode == Skirmish)
+    if (MatchCategory::IsBasic(mode))
     {
         return is("allies") || is("axis") || is("allies_dominion") || is("axis_vanguard");
     }
-    return (mode == Stonewall || mode == Zezerereduv || mode == Assault) && (is("allies") || is("axis"));
+    return (mode == MatchCategory::Stonewall || mode == MatchCategory::Zezerereduv ||
+            mode == MatchCategory::Assault) &&
+           (is("allies") || is("axis"));
 }
 
 int FindRaceForModeAndSide(int mode, int side)
@@ -193,7 +192,7 @@ int FindRaceForModeAndSide(int mode, int side)
 int RaceToSide(int race)
 {
     constexpr int armies = 4;
-    return race >= 0 && race < armies ? race % 2 : NoSide;
+    return race >= 0 && race < armies ? GetSideOfArmy(race) : NoSide;
 }
 
 std::string GetRaceName(int race)
@@ -213,7 +212,7 @@ LocString GetRaceOrSideText(int race, bool isSideOnly)
 {
     if (isSideOnly)
     {
-        return GetStatText(race & 1);
+        return GetStatText(GetSideOfArmy(race));
     }
     DLLSetupInterface* setup = GetSetupWithRace(race);
     return setup ? setup->GetRaceText(std::uint32_t(race)) : LocString();
@@ -223,7 +222,7 @@ LocString GetRaceOrSideText(int race, bool isSideOnly)
 
 ScenarioDesc DoScenarioSelection(int mode)
 {
-    if (mode == NoGameMode)
+    if (mode == MatchCategory::None)
     {
         dbTimeStampedTracefAux("Unknown matchCategory %d", mode);
         return ScenarioDesc::Null();

@@ -27,7 +27,7 @@ protected:
 class GameSetupRole
 {
 public:
-    /// FEHelpers::GameModeId of the game that is about to be hosted.
+    /// MatchCategory of the game that is about to be hosted.
     virtual void SetMatchCategory(int mode) = 0;
 
     /// Tells the match of the local player's army and rewards.

@@ -4,6 +4,7 @@
 #include "frontend/core/UIFrontEnd.h"
 #include "frontend/core/startup/MovieForm.h"
 #include "kits/fault/Fault.h"
+#include "kits/link/MatchType.h"
 #include "kits/panel/ScreenManager.h"
 #include "net/features/AccountInterface.h"
 #include "net/features/MatchInterface.h"
@@ -11,11 +12,17 @@
 
 namespace
 {
+/// Friends read "in automatch" about hosted skirmishes and operations, too.
+bool IsShownAsAutomatch(const Net::MatchInfo& match)
+{
+    return match.matchType != MatchType::Basic;
+}
+
 Presence::Status GetLobbyPresence(const Net::MatchInfo& match)
 {
     if (match.service != Net::AdvertisementInfo::Service::LocalNetwork)
     {
-        return match.matchType != 0 ? Presence::InAutomatch : Presence::InOnlineLobby;
+        return IsShownAsAutomatch(match) ? Presence::InAutomatch : Presence::InOnlineLobby;
     }
     const auto seats = std::ranges::count(match.slots, Net::SlotInfo::Type::Human, &Net::SlotInfo::type);
     return seats > 1 ? Presence::InLocalLobby : Presence::InFullLocalLobby;
@@ -37,7 +44,7 @@ Presence::Status GetMatchPresence()
     {
         return Presence::PlayingLocally;
     }
-    return match.matchType != 0 ? Presence::PlayingAutomatch : Presence::PlayingOnline;
+    return IsShownAsAutomatch(match) ? Presence::PlayingAutomatch : Presence::PlayingOnline;
 }
 }
 

@@ -122,7 +122,7 @@ void GameCreateForm::OnCreateClicked()
         return;
     }
     const auto service = Net::AdvertisementInfo::Service(checked - mNetworks.begin());
-    const std::uint8_t type = HostedMatchType::OfCategory(category);
+    const std::uint8_t type = MatchType::GetHostedType(category);
     GetFrontEnd()->SetRoute(UIFrontEnd::ToOnlineGames);
     if (service == Net::AdvertisementInfo::Service::Online)
     {

@@ -214,19 +214,17 @@ void GameSetupForm::UpdateMatchType(bool countOpenSlots)
     {
         return;
     }
-    std::uint8_t type = HostedMatchType::OfCategory(mCategory);
-    if (type < HostedMatchType::Assault || type == HostedMatchType::Invalid)
+    std::uint8_t type = MatchType::GetHostedType(mCategory);
+    if (type < MatchType::Assault || type == MatchType::Invalid)
     {
-        type = HasHumansInBothTeams(match, countOpenSlots) ? HostedMatchType::Basic
-                                                           : HostedMatchType::CoopSkirmish;
+        type = HasHumansInBothTeams(match, countOpenSlots) ? MatchType::Basic : MatchType::CoopSkirmish;
     }
     dbTimeStampedTracefAux("GameSetupForm - UpdateMatchType: Setting match type to %d: %ws", type,
                            MatchTypeName(type));
     Lobby::GetMatch().SetMatchType(type);
 
     // The seats decide between Classic and Skirmish.
-    const std::int32_t fitting =
-        type == HostedMatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
+    const std::int32_t fitting = type == MatchType::Basic ? MatchCategory::Classic : MatchCategory::Skirmish;
     if (MatchCategory::IsBasic(mCategory) && mCategory != fitting)
     {
         mCategory = fitting;

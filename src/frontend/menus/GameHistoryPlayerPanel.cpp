@@ -1,6 +1,7 @@
 #include "frontend/menus/GameHistoryPlayerPanel.h"
 
 #include "frontend/core/FEHelpers.h"
+#include "kits/link/MatchType.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "match/setup/GameInfo.h"
@@ -68,7 +69,8 @@ void GameHistoryPlayerPanel::AddPlayerRow(const RecordingInfo::Player& player, c
     level.Hide();
     computerMark.SetVisible(player.type == GameInfo::LocalComputer ||
                             player.type == GameInfo::RemoteComputer);
-    const bool isSideOnly = FEHelpers::LookupRaceValue(scenario.operationMapType) == FEHelpers::Zezerereduv;
+    const bool isSideOnly =
+        FEHelpers::LookupRaceValue(scenario.operationMapType) == MatchCategory::Zezerereduv;
     flag.SetVisible(!player.raceName.empty());
     flag.SetTexture(FEHelpers::GetTeamFlagTexture(GetArmyIndex(player.raceName), isSideOnly).c_str());
 }

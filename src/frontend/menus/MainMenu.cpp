@@ -10,6 +10,7 @@
 #include "frontend/menus/CampaignMenu.h"
 #include "kits/calc/Text.h"
 #include "kits/host/System.h"
+#include "kits/link/MatchType.h"
 #include "kits/panel/ScreenManager.h"
 #include "match/campaign/CampaignManager.h"
 #include "match/campaign/CampaignState.h"
@@ -249,13 +250,13 @@ void MainMenu::OnSkirmishClicked()
     using Service = Net::AdvertisementInfo::Service;
     if (auto* lobby = GetFrontEnd()->FindForm<GameSetupRole>("OnlineGameSetup"))
     {
-        lobby->SetMatchCategory(FEHelpers::Skirmish);
+        lobby->SetMatchCategory(MatchCategory::Skirmish);
     }
     GetFrontEnd()->SetRoute(UIFrontEnd::ToSkirmish);
     // Before the request, which may be refused on the spot.
     mWaitingBox = GetFrontEnd()->GetMessageBoxes().ShowSimpleMessageBox(
         Localizer::GetString(skirmishTitle), Localizer::GetString(beingPrepared), MessageBoxNone);
-    const ScenarioDesc scenario = FEHelpers::DoScenarioSelection(FEHelpers::Skirmish);
+    const ScenarioDesc scenario = FEHelpers::DoScenarioSelection(MatchCategory::Skirmish);
     FEOnline::Advertisements()->Host(FEOnline::IsConnected() ? Service::Online : Service::LocalNetwork,
                                      Localizer::FormatText(gameName, FEHelpers::GetLocalUserName()), 0,
                                      Localizer::String2LocString(scenario.baseName), maxPlayers, "");

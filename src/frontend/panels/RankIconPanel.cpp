@@ -2,7 +2,7 @@
 
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/FEOnline.h"
-#include "match/setup/MatchSettings.h"
+#include "kits/link/MatchType.h"
 #include "net/features/LeaderboardInterface.h"
 #include "ui/Ranks.h"
 
@@ -26,8 +26,7 @@ void RankIconPanel::SetRank(int matchType, const RankInfo& rank)
 
 bool IsRankedMatchType(int matchType)
 {
-    using namespace HostedMatchType;
-    return matchType != Basic && (matchType < CoopSkirmish || matchType > Stonewall);
+    return !MatchType::IsHosted(matchType);
 }
 
 void ShowPlayerRank(UI::TextLabel& icon, UserId player)
@@ -38,7 +37,8 @@ void ShowPlayerRank(UI::TextLabel& icon, UserId player)
         boards->GetUserStats(player, false, stats);
     }
     const auto ranked = std::ranges::find_if(stats.entries, IsRankedMatchType, &Net::StatsEntry::matchType);
-    const Net::StatsEntry shown =
-        ranked != stats.entries.end() ? *ranked : Net::StatsEntry{.matchType = 0, .army = 0, .level = 1};
+    const Net::StatsEntry shown = ranked != stats.entries.end()
+                                      ? *ranked
+                                      : Net::StatsEntry{.matchType = MatchType::Basic, .army = 0, .level = 1};
     FEHelpers::SetRankWidgets(&icon, nullptr, int(shown.level), shown.army, shown.matchType);
 }

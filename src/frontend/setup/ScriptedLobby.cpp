@@ -92,7 +92,7 @@ void ScriptedLobby::Connect()
     if (IsHost())
     {
         mState = State::Connecting;
-        advertisements.Host(network, mName, HostedMatchType::Basic, mScenario, Lobby::SeatCount, {});
+        advertisements.Host(network, mName, MatchType::Basic, mScenario, Lobby::SeatCount, {});
         return;
     }
     std::vector<Net::AdvertisementInfo> games;

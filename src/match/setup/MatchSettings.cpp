@@ -57,12 +57,6 @@ private:
 };
 }
 
-std::uint8_t HostedMatchType::OfCategory(std::int32_t category)
-{
-    constexpr std::uint8_t types[] = {Basic, CoopSkirmish, Stonewall, Zezerereduv, Basic, Assault};
-    return MatchCategory::IsKnown(category) ? types[category] : std::uint8_t(Invalid);
-}
-
 std::string MatchSettings::ToString() const
 {
     std::string text;

@@ -6,48 +6,7 @@
 #include <vector>
 
 #include "kits/fault/Fault.h"
-
-/// The kinds of match that a host can choose. Other numbers come from peers and mean none.
-namespace MatchCategory
-{
-enum : std::int32_t
-{
-    Classic = 0,
-    Skirmish = 1, // all humans against computer players
-    Stonewall = 2,
-    Zezerereduv = 3,
-    Domination = 4, // can't be started
-    Assault = 5,
-    None = 6
-};
-
-/// Not an operation.
-constexpr bool IsBasic(std::int32_t category)
-{
-    return category == Classic || category == Skirmish;
-}
-
-constexpr bool IsKnown(std::int32_t category)
-{
-    return category >= Classic && category < None;
-}
-}
-
-/// How the online service files a hosted match; the numbers between are those of automatches.
-namespace HostedMatchType
-{
-enum : std::uint8_t
-{
-    Basic = 0,
-    CoopSkirmish = 14,
-    Assault = 15,
-    Zezerereduv = 16,
-    Stonewall = 17,
-    Invalid = 255
-};
-
-std::uint8_t OfCategory(std::int32_t category);
-}
+#include "kits/link/MatchType.h"
 
 /// The host's rules for a match. They travel as one line of text in its description and its advertisement.
 struct MatchSettings

@@ -4,6 +4,7 @@
 
 #include "kits/fault/Rand.h"
 #include "kits/fault/Utf.h"
+#include "kits/link/MatchType.h"
 #include "tools/service/Content.h"
 #include "tools/service/Matches.h"
 #include "tools/service/Parties.h"
@@ -85,8 +86,8 @@ void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRa
     Search search{Matches::TakeGame(game), {}, {party.size(), {}, 0}, Now()};
     const std::uint32_t type = search.game.MatchTypeID;
     Require(party.front() == session.id, Result::AccessDenied);
-    Require(IsForArrangedTeams(type) ? party.size() == GetPlayersPerTeam(type)
-                                     : party.size() <= GetPlayersPerTeam(type),
+    const std::size_t places = MatchType::GetPlayersOnSide(type);
+    Require(MatchType::IsForArrangedTeams(type) ? party.size() == places : party.size() <= places,
             Result::InvalidArgument);
 
     for (const Id member : party)
@@ -96,7 +97,7 @@ void Automatcher::Create(Session& session, const std::vector<Quazal::AutoMatchRa
         search.members.push_back({member, race});
         if (race == AnyRace)
             continue;
-        const int side = race % 2;
+        const int side = GetSideOfArmy(race);
         Require(race < Ratings::FirstSide && search.group.side.value_or(side) == side,
                 Result::InvalidArgument);
         search.group.side = side;
@@ -135,7 +136,8 @@ void Automatcher::Poll(Session& session, Id id, Id& match, std::uint32_t& waitin
         if (GetBuild(search.game) != GetBuild(own.game)) // he would wait for them in vain
             continue;
         // Pools of teams count teams, by the leader's army.
-        const std::size_t counted = IsForArrangedTeams(search.game.MatchTypeID) ? 1 : search.members.size();
+        const std::size_t counted =
+            MatchType::IsForArrangedTeams(search.game.MatchTypeID) ? 1 : search.members.size();
         for (const Search::Member& member : std::span(search.members).first(counted))
             counts[{search.game.MatchTypeID, member.wantedRace}] += search.match == 0;
     }
@@ -221,7 +223,7 @@ void Automatcher::Update()
             search.group.maps = FindWantedMaps(search.game); // the operator may have changed them
             groups.push_back(search.group);
         }
-        for (const Pairing& pairing : FindPairings(groups, GetPlayersPerTeam(key.first)))
+        for (const Pairing& pairing : FindPairings(groups, MatchType::GetPlayersOnSide(key.first)))
             Arrange(pairing, ids);
     }
 }
@@ -236,8 +238,9 @@ void Automatcher::Arrange(const Pairing& pairing, const Ids& searches)
     for (const Pairing::Seat& seat : pairing.seats)
     {
         const Search& search = mSearches.at(searches[seat.group]);
-        const Id team =
-            IsForArrangedTeams(type) ? mRatings.GetTeamId(mParties.GetMembers(search.members[0].id)) : 0;
+        const Id team = MatchType::IsForArrangedTeams(type)
+                            ? mRatings.GetTeamId(mParties.GetMembers(search.members[0].id))
+                            : 0;
         for (const Search::Member& member : search.members)
             players.push_back({member.id, team});
     }

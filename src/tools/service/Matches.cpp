@@ -5,6 +5,7 @@
 #include "kits/fault/Format.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Sockets.h"
+#include "kits/link/MatchType.h"
 #include "tools/service/base/Addresses.h"
 
 namespace Ostra
@@ -232,7 +233,8 @@ void Matches::Start(Match& match)
         const Id team = isAutomatch ? std::ranges::find(match.admitted, id, &Results::Player::id)->team : 0;
         players.push_back({id, team, mShared.sessions.Find(id)->account, Contains(match.begun, id)});
     }
-    mResults.OnStart(match.game.ID, isAutomatch || (GetPlayersPerTeam(type) == 0 && type < 32) ? type : 0,
+    const bool isOtherKind = !MatchType::IsAutomatch(type) && type < 32;
+    mResults.OnStart(match.game.ID, isAutomatch || isOtherKind ? type : std::uint32_t(MatchType::Basic),
                      std::move(players));
     onStarted(match.game.ID);
 }

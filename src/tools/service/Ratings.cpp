@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "kits/fault/Utf.h"
+#include "kits/link/MatchType.h"
 
 namespace Ostra
 {
@@ -15,7 +16,7 @@ constexpr std::size_t MaxPageRows = 200, MaxTeamsOfPlayer = 100;
 
 Ratings::Kind GetKindOfBoard(std::uint32_t matchType)
 {
-    return IsForArrangedTeams(matchType) ? Ratings::Team : Ratings::Player;
+    return MatchType::IsForArrangedTeams(matchType) ? Ratings::Team : Ratings::Player;
 }
 }
 

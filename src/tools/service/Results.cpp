@@ -5,6 +5,7 @@
 
 #include "kits/fault/Format.h"
 #include "kits/fault/Utf.h"
+#include "kits/link/MatchType.h"
 #include "tools/service/Ratings.h"
 
 namespace Ostra
@@ -208,12 +209,12 @@ void Results::Rate(const Game& game)
     for (const Player& player : game.players)
     {
         const std::optional<Verdict> verdict = Decide(game, player);
-        const bool isTeam = IsForArrangedTeams(game.matchType);
+        const bool isTeam = MatchType::IsForArrangedTeams(game.matchType);
         if (!verdict || mShared.GetProfileName(player.id).empty() || (isTeam && player.team == 0))
             continue;
         const Ratings::Line line{isTeam ? Ratings::Team : Ratings::Player, isTeam ? player.team : player.id,
                                  game.matchType,
-                                 isTeam ? Ratings::FirstSide + verdict->race % 2 : verdict->race};
+                                 isTeam ? Ratings::FirstSide + GetSideOfArmy(verdict->race) : verdict->race};
         rated.push_back({player, *verdict, line, mRatings.GetRating(line)});
     }
     if (rated.empty())
@@ -236,8 +237,9 @@ void Results::Rate(const Game& game)
         {
             mRatings.Record(line, outcome);
             if (line.race < Ratings::FirstSide)
-                mRatings.Record({line.kind, line.id, line.matchType, Ratings::FirstSide + line.race % 2},
-                                outcome);
+                mRatings.Record(
+                    {line.kind, line.id, line.matchType, Ratings::FirstSide + GetSideOfArmy(line.race)},
+                    outcome);
         }
 
         // A program takes equal sides for a win.
@@ -266,8 +268,10 @@ std::array<std::uint32_t, 6> Results::CountRunning() const
         const auto isPlaying = [&](const Player& player) {
             return !game.reports.contains(player.id) && mShared.sessions.Find(player.id);
         };
+        const MatchType::Info* type = MatchType::Find(game.matchType);
+        const bool isClassic = type && type->category == MatchCategory::Classic;
         if (std::ranges::any_of(game.players, isPlaying))
-            ++counts[game.matchType <= 7 ? GetPlayersPerTeam(game.matchType) : counts.size() - 1];
+            ++counts[isClassic ? type->playersOnSide : counts.size() - 1];
     }
     return counts;
 }

@@ -82,17 +82,4 @@ inline bool Contains(const Ids& ids, Id id)
     return std::find(ids.begin(), ids.end(), id) != ids.end();
 }
 
-/// 0 for a type that is no automatch.
-constexpr std::size_t GetPlayersPerTeam(std::uint32_t matchType)
-{
-    constexpr std::size_t players[] = {0, 1, 2, 3, 4, 2, 3, 4, 2, 2, 3, 2, 2, 3};
-    return matchType < std::size(players) ? players[matchType] : 0;
-}
-
-/// Whole parties meet, and are rated as one.
-constexpr bool IsForArrangedTeams(std::uint32_t matchType)
-{
-    return matchType >= 5 && matchType <= 13 && matchType != 8 && matchType != 11;
-}
-
 }

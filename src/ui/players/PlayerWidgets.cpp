@@ -1,6 +1,7 @@
 #include "ui/players/PlayerWidgets.h"
 
 #include "kits/fault/Format.h"
+#include "kits/link/MatchType.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "net/features/Queries.h"
@@ -57,8 +58,8 @@ std::string GetTeamFlagTexture(int race, bool isSideOnly)
 {
     if (isSideOnly)
     {
-        return race & 1 ? "textures/textures_fe/flags_team_vngd_axis"
-                        : "textures/textures_fe/flags_team_usa_dm";
+        return GetSideOfArmy(race) == 0 ? "textures/textures_fe/flags_team_usa_dm"
+                                        : "textures/textures_fe/flags_team_vngd_axis";
     }
     DLLSetupInterface* setup = ModInterface::i() ? ModInterface::i()->SetupGet() : nullptr;
     return setup ? setup->GetRaceFlagTexture(std::uint32_t(race)) : "";

@@ -3,6 +3,7 @@
 #include "frontend/core/CollapsibleListPanel.h"
 #include "frontend/core/FEHelpers.h"
 #include "frontend/core/Presence.h"
+#include "kits/link/MatchType.h"
 #include "net/features/AccountInterface.h"
 #include "ui/Ranks.h"
 
@@ -180,6 +181,7 @@ TEST_F(SharedParts, LongNamesAreCutBetweenCharacters)
 TEST_F(SharedParts, EachModeFindsAnArmyForBothSidesAmongThoseItAllows)
 {
     using namespace FEHelpers;
+    using namespace MatchCategory;
     for (const int mode : {Classic, Skirmish, Stonewall, Zezerereduv, Assault})
     {
         EXPECT_EQ(GetRaceName(FindRaceForModeAndSide(mode, 0)), "allies");

@@ -110,9 +110,9 @@ TEST_F(GameSetup, CannotStartWithoutAnOpponentAndRemembersTheMap)
     ChooseForSeat(4, 555026);
     ChooseForSeat(5, 555004);
     EXPECT_TRUE(UI::Button(Setup, "StartButton").IsEnabled());
-    EXPECT_EQ(lan->Match(0).matchType, HostedMatchType::CoopSkirmish);
+    EXPECT_EQ(lan->Match(0).matchType, MatchType::CoopSkirmish);
     ChooseForSeat(5, 555003);
-    EXPECT_EQ(lan->Match(0).matchType, HostedMatchType::Basic);
+    EXPECT_EQ(lan->Match(0).matchType, MatchType::Basic);
 
     Click(Setup, "BackButton");
     Run(3);

@@ -111,7 +111,7 @@ void AutoMatchForm::BeginAutomatchSetup(SetupMode mode, const std::vector<UserId
     mVisit = {};
     mTeamInfo.reset();
     RefreshMatchTypes();
-    SelectMatchType(OneAgainstOne);
+    SelectMatchType(MatchType::OneAgainstOne);
     SelectArmy(FEHelpers::NoRace);
     mAreSettingsApplied = true;
 
@@ -376,7 +376,7 @@ void AutoMatchForm::PopulateArmyListBox(int side)
 {
     constexpr int anyArmy = 559049;
     const int before = GetSelectedArmy(), category = FEHelpers::MatchTypeToCategory(GetSelectedMatchType());
-    const bool isLeader = IsLeader(), isSideOnly = category == FEHelpers::Zezerereduv;
+    const bool isLeader = IsLeader(), isSideOnly = category == MatchCategory::Zezerereduv;
     mArmies.DeleteAllItems();
     if (isLeader || side == FEHelpers::NoSide)
     {
@@ -461,10 +461,10 @@ void AutoMatchForm::SaveSettings() const
 
 void AutoMatchForm::LoadSettings()
 {
-    int matchType = OneAgainstOne, army = FEHelpers::NoRace;
+    int matchType = MatchType::OneAgainstOne, army = FEHelpers::NoRace;
     if (const ProfileTable table(SettingsTable); table) // left again: selecting reads other tables
     {
-        matchType = LoadNumber(*table, "MatchType", OneAgainstOne);
+        matchType = LoadNumber(*table, "MatchType", MatchType::OneAgainstOne);
         army = LoadNumber(*table, "Race", FEHelpers::NoRace);
     }
     if (!SelectMatchType(matchType))
@@ -511,7 +511,7 @@ void AutoMatchForm::UpdateRanks()
     std::array levels{1, 1, 1, 1};
     for (const Net::StatsEntry& entry : isArranged ? team.entries : own.entries)
     {
-        const std::size_t army = isArranged ? entry.army & 1 : entry.army;
+        const std::size_t army = isArranged ? GetSideOfArmy(entry.army) : entry.army;
         if (entry.matchType == matchType && army < levels.size())
         {
             levels[army] = int(entry.level);

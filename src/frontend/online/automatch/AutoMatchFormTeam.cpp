@@ -424,11 +424,11 @@ int AutoMatchForm::FindMatchTypeForPartySize(std::size_t size)
     {
         GetAutomatch().GetMaps(maps);
     }
-    int best = OneAgainstOne;
+    int best = MatchType::OneAgainstOne;
     for (const Net::AutomatchMap& map : maps)
     {
         const std::uint32_t places = ArrangedTeamSize(int(map.teamSize));
-        if (places >= size && (best == OneAgainstOne || places < ArrangedTeamSize(best)) &&
+        if (places >= size && (best == MatchType::OneAgainstOne || places < ArrangedTeamSize(best)) &&
             FEHelpers::ScenarioExists(map.name))
         {
             best = int(map.teamSize);

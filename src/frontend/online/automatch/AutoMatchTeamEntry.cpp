@@ -49,7 +49,7 @@ void AutoMatchTeamEntry::ShowArmy()
     mFlag.SetVisible(army != FEHelpers::NoRace);
     if (army != FEHelpers::NoRace)
     {
-        mFlag.SetTexture(FEHelpers::GetTeamFlagTexture(army, category == FEHelpers::Zezerereduv).c_str());
+        mFlag.SetTexture(FEHelpers::GetTeamFlagTexture(army, category == MatchCategory::Zezerereduv).c_str());
     }
     const bool isCustomized = mForm.HasCustomizedArmy(mMember.user);
     mCustomized.SetVisible(MatchCategory::IsBasic(category) && isCustomized);

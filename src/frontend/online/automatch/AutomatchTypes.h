@@ -1,22 +1,22 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
-#include <iterator>
 
-// The types of automatches are 1 to 13; FEHelpers has their names and categories.
+#include "kits/link/MatchType.h"
 
-constexpr int NoAutomatchType = 0, OneAgainstOne = 1;
+// The form searches for automatches alone, so basic matches stand for "none".
 
-/// Players on each side; 1 for what is no such type.
-constexpr std::uint32_t MatchTypeTeamSize(int matchType)
+constexpr int NoAutomatchType = MatchType::Basic;
+
+/// Players on each side; 1 for what is no automatch.
+inline std::uint32_t MatchTypeTeamSize(int matchType)
 {
-    constexpr std::uint32_t sizes[] = {1, 1, 2, 3, 4, 2, 3, 4, 2, 2, 3, 2, 2, 3};
-    return matchType >= 0 && matchType < std::ssize(sizes) ? sizes[matchType] : 1;
+    return std::uint32_t(std::max<std::size_t>(1, MatchType::GetPlayersOnSide(matchType)));
 }
 
 /// Players who search together: a whole side in the types for arranged teams, else 1.
-constexpr std::uint32_t ArrangedTeamSize(int matchType)
+inline std::uint32_t ArrangedTeamSize(int matchType)
 {
-    const bool isArranged = matchType >= 5 && matchType != 8 && matchType != 11;
-    return isArranged ? MatchTypeTeamSize(matchType) : 1;
+    return MatchType::IsForArrangedTeams(matchType) ? MatchTypeTeamSize(matchType) : 1;
 }

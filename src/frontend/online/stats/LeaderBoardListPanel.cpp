@@ -6,6 +6,7 @@
 #include "frontend/online/stats/LeaderboardRows.h"
 #include "frontend/online/stats/StatsRow.h"
 #include "kits/fault/Fault.h"
+#include "kits/link/MatchType.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SetupInterface.h"
 #include "net/features/AccountInterface.h"
@@ -19,11 +20,6 @@ constexpr std::uint32_t mostPlaces = 1'000'000'000;
 int LimitPlaces(std::uint32_t count)
 {
     return int(std::min(count, mostPlaces));
-}
-
-bool IsForArrangedTeams(std::uint32_t matchType)
-{
-    return matchType >= 5 && matchType <= 13 && matchType != 8 && matchType != 11;
 }
 
 std::uint32_t GetSelectedData(const UI::ListBox& list)
@@ -148,8 +144,8 @@ void LeaderBoardListPanel::RebuildRaceBox()
 {
     const std::uint32_t matchType = GetMatchType(), race = GetRace();
     const int mode = FEHelpers::MatchTypeToCategory(int(matchType));
-    const bool isForTeams = IsForArrangedTeams(matchType);
-    const bool hasSides = isForTeams || mode == FEHelpers::Zezerereduv;
+    const bool isForTeams = MatchType::IsForArrangedTeams(int(matchType));
+    const bool hasSides = isForTeams || mode == MatchCategory::Zezerereduv;
 
     // The selection stays where it goes on to mean the same.
     const bool isKept = race == Stats::AlliedSide || (race > Stats::AlliedSide) == hasSides;
@@ -175,7 +171,7 @@ void LeaderBoardListPanel::RestoreSettings()
     {
         return;
     }
-    std::int32_t matchType = 1, race = 0, filter = Top;
+    std::int32_t matchType = MatchType::OneAgainstOne, race = 0, filter = Top;
     LCGetInt(*settings, "MatchType", matchType);
     LCGetInt(*settings, "RaceId", race);
     LCGetInt(*settings, "FilterType", filter);

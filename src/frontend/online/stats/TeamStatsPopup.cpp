@@ -2,6 +2,7 @@
 
 #include "frontend/core/FEOnline.h"
 #include "frontend/core/UIFrontEnd.h"
+#include "kits/link/MatchType.h"
 #include "net/features/LeaderboardInterface.h"
 #include "net/features/Queries.h"
 #include "ui/Ranks.h"
@@ -11,8 +12,8 @@ namespace
 /// 0, which has no name, for a size that no arranged team has.
 int GetMatchTypeOfTeam(std::size_t members)
 {
-    constexpr int twoAgainstTwo = 5;
-    return members >= 2 && members <= 4 ? twoAgainstTwo + int(members - 2) : 0;
+    return members >= 2 && members <= 4 ? MatchType::ArrangedTwoAgainstTwo + int(members - 2)
+                                        : MatchType::Basic;
 }
 }
 

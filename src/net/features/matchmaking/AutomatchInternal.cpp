@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/fault/Fault.h"
+#include "kits/link/MatchType.h"
 #include "net/core/Clock.h"
 #include "net/core/Implementation.h"
 #include "net/core/NetworkManager.h"
@@ -131,14 +132,13 @@ void AutomatchInternal::Reset()
 
 void AutomatchInternal::BeginSearch(std::uint8_t matchType)
 {
-    constexpr std::uint8_t PlayersPerTeam[] = {1, 2, 3, 4, 2, 3, 4, 2, 2, 3, 2, 2, 3}; // from type 1 on
     AutomatchPartySettings& settings = mSearch.settings;
     settings.matchType = matchType;
     settings.team = settings.side = settings.army = SlotPreferences::Any;
     settings.teamCount = 2;
-    if (matchType >= 1 && matchType <= std::size(PlayersPerTeam))
+    if (MatchType::IsAutomatch(matchType))
     {
-        settings.playersPerTeam = PlayersPerTeam[matchType - 1];
+        settings.playersPerTeam = std::uint8_t(MatchType::GetPlayersOnSide(matchType));
     }
     mSearch.isPolling = true;
     mSearch.mustStop = false;

@@ -3,6 +3,7 @@
 
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
+#include "kits/link/MatchType.h"
 #include "net/features/account/AccountInternal.h"
 #include "net/features/account/ChatInternal.h"
 #include "net/features/account/LeaderboardInternal.h"
@@ -230,10 +231,9 @@ void OnMatchNotice(std::uint32_t subtype, const Notification& event, std::uint32
 
 // The automatcher
 
-/// Even armies play on one side, odd ones on the other.
 AutomatchInternal::Order ReadOrder(const Notification& event)
 {
-    const auto army = std::uint8_t(event.parameter2), side = std::uint8_t(army % 2);
+    const auto army = std::uint8_t(event.parameter2), side = std::uint8_t(GetSideOfArmy(army));
     return {event.parameter1, UserId(event.source), side, side, army};
 }
 

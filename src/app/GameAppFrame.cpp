@@ -211,9 +211,8 @@ void GameApp::RenderFrame(float frameTime)
     }
     if (mData->frontEndScreen)
     {
-        constexpr int everything = 15;
         constexpr MathPrim::PackedColour black = 0xFF000000;
-        device.Clear(everything, black, 1, 0);
+        device.Clear(sp::ClearAll, black, 1, 0);
     }
     if (mData->renderUi)
     {

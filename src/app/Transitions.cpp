@@ -93,10 +93,9 @@ void GameApp::StartGameByType()
         FailStart(GameInfo::Other);
         return;
     }
-    constexpr int matchStarts = 49;
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->SendEvent(matchStarts);
+        device->SendEvent(sp::MatchStarts);
     }
     ApplyPendingDeviceReset();
     mData->state = GameAppData::InMatch;

@@ -21,7 +21,6 @@ using Math::Vector3f;
 namespace
 {
 constexpr MathPrim::PackedColour Black = 0xFF000000, White = 0xFFFFFFFF;
-constexpr int ViewMatrix = 1, WorldMatrix = 2;
 constexpr int CircleCorners = 32;
 
 const std::array<Vector2f, CircleCorners>& GetCircle()
@@ -172,10 +171,10 @@ void MapPainter::DrawLayer(const MapLayer& layer, Vector ground)
     const MathPrim::Vertex northWest{-x, -y, 1, White, 0, 1}, northEast{x, -y, 1, White, 1, 1},
         southWest{-x, y, 1, White, 0, 0}, southEast{x, y, 1, White, 1, 0};
     const MathPrim::Vertex corners[] = {northWest, northEast, southWest, southWest, northEast, southEast};
-    device.PushTransform(ViewMatrix);
-    device.MulTransform(ViewMatrix, mTransform.ToMatrix());
+    device.PushTransform(sp::ViewTransform);
+    device.MulTransform(sp::ViewTransform, mTransform.ToMatrix());
     device.Draw(shader, sp::DrawTriangles, corners, int(std::size(corners)));
-    device.PopTransform(ViewMatrix);
+    device.PopTransform(sp::ViewTransform);
 }
 
 void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Vector worldToMap,
@@ -186,12 +185,12 @@ void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Ve
     auto* picture = texture.Data<RenderProxy::RPTexture>();
     RenderParams::SetTexture(parameter, mHighlightShader.GetDataBuffer(),
                              picture ? picture->GetDeviceTexture() : nullptr);
-    device.PushTransform(WorldMatrix);
-    device.MulTransform(WorldMatrix, mTransform.ToMatrix());
-    device.MulTransform(WorldMatrix,
+    device.PushTransform(sp::WorldTransform);
+    device.MulTransform(sp::WorldTransform, mTransform.ToMatrix());
+    device.MulTransform(sp::WorldTransform,
                         {{{worldToMap.x, 0, 0, 0}, {0, 0, 0, 0}, {0, worldToMap.y, 0, 0}, {0, 0, 1, 1}}});
     device.Draw(mHighlightShader, sp::DrawTriangles, vertices.data(), int(vertices.size()));
-    device.PopTransform(WorldMatrix);
+    device.PopTransform(sp::WorldTransform);
 }
 
 // Marks -----------------------------------------------------------------------------------------------------

@@ -24,7 +24,6 @@
 
 namespace
 {
-constexpr int DeviceLoadingDone = 50; // event of the render device
 
 GameObj* current = nullptr;
 }
@@ -183,7 +182,7 @@ void GameObj::FinishLoad()
                            double(Plat::Time::GetTimeMilliseconds() - match.loadStart) / 1000);
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->SendEvent(DeviceLoadingDone);
+        device->SendEvent(sp::LoadingDone);
     }
     AppServices::Get().OnMatchLoaded();
 

@@ -12,7 +12,6 @@
 namespace
 {
 constexpr int MarkedUnitLayer = 2, CoverLayer = 3;
-constexpr int UnitStencilState = 70;
 
 constexpr struct
 {
@@ -90,7 +89,8 @@ void DrawCoveredUnits(std::span<Viz::Object* const> visibleObjects)
 {
     sp::Device& device = *sp::Device::Instance();
     const MathPrim::Rect2f rect =
-        FindCoveredRect(visibleObjects, device.GetTransform(1) * device.GetTransform(0));
+        FindCoveredRect(visibleObjects, device.GetTransform(sp::ViewTransform) *
+                                            device.GetTransform(sp::ProjectionTransform));
     if (rect.xmin >= rect.xmax)
     {
         return;
@@ -106,9 +106,9 @@ void DrawCoveredUnits(std::span<Viz::Object* const> visibleObjects)
         const sp::Vertex a{rect.xmin, rect.ymin, 0, colour, 0, 0}, b{rect.xmax, rect.ymin, 0, colour, 0, 0},
             c{rect.xmin, rect.ymax, 0, colour, 0, 0}, d{rect.xmax, rect.ymax, 0, colour, 0, 0};
         const sp::Vertex corners[] = {a, b, c, c, b, d};
-        const uint32_t before = device.SetRenderState(UnitStencilState, stencil);
+        const uint32_t before = device.SetRenderState(sp::UnitStencilValue, stencil);
         device.Draw(nullptr, sp::DrawTriangles, corners, int(std::size(corners)));
-        device.SetRenderState(UnitStencilState, before);
+        device.SetRenderState(sp::UnitStencilValue, before);
     }
     for (int stack = 0; stack < 3; ++stack)
     {

@@ -11,7 +11,7 @@ FlatView::FlatView(sp::Device& device) : mDevice(device)
         device.PushTransform(kind);
         device.SetTransform(kind, Math::Identity4);
     }
-    device.SetTransform(1, {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
+    device.SetTransform(sp::ViewTransform, {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
     device.PushTechnique(Dictionary::Instance().GetKey("nodepth"));
 }
 

@@ -47,15 +47,14 @@ void ObjectScarGE::Update(float seconds)
 
 void ObjectScarGE::Draw(Viz::Object& object)
 {
-    constexpr int worldStack = 2;
     ra::RenderModelInstance* instance = object.GetModelInstance();
     sp::Device* device = sp::Device::Instance();
     if (!device || !instance || !instance->HasScars())
     {
         return;
     }
-    device->PushTransform(worldStack);
-    device->SetTransform(worldStack, Matrix4::FromMatrix43(object.GetTransform()));
+    device->PushTransform(sp::WorldTransform);
+    device->SetTransform(sp::WorldTransform, Matrix4::FromMatrix43(object.GetTransform()));
     instance->UpdateScars();
-    device->PopTransform(worldStack);
+    device->PopTransform(sp::WorldTransform);
 }

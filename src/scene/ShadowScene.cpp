@@ -212,7 +212,7 @@ bool ShadowScene::Draw(Map& map, const char* matrixName, const char* textureName
     sp::Device& device = *sp::Device::Instance();
     sp::RenderTarget target;
     target.depth = map.texture.get();
-    target.clearFlags = 1;
+    target.clearFlags = sp::ClearDepth;
     const sp::Device::TargetState before = device.SaveTargets();
     if (device.BeginTarget(target))
     {

@@ -205,7 +205,7 @@ void WaterReflectionScene::Render()
     const sp::Device::TargetState before = device->SaveTargets();
     if (device->BeginTarget(target))
     {
-        device->Clear(1 | 4, 0xFF000000, 1, 0);
+        device->Clear(sp::ClearDepth | sp::ClearColour, 0xFF000000, 1, 0);
         DrawMirrored();
         device->RestoreTargets(before);
     }

@@ -81,7 +81,7 @@ void WorldScene::Render(const MathPrim::Camera& camera)
         });
     }
 
-    device->Clear(1 | 4 | 8, 0xFF000000, 1, 0);
+    device->Clear(sp::ClearAll, 0xFF000000, 1, 0);
     SetProjectionMode(0);
     SetViewMatrix(camera.view);
     SetProjection(camera.projection);

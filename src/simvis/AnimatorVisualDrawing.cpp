@@ -13,9 +13,6 @@ namespace
 {
 using RainSplashes = ra::RainSplashesIntersectionInterface;
 
-constexpr int WorldMatrix = 2;
-constexpr int SingleBoneSkinning = 7; // a render state
-
 /// Collects the surfaces on which drops land, in the model's space. False when there are none.
 bool FindSplashSurfaces(RainSplashes& rain, RainSplashes::Handle& handle, ra::RenderModelInstance& instance,
                         const char* material)
@@ -122,16 +119,16 @@ void AnimatorVisual::Draw(bool isLit)
         // The first lights after it came into view are there at once.
         mInstance->UpdateLitObject(GetTransform(), std::exchange(mAreLightsSelected, true));
     }
-    device->PushTransform(WorldMatrix);
-    device->SetTransform(WorldMatrix, Matrix4::FromMatrix43(GetTransform()));
+    device->PushTransform(sp::WorldTransform);
+    device->SetTransform(sp::WorldTransform, Matrix4::FromMatrix43(GetTransform()));
     const bool isSimplified = mSingleBoneSkinningDistance > 0 && mSingleBoneSkinningDistance < lodDistance;
-    const std::uint32_t skinning = isSimplified ? device->SetRenderState(SingleBoneSkinning, 1) : 0;
+    const std::uint32_t skinning = isSimplified ? device->SetRenderState(sp::SingleBone, 1) : 0;
     mInstance->Render();
     if (isSimplified)
     {
-        device->SetRenderState(SingleBoneSkinning, skinning);
+        device->SetRenderState(sp::SingleBone, skinning);
     }
-    device->PopTransform(WorldMatrix);
+    device->PopTransform(sp::WorldTransform);
 }
 
 void AnimatorVisual::UpdateRainSplashes()

@@ -74,20 +74,18 @@ public:
 
     bool Apply() override
     {
-        sp::Device::Instance()->SetRenderState(StencilWriteMask, ~0u);
-        sp::Device::Instance()->SetRenderState(StencilValue, mStencil);
+        sp::Device::Instance()->SetRenderState(sp::UnitStencilMask, ~0u);
+        sp::Device::Instance()->SetRenderState(sp::UnitStencilValue, mStencil);
         return OptionOverride::Apply();
     }
 
     void Restore() override
     {
-        sp::Device::Instance()->SetRenderState(StencilValue, 0);
+        sp::Device::Instance()->SetRenderState(sp::UnitStencilValue, 0);
         OptionOverride::Restore();
     }
 
 private:
-    static constexpr int StencilWriteMask = 69, StencilValue = 70; // render states
-
     std::uint32_t mStencil;
 };
 

@@ -62,7 +62,8 @@ public:
     void OnDeviceEvent(int) override { mFonts.ReloadAll(); }
 
 private:
-    static constexpr int Kinds[] = {3, 4}; // before and after the change reaches the others
+    // Before and after the change reaches the others.
+    static constexpr int Kinds[] = {sp::ModeChanging, sp::ModeChanged};
 
     FontDB& mFonts;
     int mHandles[2] = {};

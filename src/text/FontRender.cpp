@@ -32,8 +32,6 @@ public:
 
 namespace
 {
-constexpr int ProjectionMatrix = 0, ViewMatrix = 1, WorldMatrix = 2;
-
 /// Two triangles.
 void AppendQuad(std::vector<sp::Vertex>& vertices, const GlyphQuad& q)
 {
@@ -69,12 +67,12 @@ void FontRender::Begin()
     {
         return;
     }
-    device->PushTransform(WorldMatrix);
-    device->PushTransform(ViewMatrix);
-    device->PushTransform(ProjectionMatrix);
-    device->SetTransform(ProjectionMatrix, Math::Identity4);
-    device->SetTransform(ViewMatrix, {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
-    device->SetTransform(WorldMatrix, Math::Identity4);
+    device->PushTransform(sp::WorldTransform);
+    device->PushTransform(sp::ViewTransform);
+    device->PushTransform(sp::ProjectionTransform);
+    device->SetTransform(sp::ProjectionTransform, Math::Identity4);
+    device->SetTransform(sp::ViewTransform, {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
+    device->SetTransform(sp::WorldTransform, Math::Identity4);
 }
 
 void FontRender::End()
@@ -83,9 +81,9 @@ void FontRender::End()
     EndDraw();
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->PopTransform(WorldMatrix);
-        device->PopTransform(ViewMatrix);
-        device->PopTransform(ProjectionMatrix);
+        device->PopTransform(sp::WorldTransform);
+        device->PopTransform(sp::ViewTransform);
+        device->PopTransform(sp::ProjectionTransform);
     }
 }
 

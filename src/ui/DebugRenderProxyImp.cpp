@@ -17,7 +17,6 @@ constexpr int CircleParts = 16;
 constexpr int LongestRun = 4095;      // vertices of a call
 constexpr size_t LargestMesh = 15000; // vertices
 constexpr const char* FontName = "DebugFixedFont";
-constexpr int ProjectionMatrix = 0, ViewMatrix = 1, WorldMatrix = 2;
 
 void Append(std::vector<Vertex>& list, PackedColour colour, std::initializer_list<Vector3f> points)
 {
@@ -193,7 +192,7 @@ void DebugRenderProxyImp::DebugDisplay::Draw() const
 /// A disc that faces the camera.
 void DebugRenderProxyImp::DebugDisplay::DrawSpheres() const
 {
-    const Math::Matrix4f view = sp::Device::Instance()->GetTransform(ViewMatrix);
+    const Math::Matrix4f view = sp::Device::Instance()->GetTransform(sp::ViewTransform);
     const Vector3f right{view.row[0].x, view.row[1].x, view.row[2].x};
     const Vector3f up{view.row[0].y, view.row[1].y, view.row[2].y};
     std::vector<Vertex> discs;
@@ -217,10 +216,10 @@ void DebugRenderProxyImp::DebugDisplay::DrawMeshes() const
     const OptionScope wireframe("wireframe", !meshes.empty());
     for (const DebugMesh& mesh : meshes)
     {
-        device.PushTransform(WorldMatrix);
-        device.MulTransform(WorldMatrix, mesh.transform);
+        device.PushTransform(sp::WorldTransform);
+        device.MulTransform(sp::WorldTransform, mesh.transform);
         device.Draw(nullptr, sp::DrawTriangles, mesh.triangles.data(), int(mesh.triangles.size()));
-        device.PopTransform(WorldMatrix);
+        device.PopTransform(sp::WorldTransform);
     }
 }
 
@@ -231,8 +230,8 @@ void DebugRenderProxyImp::DebugDisplay::DrawWorldTexts() const
         return;
     }
     const sp::Device& device = *sp::Device::Instance();
-    const Math::Matrix4f view = device.GetTransform(ViewMatrix),
-                         projection = device.GetTransform(ProjectionMatrix);
+    const Math::Matrix4f view = device.GetTransform(sp::ViewTransform),
+                         projection = device.GetTransform(sp::ProjectionTransform);
     Font::BeginRender();
     const float height = Font::GetFontHeight(FontName); // of the viewport, which may be a part of the screen
     for (const Text& text : worldTexts)
@@ -254,13 +253,13 @@ void DebugRenderProxyImp::DebugDisplay::DrawWorldTexts() const
 void DebugRenderProxyImp::DebugDisplay::DrawFlat() const
 {
     sp::Device& device = *sp::Device::Instance();
-    for (const int matrix : {ProjectionMatrix, WorldMatrix, ViewMatrix})
+    for (const int matrix : {sp::ProjectionTransform, sp::WorldTransform, sp::ViewTransform})
     {
         device.PushTransform(matrix);
         device.SetTransform(matrix, Math::Identity4);
     }
     flat.Draw();
-    for (const int matrix : {ViewMatrix, WorldMatrix, ProjectionMatrix})
+    for (const int matrix : {sp::ViewTransform, sp::WorldTransform, sp::ProjectionTransform})
     {
         device.PopTransform(matrix);
     }

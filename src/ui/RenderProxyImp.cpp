@@ -8,7 +8,6 @@
 
 namespace
 {
-constexpr int ViewTransform = 1;
 constexpr float Depth = 1;        // of all interface vertices
 constexpr float NoTexture = -100; // a u that tells the shader to draw the plain colour
 
@@ -82,7 +81,7 @@ public:
     UIResizeCallback target{};
 
 private:
-    static constexpr int Kinds[] = {3, 4};
+    static constexpr int Kinds[] = {sp::ModeChanging, sp::ModeChanged};
     int mHandles[2] = {};
 };
 
@@ -196,8 +195,8 @@ void RenderProxyImp::PushProjection(float s)
     mScale = s > 0 && std::isfinite(s) ? s : 1;
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->PushTransform(ViewTransform);
-        device->SetTransform(ViewTransform,
+        device->PushTransform(sp::ViewTransform);
+        device->SetTransform(sp::ViewTransform,
                              {{{2 * mScale, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-mScale, 1, 0, 1}}});
     }
 }
@@ -207,7 +206,7 @@ void RenderProxyImp::PopProjection()
     Flush();
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->PopTransform(ViewTransform);
+        device->PopTransform(sp::ViewTransform);
     }
 }
 

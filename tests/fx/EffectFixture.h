@@ -40,8 +40,8 @@ protected:
         FXRandom().SetSeed(4);
         camera.SetAspect(1);
         camera.SetWorldTransform(Matrix4::FromTranslation({0, 0, -10}));
-        device->SetTransform(0, camera.projection);
-        device->SetTransform(1, camera.view);
+        device->SetTransform(sp::ProjectionTransform, camera.projection);
+        device->SetTransform(sp::ViewTransform, camera.view);
     }
 
     ~EffectTest() override

@@ -51,9 +51,9 @@ protected:
     uint32_t Look()
     {
         EXPECT_TRUE(device->BeginFrame());
-        device->Clear(15, 0xFF000000, 1, 0);
-        device->SetTransform(0, camera.projection);
-        device->SetTransform(1, camera.view);
+        device->Clear(sp::ClearAll, 0xFF000000, 1, 0);
+        device->SetTransform(sp::ProjectionTransform, camera.projection);
+        device->SetTransform(sp::ViewTransform, camera.view);
         Objects().Render(camera.frustum, camera);
         device->EndFrame();
         std::vector<uint32_t> pixels;

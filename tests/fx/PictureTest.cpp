@@ -23,9 +23,9 @@ protected:
     void DrawFrame(const std::function<void()>& drawWorld = [] {})
     {
         ASSERT_TRUE(device->BeginFrame());
-        device->Clear(15, 0xFF404040, 1, 0);
-        device->SetTransform(0, camera.projection);
-        device->SetTransform(1, camera.view);
+        device->Clear(sp::ClearAll, 0xFF404040, 1, 0);
+        device->SetTransform(sp::ProjectionTransform, camera.projection);
+        device->SetTransform(sp::ViewTransform, camera.view);
         drawWorld();
         Objects().Render(camera.frustum, camera);
         FXDisplacementPass::Instance()->Render(camera);

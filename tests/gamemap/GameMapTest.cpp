@@ -63,7 +63,7 @@ protected:
     {
         sp::Device& device = *sp::Device::Instance();
         ASSERT_TRUE(device.BeginFrame());
-        device.Clear(15, Black, 1, 0);
+        device.Clear(sp::ClearAll, Black, 1, 0);
         map->Render();
         int width = 0, height = 0;
         device.ReadBackBuffer(mPixels, width, height);

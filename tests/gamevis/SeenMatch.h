@@ -83,7 +83,7 @@ public:
         sp::Device& device = *sp::Device::Instance();
         if (device.BeginFrame())
         {
-            device.Clear(15, 0xFF000000, 1, 0);
+            device.Clear(sp::ClearAll, 0xFF000000, 1, 0);
             UI::ScreenManager::i()->Draw(seconds);
             device.EndFrame();
         }

@@ -43,14 +43,14 @@ public:
         instance.SetLODValue(lodDistance);
         instance.UpdatePose();
         instance.UpdateLitObject(mTransform, false);
-        device.PushTransform(2);
-        device.SetTransform(2, Matrix4::FromMatrix43(mTransform));
-        device.SetRenderState(69, ~0u);
-        device.SetRenderState(70, side);
+        device.PushTransform(sp::WorldTransform);
+        device.SetTransform(sp::WorldTransform, Matrix4::FromMatrix43(mTransform));
+        device.SetRenderState(sp::UnitStencilMask, ~0u);
+        device.SetRenderState(sp::UnitStencilValue, side);
         device.PushOption(KeyOf("unit_occlusion"), KeyOf(side ? "occludes" : "occludable"));
         instance.Render();
         device.PopOption(KeyOf("unit_occlusion"));
-        device.PopTransform(2);
+        device.PopTransform(sp::WorldTransform);
     }
 
     int GetLayer(int) const override { return side ? 2 : 3; }

@@ -202,7 +202,7 @@ TEST_F(PictureTest, DebugDrawingLiesWhereTheCameraSeesIt)
     const Math::Vector3f place{12, 15, -10};
     DebugRender::Draw(DebugRender::Sphere{place, 2, 0xFFFF00FF}, "test");
     ASSERT_TRUE(device->BeginFrame());
-    device->Clear(15, 0xFF000000, 1, 0);
+    device->Clear(sp::ClearAll, 0xFF000000, 1, 0);
     static_cast<WorldScene*>(SceneList::Get()->FindScene("WorldScene"))->DisplayDebugDrawing();
     DebugRender::Unregister(&drawing);
     std::vector<uint32_t> picture;

@@ -61,7 +61,7 @@ protected:
     uint32_t Draw(float x)
     {
         EXPECT_TRUE(device->BeginFrame());
-        device->Clear(15, 0xFF000000, 1, 0);
+        device->Clear(sp::ClearAll, 0xFF000000, 1, 0);
         fade.Draw();
         device->EndFrame();
         std::vector<uint32_t> pixels;

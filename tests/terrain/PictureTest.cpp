@@ -68,7 +68,7 @@ protected:
         terrain.BuildChunks(view, Height);
         LightManager::Instance()->NextFrame();
         ASSERT_TRUE(device->BeginFrame());
-        device->Clear(15, Nothing, 1, 0);
+        device->Clear(sp::ClearAll, Nothing, 1, 0);
         sp::Scene scene;
         scene.SetViewMatrix(camera.view);
         scene.SetProjection(camera.projection);

@@ -272,7 +272,7 @@ TEST_F(FontTest, LettersReachTheScreenPixelByPixel)
     ASSERT_TRUE(AddFont("sans", Sans));
     sp::Device& device = *sp::Device::Instance();
     ASSERT_TRUE(device.BeginFrame());
-    device.Clear(15, 0xFF000000, 1, 0);
+    device.Clear(sp::ClearAll, 0xFF000000, 1, 0);
     Font::BeginRender();
     Font::DrawTextInRect({0.1003f, 1, 0.2004f, 1}, u"g", "", 0xFFFFFFFF); // not quite on a pixel
     Font::EndRender();

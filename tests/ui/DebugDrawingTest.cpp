@@ -182,8 +182,9 @@ TEST_F(DebugDrawingTest, WorldTextsStandAtTheirPlace)
 {
     Start(true);
     ASSERT_TRUE(device->BeginFrame());
-    device->Clear(15, Black, 1, 0);
-    device->SetTransform(0, {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 1}, {0, 0, -1, 0}}}); // w = z
+    device->Clear(sp::ClearAll, Black, 1, 0);
+    device->SetTransform(sp::ProjectionTransform,
+                         {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 1}, {0, 0, -1, 0}}}); // w = z
     DebugRender::Draw(DebugRender::Text3D{{0, 0, 2}, "\u2588", Red}, "d");
     DebugRender::Draw(DebugRender::Text3D{{-1, 0, -2}, "\u2588", Red}, "d"); // behind
     DebugRender::Display();
@@ -196,7 +197,7 @@ TEST_F(DebugDrawingTest, TextsAreWholeInAPartOfTheScreen)
 {
     Start(true);
     ASSERT_TRUE(device->BeginFrame());
-    device->Clear(15, Black, 1, 0);
+    device->Clear(sp::ClearAll, Black, 1, 0);
     device->SetViewport({0, 1, 0, 0.5f});
     DebugRender::Draw(DebugRender::Text2D{0, 0.5f, "\u2588", Red}, "d");
     DebugRender::Display();

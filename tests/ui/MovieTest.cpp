@@ -197,7 +197,7 @@ TEST_F(MoviePlayTest, ShowsTheFrameInItsPlace)
     movie->Update(0.55f);
     movie->SetRect({-1, 0, 0, 1}, 0); // the top left quarter
     ASSERT_TRUE(device->BeginFrame());
-    device->Clear(15, Black, 1, 0);
+    device->Clear(sp::ClearAll, Black, 1, 0);
     movie->Render();
     EXPECT_NEAR(int(GetColour(0.1f, 0.2f) & 255), 100, 12);
     EXPECT_NEAR(int(GetColour(0.4f, 0.2f) & 255), 255, 12);

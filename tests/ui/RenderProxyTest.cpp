@@ -202,7 +202,7 @@ class DrawnProxyTest : public RenderProxyTest
 TEST_F(DrawnProxyTest, PicturesBoxesAndClipsLandWhereTheyShould)
 {
     ASSERT_TRUE(device->BeginFrame());
-    device->Clear(15, Black, 1, 0);
+    device->Clear(sp::ClearAll, Black, 1, 0);
     proxy.BeginFrame();
     proxy.PushBlendMode(0);
     proxy.PushProjection(0.5f); // the middle half of the window
@@ -229,7 +229,7 @@ TEST_F(DrawnProxyTest, EverythingComesBackWhenTheDeviceWasLost)
     for (int round = 0; round < 2; ++round)
     {
         ASSERT_TRUE(device->BeginFrame());
-        device->Clear(15, Black, 1, 0);
+        device->Clear(sp::ClearAll, Black, 1, 0);
         proxy.BeginFrame();
         proxy.PushProjection(1);
         DrawBox(0.5f, 1, White, "Data:Art/UI/green");

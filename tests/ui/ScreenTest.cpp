@@ -31,7 +31,7 @@ protected:
         std::vector<sp::Device::DrawRecord> draws;
         device->SetRecorder(&draws);
         device->BeginFrame();
-        device->Clear(15, Black, 1, 0);
+        device->Clear(sp::ClearAll, Black, 1, 0);
         manager.Draw(0);
         device->SetRecorder(nullptr);
         return draws.size();

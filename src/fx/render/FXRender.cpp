@@ -11,13 +11,6 @@
 
 namespace
 {
-enum DeviceTransform
-{
-    ProjectionTransform,
-    ViewTransform,
-    WorldTransform
-};
-
 sp::VertexSet::ComponentList GetBatchComponents()
 {
     sp::VertexSet::ComponentList list;
@@ -164,7 +157,7 @@ void FXRender::EndBatch()
 void FXRender::BeginScreenSpace(ScreenFog fog)
 {
     Flush();
-    for (const int transform : {ProjectionTransform, ViewTransform, WorldTransform})
+    for (const int transform : {sp::ProjectionTransform, sp::ViewTransform, sp::WorldTransform})
     {
         mDevice.PushTransform(transform);
         mDevice.SetTransform(transform, Math::Identity4);
@@ -176,13 +169,13 @@ void FXRender::EndScreenSpace()
 {
     Flush();
     mDevice.PopOption(KeyOf("FOW"));
-    for (const int transform : {ProjectionTransform, ViewTransform, WorldTransform})
+    for (const int transform : {sp::ProjectionTransform, sp::ViewTransform, sp::WorldTransform})
         mDevice.PopTransform(transform);
 }
 
 void FXRender::RefreshCamera()
 {
-    const Math::Matrix4f view = mDevice.GetTransform(ViewTransform);
+    const Math::Matrix4f view = mDevice.GetTransform(sp::ViewTransform);
     const Math::Vector4f* row = view.row;
     const Math::Vector3f right{row[0].x, row[1].x, row[2].x}, up{row[0].y, row[1].y, row[2].y},
         forward{row[0].z, row[1].z, row[2].z};
@@ -274,10 +267,10 @@ void FXRender::AddFan(const FXBatchVertex (&vertices)[5])
 void FXRender::DrawModelInstance(const Math::Matrix43f& transform, ra::RenderModelInstance& instance)
 {
     SetShader(nullptr);
-    mDevice.PushTransform(WorldTransform);
-    mDevice.MulTransform(WorldTransform, Matrix4::FromMatrix43(transform));
+    mDevice.PushTransform(sp::WorldTransform);
+    mDevice.MulTransform(sp::WorldTransform, Matrix4::FromMatrix43(transform));
     instance.Render();
-    mDevice.PopTransform(WorldTransform);
+    mDevice.PopTransform(sp::WorldTransform);
 }
 
 // Light -----------------------------------------------------------------------------------------------------

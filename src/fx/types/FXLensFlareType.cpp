@@ -110,15 +110,14 @@ private:
         mIsAsking = mQuery->Begin();
         if (!mIsAsking)
             return;
-        constexpr int world = 2;
         const float radius = mScale * Type().occlusionRadius;
         sp::Device& device = *sp::Device::Instance();
         const sp::TechniqueScope unseen(device, KeyOf("occQuery"));
-        device.PushTransform(world);
-        device.SetTransform(world,
+        device.PushTransform(sp::WorldTransform);
+        device.SetTransform(sp::WorldTransform,
                             Matrix4::Make(Matrix3::FromScale({radius, radius, radius}), GetPosition()));
         device.Draw(nullptr, sp::DrawTriangles, sphere.data(), int(sphere.size()));
-        device.PopTransform(world);
+        device.PopTransform(sp::WorldTransform);
         mQuery->End();
     }
 

@@ -328,8 +328,8 @@ bool Device::StartRenderer()
     {
         return false;
     }
-    state.renderer->SetSingleBone(state.renderStates[7] == 1);
-    state.renderer->SetUnitStencil(state.renderStates[69], state.renderStates[70]);
+    state.renderer->SetSingleBone(state.renderStates[SingleBone] == 1);
+    state.renderer->SetUnitStencil(state.renderStates[UnitStencilMask], state.renderStates[UnitStencilValue]);
     return true;
 }
 
@@ -360,8 +360,8 @@ bool Device::SetMode(const DisplayMode& mode)
     state.mode = mode;
     state.settings.windowed = mode.windowFlags & 1;
     RestoreTargets({{}, {}, {0, 1, 0, 1}, {0, 1, 0, 1}});
-    SendCallbacks(3);
-    SendCallbacks(4);
+    SendCallbacks(ModeChanging);
+    SendCallbacks(ModeChanged);
     return true;
 }
 
@@ -616,7 +616,7 @@ void Device::PushTransform(int kind)
 }
 void Device::PopTransform(int kind)
 {
-    if (kind != PipelineState::World)
+    if (kind != WorldTransform)
     {
         FlushQueuedDraws();
     }
@@ -624,7 +624,7 @@ void Device::PopTransform(int kind)
 }
 void Device::SetTransform(int kind, const Math::Matrix4f& matrix)
 {
-    if (kind != PipelineState::World)
+    if (kind != WorldTransform)
     {
         FlushQueuedDraws();
     }
@@ -678,8 +678,9 @@ uint32_t Device::SetRenderState(int number, uint32_t value)
     const uint32_t before = std::exchange(mState->renderStates[size_t(number)], value);
     if (mState->renderer && before != value)
     {
-        mState->renderer->SetSingleBone(mState->renderStates[7] == 1);
-        mState->renderer->SetUnitStencil(mState->renderStates[69], mState->renderStates[70]);
+        mState->renderer->SetSingleBone(mState->renderStates[SingleBone] == 1);
+        mState->renderer->SetUnitStencil(mState->renderStates[UnitStencilMask],
+                                         mState->renderStates[UnitStencilValue]);
     }
     return before;
 }
@@ -842,15 +843,15 @@ void Device::FlushQueuedDraws()
 bool Device::SubmitDrawItemRanges(DrawItem& item, Math::Vector3f* positions, int count)
 {
     mState->freeItems.push_back(&item);
-    return item.mVertices &&
-           PosePositions(*item.mVertices, *item.mParameters, mState->renderStates[7] == 1, positions, count);
+    return item.mVertices && PosePositions(*item.mVertices, *item.mParameters,
+                                           mState->renderStates[SingleBone] == 1, positions, count);
 }
 
 bool Device::SubmitDrawItemTo(DrawItem& item, VertexSet& destination)
 {
     mState->freeItems.push_back(&item);
-    return item.mVertices &&
-           PoseVertices(*item.mVertices, *item.mParameters, mState->renderStates[7] == 1, destination);
+    return item.mVertices && PoseVertices(*item.mVertices, *item.mParameters,
+                                          mState->renderStates[SingleBone] == 1, destination);
 }
 
 bool Device::BeginTarget(const RenderTarget& target)

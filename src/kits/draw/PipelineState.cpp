@@ -38,7 +38,7 @@ size_t GetValueSize(ParamType type, const void* data, int count)
 
 bool IsTransform(int kind)
 {
-    return kind >= 0 && kind < 3;
+    return kind >= 0 && kind < TransformCount;
 }
 
 Dictionary::Key On()
@@ -100,7 +100,7 @@ void PipelineState::SetTransform(int kind, const Math::Matrix4f& matrix)
 void PipelineState::CountChange(int kind)
 {
     ++mTransformVersion;
-    mViewVersion += kind != World;
+    mViewVersion += kind != WorldTransform;
 }
 
 const Math::Matrix4f& PipelineState::GetTransform(int kind) const

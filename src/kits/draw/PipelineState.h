@@ -37,13 +37,6 @@ public:
         uint32_t version = 0;
     };
 
-    enum Transform : int
-    {
-        Projection,
-        View,
-        World
-    };
-
     PipelineState();
 
     void PushTransform(int);
@@ -88,7 +81,7 @@ private:
     void RemoveLast(Dictionary::Key name, Switch::Origin);
     void NumberSwitches(size_t firstChanged);
 
-    TransformStack mTransforms[3];
+    TransformStack mTransforms[TransformCount];
     uint32_t mTransformVersion = 1, mViewVersion = 1;
     std::vector<Switch> mSwitches;                   // what was set, then what was pushed
     std::vector<uint32_t> mSwitchSets{0};            // of no switch, of the first, of the first two ...

@@ -49,13 +49,13 @@ void Scene::Begin()
         return;
     }
     mBegun = true;
-    for (int kind = 0; kind < 3; ++kind)
+    for (int kind = 0; kind < TransformCount; ++kind)
     {
         device->PushTransform(kind);
     }
-    device->SetTransform(0, mMode == 1 ? Math::Identity4 : mProjection);
-    device->SetTransform(1, mView);
-    device->SetTransform(2, Math::Identity4);
+    device->SetTransform(ProjectionTransform, mMode == 1 ? Math::Identity4 : mProjection);
+    device->SetTransform(ViewTransform, mView);
+    device->SetTransform(WorldTransform, Math::Identity4);
     mOldViewport = device->GetViewport();
     mOldScissor = device->GetScissor();
     device->SetViewport(mViewport);
@@ -70,7 +70,7 @@ void Scene::End()
         return;
     }
     mBegun = false;
-    for (int kind = 2; kind >= 0; --kind)
+    for (int kind = TransformCount - 1; kind >= 0; --kind)
     {
         device->PopTransform(kind);
     }

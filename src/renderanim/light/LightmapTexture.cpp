@@ -77,7 +77,7 @@ void LightmapTexture::Render(const std::vector<PointLight>& lights)
     sp::RenderTarget target;
     target.AddTarget(mTarget.get());
     target.SetClearColour(0, 0, 0, 1);
-    target.clearFlags = 4;
+    target.clearFlags = sp::ClearColour;
     const sp::Device::TargetState before = device->SaveTargets();
     if (!device->BeginTarget(target))
     {
@@ -106,7 +106,7 @@ void LightmapTexture::Render(const std::vector<PointLight>& lights)
             device->PushTransform(kind);
             device->SetTransform(kind, Math::Identity4);
         }
-        device->SetTransform(1,
+        device->SetTransform(sp::ViewTransform,
                              {{{2 / mWidth, 0, 0, 0}, {0, -2 / mLength, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}});
         device->PushTechnique(KeyOf("additive"));
         device->Draw(*mShader, sp::DrawTriangles, mVertices.data(), int(mVertices.size()));

@@ -16,7 +16,6 @@ namespace ra
 {
 namespace
 {
-constexpr int WorldTransformStack = 2;
 
 using GroupChild = MeshGroupInstance::Child;
 
@@ -329,10 +328,10 @@ void MeshGroup::Render(MeshInstance& instance)
             subMesh.mesh->Render(*child.instance);
             return;
         }
-        device->PushTransform(WorldTransformStack);
-        device->MulTransform(WorldTransformStack, Matrix4::FromMatrix43(child.transform));
+        device->PushTransform(sp::WorldTransform);
+        device->MulTransform(sp::WorldTransform, Matrix4::FromMatrix43(child.transform));
         subMesh.mesh->Render(*child.instance);
-        device->PopTransform(WorldTransformStack);
+        device->PopTransform(sp::WorldTransform);
     });
 }
 

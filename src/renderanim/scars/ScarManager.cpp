@@ -30,7 +30,6 @@ constexpr const char* ScarFolder = "Art/ObjectScars/";
 constexpr const char* ScarTextureParameter = "os_diffuse";
 constexpr MathPrim::PackedColour MissingScarColour = 0xFFFFFF00;
 constexpr std::uint32_t MaxScarTypes = 1024;
-constexpr int ScarWorldStack = 2;
 
 /// Of the summed normals, squared. Less surface than that doesn't decide the direction.
 constexpr float SmallestDecidingSurface = 0.025f;
@@ -404,10 +403,11 @@ void Manager::DrawScars(Record& record)
     {
         if (data.HasScars() && data.GetInstance().IsVisible(context))
         {
-            device->PushTransform(ScarWorldStack);
-            device->MulTransform(ScarWorldStack, Matrix4::FromMatrix43(data.GetInstance().GetPlacement()));
+            device->PushTransform(sp::WorldTransform);
+            device->MulTransform(sp::WorldTransform,
+                                 Matrix4::FromMatrix43(data.GetInstance().GetPlacement()));
             data.GetMesh().RenderScar(context, data.GetInstance(), {*data.GetStream(), mParameters, mCopier});
-            device->PopTransform(ScarWorldStack);
+            device->PopTransform(sp::WorldTransform);
         }
     }
     device->ClearOption(scarring);

@@ -197,8 +197,9 @@ void MergedMesh::SortByDepth(std::vector<uint32_t>& list) const
     {
         return;
     }
-    const Math::Matrix4f toScreen =
-        device->GetTransform(2) * device->GetTransform(1) * device->GetTransform(0);
+    const Math::Matrix4f toScreen = device->GetTransform(sp::WorldTransform) *
+                                    device->GetTransform(sp::ViewTransform) *
+                                    device->GetTransform(sp::ProjectionTransform);
     std::ranges::stable_sort(list, std::greater(), [&](uint32_t part) {
         const float depth = MathPrim::TransformPoint44(parts[part].bounds.GetSphere().centre, toScreen).z;
         return std::isnan(depth) ? 0 : depth;

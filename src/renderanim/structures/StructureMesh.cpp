@@ -15,7 +15,6 @@ namespace ra
 {
 namespace
 {
-constexpr int SingleBoneState = 7;
 }
 
 const StructureKeys& StructureKeys::Get()
@@ -197,7 +196,7 @@ SingleBoneScope::SingleBoneScope(bool isOn) : mIsOn(isOn && sp::Device::Instance
 {
     if (mIsOn)
     {
-        mBefore = sp::Device::Instance()->SetRenderState(SingleBoneState, 1);
+        mBefore = sp::Device::Instance()->SetRenderState(sp::SingleBone, 1);
     }
 }
 
@@ -205,7 +204,7 @@ SingleBoneScope::~SingleBoneScope()
 {
     if (mIsOn)
     {
-        sp::Device::Instance()->SetRenderState(SingleBoneState, mBefore);
+        sp::Device::Instance()->SetRenderState(sp::SingleBone, mBefore);
     }
 }
 }

@@ -41,7 +41,8 @@ std::unique_ptr<sp::Texture> CreateDecalBorder()
 /// The part of the present scissor in which a box can be seen. False when there is none.
 bool NarrowScissor(const sp::Device& device, const MathPrim::BoundingBox& box, MathPrim::Rect2f& scissor)
 {
-    const Math::Matrix4f toClip = device.GetTransform(1) * device.GetTransform(0);
+    const Math::Matrix4f toClip =
+        device.GetTransform(sp::ViewTransform) * device.GetTransform(sp::ProjectionTransform);
     const MathPrim::Rect2f view = device.GetViewport();
     MathPrim::Rect2f seen = MathPrim::Rect2f::Empty();
     for (int i = 0; i < 8; ++i)

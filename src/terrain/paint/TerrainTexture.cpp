@@ -332,14 +332,13 @@ void TerrainTexture::ClearTargets()
     {
         return;
     }
-    constexpr int colourDepthAndStencil = 13;
     const RenderTargetList& targets = mSets[mCurrentSet].targets;
     const sp::Device::TargetState before = device->SaveTargets();
     for (int i = 0; i < targets.GetPairCount() * CompositeSettings::PassCount; ++i)
     {
         if (targets.Bind(i / CompositeSettings::PassCount, i % CompositeSettings::PassCount))
         {
-            device->Clear(colourDepthAndStencil, switches.clearColour, 1, 0);
+            device->Clear(sp::ClearAll, switches.clearColour, 1, 0);
         }
     }
     device->RestoreTargets(before);

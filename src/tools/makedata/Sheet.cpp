@@ -181,9 +181,9 @@ private:
         sp::Device& device = *sp::Device::Instance();
         device.SetViewport({float(left) / SheetWidth, float(left + side) / SheetWidth,
                             float(top) / float(mHeight), float(top + side) / float(mHeight)});
-        device.SetTransform(0, camera.projection);
-        device.SetTransform(1, camera.view);
-        device.SetTransform(2, Matrix4::FromMatrix43(world));
+        device.SetTransform(sp::ProjectionTransform, camera.projection);
+        device.SetTransform(sp::ViewTransform, camera.view);
+        device.SetTransform(sp::WorldTransform, Matrix4::FromMatrix43(world));
         DrawGround(travelled);
         instance.Update(0.5f);
         instance.UpdatePose();
@@ -222,7 +222,7 @@ void DrawSheet(Arguments names)
 
     sp::Device& device = *sp::Device::Instance();
     device.BeginFrame();
-    device.Clear(15, 0xFFA9BCCB, 1, 0);
+    device.Clear(sp::ClearAll, 0xFFA9BCCB, 1, 0);
     sheet.DrawViews();
     sheet.DrawLevels(recipe);
     int row = 0;

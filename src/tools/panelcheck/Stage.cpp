@@ -43,7 +43,7 @@ void Stage::Draw()
 {
     sp::Device& device = *sp::Device::Instance();
     device.BeginFrame();
-    device.Clear(15, 0xFF000000, 1, 0);
+    device.Clear(sp::ClearAll, 0xFF000000, 1, 0);
     UI::ScreenManager::i()->Draw(0);
     device.EndFrame();
 }

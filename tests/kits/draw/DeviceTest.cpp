@@ -22,7 +22,7 @@ TEST_F(DeviceTest, TopLeftStaysTopLeftThroughATarget)
     sp::RenderTarget target;
     target.AddTarget(&picture);
     target.SetClearColour(0, 0, 1, 1);
-    target.clearFlags = 5;
+    target.clearFlags = sp::ClearDepth | sp::ClearColour;
     ASSERT_TRUE(device->BeginTarget(target));
     DrawQuad(0, 0, 16, 12, Red);
     device->RestoreTargets(screen);
@@ -89,7 +89,7 @@ TEST_F(DeviceTest, ScissorAndViewportAreFractionsFromTheTopLeft)
     Begin();
     sp::Scene scene;
     scene.SetProjectionMode(1);
-    scene.SetViewMatrix(device->GetTransform(1));
+    scene.SetViewMatrix(device->GetTransform(sp::ViewTransform));
     scene.SetScissor({0, 0.5f, 0, 0.25f});
     scene.Begin();
     DrawQuad(0, 0, Width, Height, Red);
@@ -283,13 +283,14 @@ TEST_F(DeviceTest, ModesChangeThePictureAndTellTheListeners)
         void OnDeviceEvent(int kind) override { kinds.push_back(kind); }
         std::vector<int> kinds;
     } listener;
-    const int first = device->AddCallback(&listener, 3), second = device->AddCallback(&listener, 4);
+    const int first = device->AddCallback(&listener, sp::ModeChanging),
+              second = device->AddCallback(&listener, sp::ModeChanged);
 
     for (const uint32_t samples : {0u, 4u})
     {
         ASSERT_TRUE(device->SetMode({.width = 1600, .height = 900, .multisample = samples}));
         ASSERT_TRUE(device->BeginFrame());
-        device->Clear(15, Blue, 1, 0);
+        device->Clear(sp::ClearAll, Blue, 1, 0);
         SetFlatView();
         DrawQuad(0, 0, Width / 2, Height, Red);
         std::vector<uint32_t> pixels;
@@ -304,8 +305,8 @@ TEST_F(DeviceTest, ModesChangeThePictureAndTellTheListeners)
     EXPECT_EQ(listener.kinds, (std::vector<int>{3, 4, 3, 4}));
     EXPECT_FALSE(device->SetMode({.width = 0, .height = 600}));
     EXPECT_EQ(device->GetMode().width, 1600u) << "the old mode stays";
-    device->RemoveCallback(3, first);
-    device->RemoveCallback(4, second);
+    device->RemoveCallback(sp::ModeChanging, first);
+    device->RemoveCallback(sp::ModeChanged, second);
 }
 
 TEST_F(DeviceTest, EverythingComesBackAfterTheWindowWasLost)

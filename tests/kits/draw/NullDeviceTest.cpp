@@ -16,7 +16,7 @@ protected:
         Outcome outcome;
         device->SetRecorder(&outcome.draws);
         device->BeginFrame();
-        device->Clear(15, 0, 1, 0);
+        device->Clear(sp::ClearAll, 0, 1, 0);
         SetFlatView();
 
         sp::Texture texture, picture;

@@ -70,7 +70,7 @@ TEST_F(ShaderTest, CardAndProcessorPoseAlike)
     for (const auto& item : cases)
     {
         PosedQuad quad(*device, item.weights);
-        device->SetRenderState(7, item.singleBone);
+        device->SetRenderState(sp::SingleBone, item.singleBone);
         Math::Vector3f positions[4];
         ASSERT_TRUE(device->SubmitDrawItemRanges(quad.MakeItem(*device), positions, 4));
         EXPECT_NEAR(positions[3].x, 8 + item.moved, 0.1f);
@@ -82,7 +82,7 @@ TEST_F(ShaderTest, CardAndProcessorPoseAlike)
         EXPECT_EQ(GetPixel(left + 7, 4), 0xFFFFFFFF);
         EXPECT_EQ(GetPixel(left + 8, 4), 0xFF000000);
     }
-    device->SetRenderState(7, 0);
+    device->SetRenderState(sp::SingleBone, 0);
 }
 
 TEST_F(ShaderTest, InstancesAreDrawnFromTheirStream)
@@ -121,7 +121,7 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallAndDifferInTheirMatrices)
     const auto draw = [&](float x, float boneX, const Math::Vector4f& colour) {
         Math::Matrix4f world = Math::Identity4;
         world.row[3].x = x;
-        device->SetTransform(2, world);
+        device->SetTransform(sp::WorldTransform, world);
         static_cast<Math::Matrix43f*>(quad.parameters.GetVoidPtr(bones))[1].row[3].x = boneX;
         RunTimeStruct::Write(tint, quad.parameters, colour);
         device->SubmitDrawItem(quad.MakeItem(*device));
@@ -151,7 +151,7 @@ TEST_F(ShaderTest, CopiesOfAMeshShareACallInDifferentLight)
     const auto draw = [&](float x, sp::DrawMemory* kept) {
         Math::Matrix4f world = Math::Identity4;
         world.row[3].x = x;
-        device->SetTransform(2, world);
+        device->SetTransform(sp::WorldTransform, world);
         sp::DrawItem& item = quad.MakeItem(*device);
         if (kept)
         {
@@ -198,12 +198,12 @@ TEST_F(ShaderTest, CopiesKeepTheirPosesAndLightsWhenTheCardsMemoryIsUsedAgain)
     const auto drawKept = [&](float y) {
         Math::Matrix4f world = Math::Identity4;
         world.row[3].y = y;
-        device->SetTransform(2, world);
+        device->SetTransform(sp::WorldTransform, world);
         sp::DrawItem& item = kept.MakeItem(*device);
         item.SetupInPlace(kept.vertices.get(), kept.indices.get(), kept.shader.get(), kept.parameters, memory,
                           sp::DrawTriangles);
         device->SubmitDrawItem(item);
-        device->SetTransform(2, Math::Identity4);
+        device->SetTransform(sp::WorldTransform, Math::Identity4);
     };
     constexpr int copies = 40000, inPicture = 8;
     for (int frame = 0; frame < 3; ++frame)
@@ -277,7 +277,7 @@ TEST_F(ShaderTest, WhereOrderShowsOnlyCopiesThatFollowEachOtherShareACall)
         {
             Math::Matrix4f world = Math::Identity4;
             world.row[3].x = float(x);
-            device->SetTransform(2, world);
+            device->SetTransform(sp::WorldTransform, world);
             RunTimeStruct::Write(tint, quad.parameters,
                                  isRed ? Math::Vector4f{1, 0, 0, 1} : Math::Vector4f{1, 1, 1, 1});
             device->SubmitDrawItem(quad.MakeItem(*device));
@@ -352,7 +352,7 @@ TEST_F(ShaderTest, AMeshIsDrawnAsEverythingWasWhenItWasSubmitted)
     std::optional<PosedQuad> quad;
     const float elsewhere[4][3] = {{40, 40, 0}, {48, 40, 0}, {40, 48, 0}, {48, 48, 0}};
     const std::pair<const char*, std::function<void()>> changes[] = {
-        {"view", [&] { device->SetTransform(1, Math::Identity4); }},
+        {"view", [&] { device->SetTransform(sp::ViewTransform, Math::Identity4); }},
         {"scissor",
          [&] {
              device->SetScissor({0.9f, 1, 0.9f, 1});
@@ -480,7 +480,7 @@ TEST_F(ShaderTest, ADepthTargetShadowsWhatLiesBehind)
     const sp::Device::TargetState screen = device->SaveTargets();
     sp::RenderTarget target;
     target.depth = &depth;
-    target.clearFlags = 1;
+    target.clearFlags = sp::ClearDepth;
     ASSERT_TRUE(device->BeginTarget(target));
     DrawQuad(0, 0, Width / 2, Height, 0xFFFFFFFF, nullptr, 0.4f);
     device->RestoreTargets(screen);

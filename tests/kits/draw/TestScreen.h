@@ -40,10 +40,11 @@ protected:
     /// Pixels from the top left.
     void SetFlatView()
     {
-        device->SetTransform(0, Math::Identity4);
+        device->SetTransform(sp::ProjectionTransform, Math::Identity4);
         device->SetTransform(
-            1, {{{2.0f / Width, 0, 0, 0}, {0, -2.0f / Height, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
-        device->SetTransform(2, Math::Identity4);
+            sp::ViewTransform,
+            {{{2.0f / Width, 0, 0, 0}, {0, -2.0f / Height, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
+        device->SetTransform(sp::WorldTransform, Math::Identity4);
     }
 
     static std::vector<sp::Vertex> MakeQuad(float x0, float y0, float x1, float y1, uint32_t colour,
@@ -69,7 +70,7 @@ protected:
     void Begin(uint32_t colour = 0xFF000000)
     {
         ASSERT_TRUE(device->BeginFrame());
-        device->Clear(15, colour, 1, 0);
+        device->Clear(sp::ClearAll, colour, 1, 0);
         SetFlatView();
     }
 

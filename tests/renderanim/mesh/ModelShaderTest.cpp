@@ -80,7 +80,7 @@ TEST_F(ModelShaderTest, ShowsOnlyTheFrontOfSolidThingsAlsoInAMirror)
     for (const auto& [matrix, isSeen] : cases)
     {
         Begin();
-        device->SetTransform(1, matrix * camera.view);
+        device->SetTransform(sp::ViewTransform, matrix * camera.view);
         Draw(wall);
         EXPECT_EQ(Look(0, 0) != Background, isSeen);
     }
@@ -93,7 +93,7 @@ TEST_F(ModelShaderTest, AnAttachedMeshFollowsItsBoneAndTheObject)
     PosedMesh posed(group);
     posed.SetBone("turret", Matrix43::FromTranslation({4, 0, 0}));
     Begin();
-    device->SetTransform(2, Matrix4::FromTranslation({0, 4, 0}));
+    device->SetTransform(sp::WorldTransform, Matrix4::FromTranslation({0, 4, 0}));
     Draw(posed);
     EXPECT_NE(Look(4, 4), Background);
     EXPECT_EQ(Look(4, 0), Background);
@@ -120,7 +120,7 @@ TEST_F(ModelShaderTest, BumpsLeanAlongTheTexture)
     SetTexture(*paint, "normalMap", 0xFFDA80DA, 0xFF2580DA); // the left half leans to +u, the right to -u
     PosedMesh wall(AddWall("wall"));
     Begin();
-    device->SetTransform(2, Matrix4::RotationY(0.6f)); // the sun comes from one side now
+    device->SetTransform(sp::WorldTransform, Matrix4::RotationY(0.6f)); // the sun comes from one side now
     Draw(wall);
     const bool isSunAtRight = (Math::Vector3f{1, 0, 0} * Matrix3::RotationY(0.6f)).z < 0;
     EXPECT_GT(Red(Look(isSunAtRight ? -0.8f : 0.8f, 0)), Red(Look(isSunAtRight ? 0.8f : -0.8f, 0)) + 100);
@@ -136,7 +136,7 @@ TEST_F(ModelShaderTest, LeavesAreCutOutAndSeenFromBehind)
     EXPECT_GT(Red(Show(leaves).second), 200);
 
     Begin();
-    device->SetTransform(2, Matrix4::RotationY(Math::Pi));
+    device->SetTransform(sp::WorldTransform, Matrix4::RotationY(Math::Pi));
     Draw(leaves);
     EXPECT_NE(Look(-1, 0), Background);
 }
@@ -147,7 +147,7 @@ TEST_F(ModelShaderTest, RainHighlightAndFogOfWarChangeTheColour)
     PosedMesh wall(AddWall("wall"));
     const auto shade = [&] {
         Begin();
-        device->SetTransform(2, Matrix4::RotationY(0.6f)); // out of the sun's highlight
+        device->SetTransform(sp::WorldTransform, Matrix4::RotationY(0.6f)); // out of the sun's highlight
         Draw(wall);
         return Red(Look(0, 0));
     };

@@ -223,10 +223,10 @@ protected:
     void Begin()
     {
         ASSERT_TRUE(device->BeginFrame());
-        device->Clear(15, Background, 1, 0);
-        device->SetTransform(0, camera.projection);
-        device->SetTransform(1, camera.view);
-        device->SetTransform(2, Math::Identity4);
+        device->Clear(sp::ClearAll, Background, 1, 0);
+        device->SetTransform(sp::ProjectionTransform, camera.projection);
+        device->SetTransform(sp::ViewTransform, camera.view);
+        device->SetTransform(sp::WorldTransform, Math::Identity4);
     }
 
     void Draw(PosedMesh& posed)

@@ -93,13 +93,13 @@ protected:
         camera.SetWorldTransform(Matrix4::FromTranslation({0, 0, -4}));
         sp::Device& device = *services.device;
         ASSERT_TRUE(device.BeginFrame());
-        device.Clear(15, Black, 1, 0);
-        device.SetTransform(0, camera.projection);
-        device.SetTransform(1, camera.view);
+        device.Clear(sp::ClearAll, Black, 1, 0);
+        device.SetTransform(sp::ProjectionTransform, camera.projection);
+        device.SetTransform(sp::ViewTransform, camera.view);
         LightManager::Instance()->NextFrame();
         for (const auto& [instance, x] : {std::pair(&left, -2.f), {&right, 2.f}})
         {
-            device.SetTransform(2, Matrix4::FromTranslation({x, 0, 0}));
+            device.SetTransform(sp::WorldTransform, Matrix4::FromTranslation({x, 0, 0}));
             instance->UpdateLitObject(Matrix43::FromTranslation({x, 0, 0}), false);
             instance->Render();
         }

@@ -358,7 +358,7 @@ bool Renderer::PrepareNow(const DrawCall& call)
     }
     Program& program = *choice.program;
     const Program::Places& places = program.FindPlaces(call.shader, call.GetParameters());
-    Prepare(GetLook(choice), mState.GetTransform(PipelineState::World));
+    Prepare(GetLook(choice), mState.GetTransform(WorldTransform));
     ApplyUniforms(program, call.shader, places, call.GetValues(), call.texture);
     if (call.shader.posed)
     {
@@ -446,11 +446,11 @@ bool Renderer::IsMirrored()
     if (mViewVolumeVersion != mState.GetViewVersion())
     {
         mViewVolumeVersion = mState.GetViewVersion();
-        const Math::Matrix4f& projection = mState.GetTransform(PipelineState::Projection);
-        mViewVolume = GetVolumeScale(mState.GetTransform(PipelineState::View)) * projection.row[0].x *
-                      projection.row[1].y;
+        const Math::Matrix4f& projection = mState.GetTransform(ProjectionTransform);
+        mViewVolume =
+            GetVolumeScale(mState.GetTransform(ViewTransform)) * projection.row[0].x * projection.row[1].y;
     }
-    return GetVolumeScale(mState.GetTransform(PipelineState::World)) * mViewVolume < 0;
+    return GetVolumeScale(mState.GetTransform(WorldTransform)) * mViewVolume < 0;
 }
 
 void Renderer::ApplyView(Program& program)
@@ -462,13 +462,12 @@ void Renderer::ApplyView(Program& program)
     if (mWorldToClipVersion != mState.GetViewVersion())
     {
         mWorldToClipVersion = mState.GetViewVersion();
-        mWorldToClip = Multiply(mState.GetTransform(PipelineState::View),
-                                mState.GetTransform(PipelineState::Projection));
+        mWorldToClip = Multiply(mState.GetTransform(ViewTransform), mState.GetTransform(ProjectionTransform));
     }
     for (Program::Uniform& uniform : program.GetUniforms())
     {
         const Math::Matrix4f* matrix = uniform.builtin == Program::WorldToView
-                                           ? &mState.GetTransform(PipelineState::View)
+                                           ? &mState.GetTransform(ViewTransform)
                                        : uniform.builtin == Program::WorldToClip ? &mWorldToClip
                                                                                  : nullptr;
         if (matrix)

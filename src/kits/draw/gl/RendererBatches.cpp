@@ -79,7 +79,7 @@ void Renderer::MakeRoom(const Program::Places& places, const ShaderSource& shade
 
 void Renderer::FillCopy(Copy& copy, const Program::Places& places, const DrawCall& call)
 {
-    const Math::Matrix4f& toWorld = mState.GetTransform(PipelineState::World);
+    const Math::Matrix4f& toWorld = mState.GetTransform(WorldTransform);
     for (int i = 0; i < 4; ++i)
     {
         copy.toWorld.row[i] = {toWorld.row[i].x, toWorld.row[i].y, toWorld.row[i].z};
@@ -180,8 +180,7 @@ bool Renderer::Joins(const DrawCall& call, const Look& look, const VertexSet& ve
            mRun.vertexCount + size_t(vertices.mUsed) <= mostVertices &&
            mVertices.HasRoomFor(mRun.stride * size_t(vertices.mUsed)) &&
            mIndices.HasRoomFor(sizeof(uint16_t) * size_t(indexCount)) &&
-           std::memcmp(&mRun.toWorld, &mState.GetTransform(PipelineState::World), sizeof(mRun.toWorld)) ==
-               0 &&
+           std::memcmp(&mRun.toWorld, &mState.GetTransform(WorldTransform), sizeof(mRun.toWorld)) == 0 &&
            mRun.places == &look.program->FindPlaces(call.shader, call.GetParameters()) &&
            mRun.places->AreEqual(call.GetValues(), mRun.values.data());
 }
@@ -212,7 +211,7 @@ void Renderer::BeginRun(const DrawCall& call, const Look& look, const VertexSet&
     mRun.array = FindStreamedArray(call.shader, vertices);
     mRun.shader = &call.shader;
     mRun.look = look;
-    mRun.toWorld = mState.GetTransform(PipelineState::World);
+    mRun.toWorld = mState.GetTransform(WorldTransform);
     mRun.primitive = call.primitive;
     mRun.vertexLayout = vertices.mLayoutNumber;
     mRun.stride = size_t(vertices.mStride);

@@ -246,21 +246,21 @@ void Renderer::Clear(int flags, const float (&colour)[4], float depth, int stenc
 {
     FlushQueuedDraws();
     GLbitfield mask = 0;
-    if (flags & 4)
+    if (flags & ClearColour)
     {
         mask |= GL_COLOR_BUFFER_BIT;
         glClearColor(colour[0], colour[1], colour[2], colour[3]);
         glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         mFixed.colourWrite = true;
     }
-    if (flags & 1)
+    if (flags & ClearDepth)
     {
         mask |= GL_DEPTH_BUFFER_BIT;
         glClearDepth(depth);
         glDepthMask(GL_TRUE);
         mFixed.depthWrite = true;
     }
-    if (flags & 8)
+    if (flags & ClearStencil)
     {
         mask |= GL_STENCIL_BUFFER_BIT;
         glClearStencil(stencil);

@@ -13,6 +13,7 @@
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Time.h"
+#include "kits/phrase/LateText.h"
 #include "kits/phrase/LetterCase.h"
 #include "kits/phrase/TextFile.h"
 
@@ -302,17 +303,8 @@ bool Localizer::HasString(int id)
 
 LocString Localizer::ConvertLocIDToString(std::u16string_view keyOrText)
 {
-    if (keyOrText.starts_with(u'$'))
-    {
-        const std::string digits = Fault::ToNarrow(keyOrText.substr(1));
-        int id = 0;
-        const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), id);
-        if (error == std::errc() && end == digits.data() + digits.size() && id >= 0)
-        {
-            return GetString(id);
-        }
-    }
-    return keyOrText;
+    const int id = LateText::FindId(keyOrText);
+    return id >= 0 ? GetString(id) : LocString(keyOrText);
 }
 
 bool Localizer::VFormatText(std::u16string& out, std::u16string_view pattern, Args args)

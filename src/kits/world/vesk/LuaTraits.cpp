@@ -6,6 +6,7 @@
 #include <lua.hpp>
 
 #include "kits/fault/Utf.h"
+#include "kits/phrase/LateText.h"
 #include "kits/script/LuaSandbox.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/LuaHandles.h"
@@ -216,21 +217,34 @@ template<> void WorldParmTraits<VeskSquads>::Push(const VeskSquads& list, lua_St
     }
 }
 
-template<> bool WorldParmTraits<LocString>::Pop(LocString& out, lua_State* L, int index)
+template<> bool WorldParmTraits<VeskLateText>::Pop(VeskLateText& out, lua_State* L, int index)
 {
     if (lua_type(L, index) == LUA_TNUMBER)
     {
         const double number = lua_tonumber(L, index);
         if (!(number >= -2147483648.0 && number <= 2147483647.0))
             return false;
-        out = Localizer::GetString(int(number));
+        out.text = LateText::Make(int(number));
         return true;
     }
     if (lua_type(L, index) != LUA_TSTRING)
         return false;
     size_t length = 0;
     const char* text = lua_tolstring(L, index, &length);
-    out = Localizer::ConvertLocIDToString(Fault::ToWide(std::string_view(text, length)));
+    out.text = LateText::Make(Fault::ToWide(std::string_view(text, length)));
+    return true;
+}
+template<> const char* WorldParmTraits<VeskLateText>::GetTypeName()
+{
+    return "LocString";
+}
+
+template<> bool WorldParmTraits<LocString>::Pop(LocString& out, lua_State* L, int index)
+{
+    VeskLateText late;
+    if (!WorldParmTraits<VeskLateText>::Pop(late, L, index))
+        return false;
+    LateText::Read(late.text, out);
     return true;
 }
 template<> const char* WorldParmTraits<LocString>::GetTypeName()
@@ -241,6 +255,10 @@ template<> void WorldParmTraits<LocString>::Push(const LocString& text, lua_Stat
 {
     const std::string narrow = Fault::ToNarrow(text.str());
     lua_pushlstring(L, narrow.data(), narrow.size());
+}
+template<> void WorldParmTraits<VeskLateText>::Push(const VeskLateText& late, lua_State* L)
+{
+    WorldParmTraits<LocString>::Push(late.text, L);
 }
 
 template<> bool WorldParmTraits<Math::Vector3f>::Pop(Math::Vector3f& out, lua_State* L, int index)

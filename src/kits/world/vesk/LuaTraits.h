@@ -5,9 +5,9 @@
 #include "kits/script/LuaBinding.h"
 #include "kits/world/vesk/Groups.h"
 
-// How things of the world look to scripts: a position is {x, y, z}, a text is its number or a string, a medal
-// is the name of its group, and players, entities, squads, groups and markers are handles. A handle whose
-// object is gone, and nil, arrive as null.
+// How things of the world look to scripts: a position is {x, y, z}, a text is its number or a string, maybe a
+// late one, a medal is the name of its group, and players, entities, squads, groups and markers are handles.
+// A handle whose object is gone, and nil, arrive as null.
 
 struct VeskMedalPBG
 {
@@ -18,6 +18,12 @@ struct VeskMedalPBG
 struct VeskSquads
 {
     std::vector<Squad*> squads;
+};
+
+/// A text that isn't in the player's language yet. Functions that show a text take a LocString, which is.
+struct VeskLateText
+{
+    LocString text;
 };
 
 /// Defined for exactly the types below.
@@ -47,6 +53,8 @@ template<> struct ParmTraits<VeskMedalPBG> : WorldParmTraits<VeskMedalPBG>
 template<> struct ParmTraits<VeskSquads> : WorldParmTraits<VeskSquads>
 {};
 template<> struct ParmTraits<LocString> : WorldParmTraits<LocString>
+{};
+template<> struct ParmTraits<VeskLateText> : WorldParmTraits<VeskLateText>
 {};
 template<> struct ParmTraits<Math::Vector3f> : WorldParmTraits<Math::Vector3f>
 {};

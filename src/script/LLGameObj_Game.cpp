@@ -154,15 +154,15 @@ bool LLGameObj_Game::RegisterFunctions(LuaConfig& state)
 {
     Bind(state, "RulesProfiler_Enable", LuaRulesProfiler::SetEnabled);
     Bind(state, "RulesProfiler_Activate", LuaRulesProfiler::Activate);
-    Bind(state, "RulesProfiler_IsActive", LuaRulesProfiler::IsRunning);
+    BindLocal(state, "RulesProfiler_IsActive", false, LuaRulesProfiler::IsRunning);
     Bind(state, "RulesProfiler_ScrollUp", Scroll<LuaRulesProfiler::ScrollUp>);
     Bind(state, "RulesProfiler_ScrollDown", Scroll<LuaRulesProfiler::ScrollDown>);
-    BindMatch(state, "save", Save);
-    BindMatch(state, "abortgame", [](GameObj& match) { match.LeaveGame(GameObj::StopGame); });
-    BindMatch(state, "getlocalplayer", GetLocalPlayer);
-    BindMatch(state, "listplayers", ListPlayers);
-    BindMatch(state, "getgametype", [](GameObj& match) { return int(match.GetInfo().gameType); });
-    BindMatch(state, "getmapname", [](GameObj& match) { return match.GetInfo().scenario.baseName.c_str(); });
+    BindLocalAction(state, "save", "", Save);
+    Bind(state, "abortgame", [](GameObj& match) { match.LeaveGame(GameObj::StopGame); });
+    BindLocal(state, "getlocalplayer", 0, GetLocalPlayer);
+    Bind(state, "listplayers", ListPlayers);
+    BindShared(state, "getgametype", [](GameObj& match) { return int(match.GetInfo().gameType); });
+    BindShared(state, "getmapname", [](GameObj& match) { return match.GetInfo().scenario.baseName.c_str(); });
     if (IsDeveloperMode())
     {
         BindDeveloperFunctions(state);
@@ -177,11 +177,11 @@ bool LLGameObj_Game::RegisterFunctions(LuaConfig& state)
 void LLGameObj_Game::BindDeveloperFunctions(LuaConfig& state)
 {
     // The console stands outside the simulation: what it changes there happens on this machine only.
-    BindMatch(state, "Vesk_Reload", [](GameObj&, World& world) {
+    Bind(state, "Vesk_Reload", [](GameObj&, World& world) {
         RequireOwnSimulation("Vesk_Reload");
         ChangeSimulation(world, [](Vesk& scripts) { scripts.ReloadScripts(); });
     });
-    BindMatch(state, "Vesk_DoFile", [](GameObj&, World& world, const char* path) {
+    Bind(state, "Vesk_DoFile", [](GameObj&, World& world, const char* path) {
         RequireOwnSimulation("Vesk_DoFile");
         ChangeSimulation(world, [=](Vesk& scripts) {
             if (!scripts.LoadScript(path, false))
@@ -190,15 +190,15 @@ void LLGameObj_Game::BindDeveloperFunctions(LuaConfig& state)
             }
         });
     });
-    BindMatch(state, "Vesk_DoString", [](GameObj&, World& world, const char* code) {
+    Bind(state, "Vesk_DoString", [](GameObj&, World& world, const char* code) {
         RequireOwnSimulation("Vesk_DoString");
         ChangeSimulation(world, [=](Vesk& scripts) { scripts.GetState()->RunString(code, false); });
     });
-    BindMatch(state, "setsimrate", SetSimRate);
-    BindMatch(state, "setsimframecap", SetFrameCap);
-    BindMatch(state, "getsimrate", [](GameObj& match) { return match.GetSimRate(); });
-    BindMatch(state, "setsimpause", TogglePause);
-    BindMatch(state, "net_say", SayToAll);
+    Bind(state, "setsimrate", SetSimRate);
+    Bind(state, "setsimframecap", SetFrameCap);
+    BindLocal(state, "getsimrate", 0.0f, [](GameObj& match) { return match.GetSimRate(); });
+    Bind(state, "setsimpause", TogglePause);
+    Bind(state, "net_say", SayToAll);
     Bind(state, "net_kickout", [](const char*) {});
     Bind(state, "SimSpeedControllerParameters",
          [](unsigned long, unsigned long, float, float, float, float) {});

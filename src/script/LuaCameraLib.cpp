@@ -12,19 +12,11 @@ namespace
 {
 constexpr float Radians = Math::TwoPi / 360;
 
-CameraMan* FindCamera()
+/// Null without a renderer.
+CameraMan* FindCamera(GameObj& match)
 {
-    GameCameraInterface* camera = GameObj::Get() ? GameObj::Get()->GetView().gameCamera : nullptr;
+    GameCameraInterface* camera = match.GetView().gameCamera;
     return camera ? camera->GetCameraMan() : nullptr;
-}
-
-/// For functions f(CameraMan&, ...): they do nothing without a renderer.
-template<class R, class... A> auto OnCamera(R (*function)(CameraMan&, A...))
-{
-    return [function](GameObj&, A... arguments) -> R {
-        CameraMan* camera = FindCamera();
-        return camera ? function(*camera, arguments...) : R();
-    };
 }
 
 /// Checked before the camera is looked up: a script must fail on all machines or on none.
@@ -113,20 +105,20 @@ bool LuaCameraLib::RegisterFunctions(LuaConfig& state)
 
 void LuaCameraLib::BindTuning(LuaConfig& state)
 {
-    BindMatch(state, "Camera_SetTuningValue", [](GameObj&, int index, float value) {
+    Bind(state, "Camera_SetTuningValue", [](GameObj& match, int index, float value) {
         CheckTuningValue("Camera_SetTuningValue", index, value);
-        if (CameraMan* camera = FindCamera())
+        if (CameraMan* camera = FindCamera(match))
         {
             camera->values[index] = value;
         }
     });
-    BindMatch(state, "Camera_GetTuningValue", [](GameObj&, int index) {
+    BindLocal(state, "Camera_GetTuningValue", 0.0f, [](GameObj& match, int index) {
         CheckTuningValue("Camera_GetTuningValue", index);
-        const CameraMan* camera = FindCamera();
-        return AnswerHere("Camera_GetTuningValue", camera ? camera->values[index] : 0, 0.0f);
+        const CameraMan* camera = FindCamera(match);
+        return camera ? camera->values[index] : 0.0f;
     });
-    BindMatch(state, "Camera_Dump", OnCamera(Dump));
-    BindMatch(state, "Camera_Reload", [](GameObj&) {
+    Bind(state, "Camera_Dump", IfThere(FindCamera, Dump));
+    Bind(state, "Camera_Reload", [](GameObj&) {
         if (MatchCamera* camera = MatchCamera::Get())
         {
             camera->LoadSettings();
@@ -137,54 +129,50 @@ void LuaCameraLib::BindTuning(LuaConfig& state)
 void LuaCameraLib::BindView(LuaConfig& state)
 {
     const auto bindQuestion = [&](const char* name, auto Camera_OrbitTarget::*member) {
-        BindMatch(state, name, [=](GameObj&) {
-            using Answer = std::remove_reference_t<decltype(std::declval<Camera_OrbitTarget&>().*member)>;
-            const CameraMan* camera = FindCamera();
-            return AnswerHere(name, camera ? camera->*member : Answer(), Answer());
-        });
+        using Answer = std::remove_reference_t<decltype(std::declval<Camera_OrbitTarget&>().*member)>;
+        BindLocal(state, name, Answer(),
+                  IfThere(FindCamera, [=](CameraMan& camera) -> Answer { return camera.*member; }));
     };
     const auto bindChange = [&](const char* name, void (CameraMan::*set)(float)) {
-        BindMatch(state, name, [=](GameObj&, float value) {
-            if (CameraMan* camera = FindCamera())
-            {
-                (camera->*set)(value);
-            }
-        });
+        Bind(state, name, IfThere(FindCamera, [=](CameraMan& camera, float value) { (camera.*set)(value); }));
     };
-    BindMatch(state, "Camera_FocusOnTargetPos", OnCamera(+[](CameraMan& camera, Math::Vector3f place) {
-                  camera.GetFocus(place);
-                  camera.SnapToTarget();
-              }));
+    Bind(state, "Camera_FocusOnTargetPos", IfThere(FindCamera, [](CameraMan& camera, Math::Vector3f place) {
+             camera.GetFocus(place);
+             camera.SnapToTarget();
+         }));
     bindQuestion("Camera_GetTargetPos", &CameraMan::target);
     bindQuestion("Camera_GetZoomDist", &CameraMan::distance);
     bindChange("Camera_SetZoomDist", &CameraMan::SetDistance);
-    BindMatch(state, "Camera_ResetToDefault", OnCamera(+[](CameraMan& camera) { camera.ResetToDefault(); }));
+    Bind(state, "Camera_ResetToDefault",
+         IfThere(FindCamera, [](CameraMan& camera) { camera.ResetToDefault(); }));
     bindQuestion("Camera_GetOrbit", &CameraMan::orbit);
     bindChange("Camera_SetOrbit", &CameraMan::SetOrbit);
     bindQuestion("Camera_GetDeclination", &CameraMan::declination);
     bindChange("Camera_SetDeclination", &CameraMan::SetDeclination);
-    Bind(state, "Camera_IsDefault", [] {
-        const CameraMan* camera = FindCamera();
-        return AnswerHere("Camera_IsDefault", !camera || IsDefault(*camera), true);
+    BindLocal(state, "Camera_IsDefault", true, [] {
+        const CameraMan* camera = GameObj::Get() ? FindCamera(*GameObj::Get()) : nullptr;
+        return !camera || IsDefault(*camera);
     });
 }
 
 void LuaCameraLib::BindGuidance(LuaConfig& state)
 {
-    BindMatch(state, "Camera_ValidatePos",
-              OnCamera(+[](CameraMan& camera, bool on) { camera.validatePosition = on; }));
-    BindMatch(state, "Camera_ClampToMarker", OnCamera(ClampToMarker));
-    BindMatch(state, "Camera_Unclamp", OnCamera(+[](CameraMan& camera) { camera.Unclamp(); }));
-    BindMatch(state, "Camera_SetSlideTargetRate", OnCamera(SetSlideRate));
-    BindMatch(state, "Camera_AutoRotate",
-              OnCamera(+[](CameraMan& camera, Math::Vector3f centre, float distance, float speed, float way) {
-                  camera.autoRotate = {true, centre, distance, speed * Radians, way * Radians, camera.orbit};
-              }));
-    BindMatch(state, "Camera_StopAutoRotating",
-              OnCamera(+[](CameraMan& camera) { camera.autoRotate.on = false; }));
-    BindMatch(state, "Camera_LockOnEntity",
-              OnCamera(+[](CameraMan& camera, Entity* entity, float angle, float distance) {
-                  camera.LockOnEntity(entity, angle * Radians, distance);
-              }));
-    BindMatch(state, "Camera_ReleaseEntityLock", OnCamera(+[](CameraMan& camera) { camera.ReleaseLock(); }));
+    Bind(state, "Camera_ValidatePos",
+         IfThere(FindCamera, [](CameraMan& camera, bool on) { camera.validatePosition = on; }));
+    Bind(state, "Camera_ClampToMarker", IfThere(FindCamera, ClampToMarker));
+    Bind(state, "Camera_Unclamp", IfThere(FindCamera, [](CameraMan& camera) { camera.Unclamp(); }));
+    Bind(state, "Camera_SetSlideTargetRate", IfThere(FindCamera, SetSlideRate));
+    Bind(state, "Camera_AutoRotate",
+         IfThere(FindCamera, [](CameraMan& camera, Math::Vector3f centre, float distance, float speed,
+                                float way) {
+             camera.autoRotate = {true, centre, distance, speed * Radians, way * Radians, camera.orbit};
+         }));
+    Bind(state, "Camera_StopAutoRotating",
+         IfThere(FindCamera, [](CameraMan& camera) { camera.autoRotate.on = false; }));
+    Bind(state, "Camera_LockOnEntity",
+         IfThere(FindCamera, [](CameraMan& camera, Entity* entity, float angle, float distance) {
+             camera.LockOnEntity(entity, angle * Radians, distance);
+         }));
+    Bind(state, "Camera_ReleaseEntityLock",
+         IfThere(FindCamera, [](CameraMan& camera) { camera.ReleaseLock(); }));
 }

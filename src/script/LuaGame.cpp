@@ -45,23 +45,14 @@ void FadeScreen(GameObj&, World& world, float red, float green, float blue, floa
     }
 }
 
-/// Does nothing without a user interface.
-template<class Function> auto WithInterface(Function function)
+MatchUI* FindInterface(GameObj& match)
 {
-    return [=](GameObj& match) {
-        if (MatchUI* ui = match.GetUI())
-        {
-            function(*ui);
-        }
-    };
+    return match.GetUI();
 }
 
-template<void (DLLGuiInterface::*show)(const char16_t*)> void TellHud(GameObj&, LocString text)
+DLLGuiInterface* FindHud(GameObj&)
 {
-    if (DLLGuiInterface* hud = ModInterface::i() ? ModInterface::i()->GuiInterface() : nullptr)
-    {
-        (hud->*show)(text.c_str());
-    }
+    return ModInterface::i() ? ModInterface::i()->GuiInterface() : nullptr;
 }
 
 float GetSeconds()
@@ -78,37 +69,33 @@ void QuitProgram()
 
 bool LuaGame::RegisterFunctions(LuaConfig& state)
 {
-    BindMatch(state, "Game_EnableInput", [](GameObj& match, bool on) {
-        if (match.GetUI())
-        {
-            match.GetUI()->EnableInput(!on);
-        }
-    });
-    BindMatch(state, "Game_ShowSystemMessage", TellHud<&DLLGuiInterface::ShowMessage>);
-    BindMatch(state, "Game_HideSystemMessage", TellHud<&DLLGuiInterface::HideMessage>);
-    BindMatch(state, "Game_ScreenFade", FadeScreen);
-    Bind(state, "Game_GetRenderFrameCount", [] {
+    Bind(state, "Game_EnableInput",
+         IfThere(FindInterface, [](MatchUI& ui, bool on) { ui.EnableInput(!on); }));
+    Bind(state, "Game_ShowSystemMessage",
+         IfThere(FindHud, [](DLLGuiInterface& hud, LocString text) { hud.ShowMessage(text.c_str()); }));
+    Bind(state, "Game_HideSystemMessage",
+         IfThere(FindHud, [](DLLGuiInterface& hud, LocString text) { hud.HideMessage(text.c_str()); }));
+    Bind(state, "Game_ScreenFade", FadeScreen);
+    BindLocal(state, "Game_GetRenderFrameCount", 0u, [] {
         const GameAppData* app = GameAppData::Get();
-        return AnswerHere("Game_GetRenderFrameCount", app ? unsigned(app->renderedFrames) : 0u, 0u);
+        return app ? unsigned(app->renderedFrames) : 0u;
     });
-    Bind(state, "Game_CurrentSystemTime",
-         [] { return AnswerHere("Game_CurrentSystemTime", GetSeconds(), 0.0f); });
+    BindLocal(state, "Game_CurrentSystemTime", 0.0f, GetSeconds);
     Bind(state, "Game_QuitApp", [] {
-        if (AnswerHere("Game_QuitApp", true, false))
+        if (MayKnow("Game_QuitApp"))
         {
             QuitProgram();
         }
     });
-    BindMatch(state, "Game_SetTutorialMode", WithInterface([](MatchUI& ui) { ui.SetTutorialMode(true); }));
-    BindMatch(state, "Game_ShowPauseMenu", WithInterface([](MatchUI& ui) { ui.ShowPauseMenu(); }));
-    BindMatch(state, "Game_LockRandom", [](GameObj&, World& world) { world.GetSimManager().LockRandom(); });
-    BindMatch(state, "Game_UnLockRandom",
-              [](GameObj&, World& world) { world.GetSimManager().UnLockRandom(); });
+    Bind(state, "Game_SetTutorialMode",
+         IfThere(FindInterface, [](MatchUI& ui) { ui.SetTutorialMode(true); }));
+    Bind(state, "Game_ShowPauseMenu", IfThere(FindInterface, [](MatchUI& ui) { ui.ShowPauseMenu(); }));
+    Bind(state, "Game_LockRandom", [](GameObj&, World& world) { world.GetSimManager().LockRandom(); });
+    Bind(state, "Game_UnLockRandom", [](GameObj&, World& world) { world.GetSimManager().UnLockRandom(); });
     Bind(state, "Game_UploadPlayerConfigToLobby", [] {});
     Bind(state, "Game_DownloadPlayerConfigFromLobby", [] {});
-    Bind(state, "Game_IsDataTransferActive", [] { return false; });
-    Bind(state, "Game_IsRTM", [] { return GameAppData::Get() && GameAppData::Get()->releaseBuild; });
-    BindMatch(state, "Game_ShowNextSandmap",
-              [](GameObj& match, bool on) { match.GetEnd().showNextSandmap = on; });
+    BindShared(state, "Game_IsDataTransferActive", [] { return false; });
+    BindShared(state, "Game_IsRTM", [] { return GameAppData::Get() && GameAppData::Get()->releaseBuild; });
+    Bind(state, "Game_ShowNextSandmap", [](GameObj& match, bool on) { match.GetEnd().showNextSandmap = on; });
     return true;
 }

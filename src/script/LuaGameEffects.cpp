@@ -10,15 +10,6 @@ struct StrictSwitch
 {
     std::optional<bool> value;
 };
-
-/// Does nothing while there is no effect manager.
-template<class... Arguments> auto OnEffects(void (*function)(FXManager&, Arguments...))
-{
-    return [function](Arguments... arguments) {
-        if (FXManager* effects = FXManager::Instance())
-            function(*effects, arguments...);
-    };
-}
 }
 
 template<> struct LuaBinding::ParmTraits<StrictSwitch>
@@ -34,20 +25,22 @@ template<> struct LuaBinding::ParmTraits<StrictSwitch>
 
 void LuaGameEngine::BindEffects(LuaConfig& state)
 {
-    BindTool(state, "fx_dump", OnEffects(+[](FXManager& effects) { effects.DumpLog(); }));
-    Bind(state, "fx_logenable",
-         OnEffects(+[](FXManager& effects, StrictSwitch on) { effects.EnableLog(on.value.value_or(true)); }));
-    Bind(state, "fx_usedebugshader", OnEffects(+[](FXManager& effects, StrictSwitch on) {
+    BindTool(state, "fx_dump", IfThere(FXManager::Instance, [](FXManager& effects) { effects.DumpLog(); }));
+    Bind(state, "fx_logenable", IfThere(FXManager::Instance, [](FXManager& effects, StrictSwitch on) {
+             effects.EnableLog(on.value.value_or(true));
+         }));
+    Bind(state, "fx_usedebugshader", IfThere(FXManager::Instance, [](FXManager& effects, StrictSwitch on) {
              effects.SetDebugShader(on.value.value_or(false));
          }));
-    Bind(state, "fx_toggle", OnEffects(+[](FXManager& effects) {
+    Bind(state, "fx_toggle", IfThere(FXManager::Instance, [](FXManager& effects) {
              if (effects.IsSpawningEnabled())
                  effects.GetObjectManager().DestroyAll();
              effects.SetSpawningEnabled(!effects.IsSpawningEnabled());
          }));
-    BindTool(state, "fx_refresh", OnEffects(+[](FXManager& effects) {
+    BindTool(state, "fx_refresh", IfThere(FXManager::Instance, [](FXManager& effects) {
                  effects.Reset();
                  effects.TypeGetPrepared("badfx");
              }));
-    BindTool(state, "fx_dumpTextures", OnEffects(+[](FXManager& effects) { effects.DumpTextures(); }));
+    BindTool(state, "fx_dumpTextures",
+             IfThere(FXManager::Instance, [](FXManager& effects) { effects.DumpTextures(); }));
 }

@@ -209,6 +209,10 @@ void LuaGameEngine::BindResources(LuaConfig& state)
     BindTool(state, "sp_dumpresources", DumpResources);
     BindTool(state, "texture_statsdump", ra::LogTextureUsage);
     BindTool(state, "reload_property_group", [](const char* name) {
+        if (!MayKnow("reload_property_group")) // an error would end the script for developers only
+        {
+            return;
+        }
         RequireOwnSimulation("reload_property_group");
         if (!PropertyBagGroupManager::Instance()->ReloadGroup(name))
         {

@@ -10,6 +10,7 @@
 namespace
 {
 constexpr const char* ProfileTable = "VESK";
+constexpr const char* NoProfile = "no current profile!";
 constexpr float InputSeconds = 1; // that input counts as just made
 
 constexpr std::pair<const char*, int> constants[] = {
@@ -17,49 +18,40 @@ constexpr std::pair<const char*, int> constants[] = {
     {"GD_EASY", 0},      {"GD_NORMAL", 1},    {"GD_HARD", 2},           {"GD_EXPERT", 3},
 };
 
-LuaConfig& GetProfile(const char* function)
-{
-    LuaConfig* config = AppServices::Get().GetProfileConfig();
-    if (!config)
-    {
-        LuaBinding::RaiseError("%s: no current profile!", function);
-    }
-    return *config;
-}
-
-void SetProfileVariable(const char* key, const char* value)
+/// Null, or why it can't be done.
+const char* SetProfileVariable(const char* key, const char* value)
 {
     constexpr std::size_t maxLength = 4096,
                           maxVariables = 1000; // far below what the profile can be read with
-    luax_spend(ScriptLibrary::StepsForFile);
+    LuaConfig* profile = AppServices::Get().GetProfileConfig();
     if (std::strlen(key) > maxLength || std::strlen(value) > maxLength)
     {
-        LuaBinding::RaiseError("PlayerProfile_SetVar: the text is too long");
+        return "the text is too long";
     }
-    LuaConfig& profile = GetProfile("PlayerProfile_SetVar");
-    if (!profile.PushTable(ProfileTable))
+    if (!profile)
     {
-        LuaBinding::RaiseError("PlayerProfile_SetVar: the profile is damaged");
+        return NoProfile;
+    }
+    if (!profile->PushTable(ProfileTable))
+    {
+        return "the profile is damaged";
     }
     std::size_t count = 0;
-    for (auto entry = profile.IterateBegin(); entry != profile.IterateEnd(); ++entry)
+    for (auto entry = profile->IterateBegin(); entry != profile->IterateEnd(); ++entry)
     {
         ++count;
     }
-    const bool hasRoom = count < maxVariables || profile.GetType(key) != LuaConfig::Nil;
+    const bool hasRoom = count < maxVariables || profile->GetType(key) != LuaConfig::Nil;
     if (hasRoom)
     {
-        profile.SetString(key, value);
+        profile->SetString(key, value);
     }
-    profile.PopTable();
-    if (!hasRoom)
-    {
-        LuaBinding::RaiseError("PlayerProfile_SetVar: too many variables");
-    }
-    if (PlayerProfileMan::Get())
+    profile->PopTable();
+    if (hasRoom && PlayerProfileMan::Get())
     {
         PlayerProfileMan::Get()->SaveProfile();
     }
+    return hasRoom ? nullptr : "too many variables";
 }
 }
 
@@ -69,28 +61,33 @@ bool LuaGameMisc::RegisterFunctions(LuaConfig& state)
     {
         state.SetNumber(name, value);
     }
-    if (IsDeveloperMode())
+    if (IsDeveloperMode() && !IsShared(state)) // such a script could ask whether they are there
     {
         BindDeveloperView(state);
     }
-    Bind(state, "Misc_DetectMouseInput", [] {
+    BindLocal(state, "Misc_DetectMouseInput", false, [] {
         const GameAppData* app = GameAppData::Get();
-        return AnswerHere("Misc_DetectMouseInput", app && app->mouseIdleTime <= InputSeconds, false);
+        return app && app->mouseIdleTime <= InputSeconds;
     });
-    Bind(state, "Misc_DetectKeyboardInput", [] {
+    BindLocal(state, "Misc_DetectKeyboardInput", false, [] {
         const GameAppData* app = GameAppData::Get();
-        return AnswerHere("Misc_DetectKeyboardInput", app && app->keyboardIdleTime <= InputSeconds, false);
+        return app && app->keyboardIdleTime <= InputSeconds;
     });
-    BindMatch(state, "Misc_AIControlLocalPlayer", [](GameObj& match) {
-        return AnswerHere("Misc_AIControlLocalPlayer", match.SwitchLocalPlayerToAI(), false);
+    BindLocalAction(state, "Misc_AIControlLocalPlayer", false,
+                    [](GameObj& match) { return match.SwitchLocalPlayerToAI(); });
+    BindShared(state, "Game_GetSPDifficulty",
+               [](GameObj& match) { return int(match.GetInfo().campaignDifficulty); });
+    BindLocal(state, "PlayerProfile_GetVar", "", [this](const char* key) { return GetProfileVariable(key); });
+    Bind(state, "PlayerProfile_SetVar", [](const char* key, const char* value) {
+        luax_spend(StepsForFile);
+        if (const char* problem = SetProfileVariable(key, value))
+        {
+            FailHere("PlayerProfile_SetVar: %s", problem);
+        }
     });
-    BindMatch(state, "Game_GetSPDifficulty",
-              [](GameObj& match) { return int(match.GetInfo().campaignDifficulty); });
-    Bind(state, "PlayerProfile_GetVar", [this](const char* key) { return GetProfileVariable(key); });
-    Bind(state, "PlayerProfile_SetVar", SetProfileVariable);
-    BindMatch(state, "Misc_EnablePerformanceTest",
-              [](GameObj& match, bool on) { match.GetPerformanceRecorder().SetPerformanceTest(on); });
-    BindMatch(state, "Misc_AbortToFE", [](GameObj& match) { match.LeaveGame(GameObj::StopGame); });
+    Bind(state, "Misc_EnablePerformanceTest",
+         [](GameObj& match, bool on) { match.GetPerformanceRecorder().SetPerformanceTest(on); });
+    Bind(state, "Misc_AbortToFE", [](GameObj& match) { match.LeaveGame(GameObj::StopGame); });
     BindView(state);
     BindFogOfWar(state);
     return true;
@@ -98,15 +95,19 @@ bool LuaGameMisc::RegisterFunctions(LuaConfig& state)
 
 const char* LuaGameMisc::GetProfileVariable(const char* key)
 {
-    LuaConfig& profile = GetProfile("PlayerProfile_GetVar");
-    mVariable.clear();
-    if (profile.PushTable(ProfileTable))
+    LuaConfig* profile = AppServices::Get().GetProfileConfig();
+    if (!profile)
     {
-        if (!profile.GetString(key, mVariable))
-        {
-            profile.SetString(key, "");
-        }
-        profile.PopTable();
+        LuaBinding::RaiseError("PlayerProfile_GetVar: %s", NoProfile);
     }
-    return AnswerHere("PlayerProfile_GetVar", mVariable.c_str(), "");
+    mVariable.clear();
+    if (profile->PushTable(ProfileTable))
+    {
+        if (!profile->GetString(key, mVariable))
+        {
+            profile->SetString(key, "");
+        }
+        profile->PopTable();
+    }
+    return mVariable.c_str();
 }

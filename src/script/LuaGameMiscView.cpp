@@ -29,12 +29,9 @@
 
 namespace
 {
-/// For functions f(GameVis&, ...): they do nothing without a renderer.
-template<class R, class... A> auto OnPicture(R (*function)(GameVis&, A...))
+GameVis* FindVisuals(GameObj& match)
 {
-    return [function](GameObj& match, A... arguments) -> R {
-        return match.GetVis() ? function(*match.GetVis(), arguments...) : R();
-    };
+    return match.GetVis();
 }
 
 // Cards ---------------------------------------------------------------------------------------------------
@@ -86,9 +83,9 @@ void TriggerLightning(GameObj& match)
 }
 
 /// A view that is made later reads the file by itself.
-void ReloadRainSplashes(GameVis& picture)
+void ReloadRainSplashes(GameVis& visuals)
 {
-    if (GameView* view = picture.GetView())
+    if (GameView* view = visuals.GetView())
     {
         view->GetRainSplashes().ReloadConfig();
     }
@@ -112,11 +109,6 @@ template<std::uint8_t FogOfWarSettings::*member> void SetIntensity(int value)
     {
         FogOfWarSettings::Get().*member = std::uint8_t(value);
     }
-}
-
-template<std::uint8_t FogOfWarSettings::*member> int GetIntensity()
-{
-    return FogOfWarSettings::Get().*member;
 }
 
 void EnableTint(bool on)
@@ -199,28 +191,27 @@ void TakeSuperScreenshot()
 
 void LuaGameMisc::BindView(LuaConfig& state)
 {
-    BindMatch(state, "Misc_EnableNightFlares",
-              OnPicture(+[](GameVis& picture, float unused, float minimum, float maximum) {
-                  picture.EnableNightFlares(unused, minimum, maximum);
-              }));
-    BindMatch(state, "Misc_DisableNightFlares",
-              OnPicture(+[](GameVis& picture) { picture.DisableNightFlares(); }));
-    BindMatch(state, "Misc_SpawnEffect", [](GameObj&, const char* name, float x, float y, float z) {
+    Bind(state, "Misc_EnableNightFlares",
+         IfThere(FindVisuals, [](GameVis& visuals, float unused, float minimum, float maximum) {
+             visuals.EnableNightFlares(unused, minimum, maximum);
+         }));
+    Bind(state, "Misc_DisableNightFlares",
+         IfThere(FindVisuals, [](GameVis& visuals) { visuals.DisableNightFlares(); }));
+    Bind(state, "Misc_SpawnEffect", [](GameObj&, const char* name, float x, float y, float z) {
         luax_spend(StepsForEffect);
         if (FXManager* effects = FXManager::Instance(); effects && name)
         {
             effects->Spawn(name, Matrix43::FromTranslation({x, y, z})).Start(effects->GetObjectManager());
         }
     });
-    BindMatch(state, "Misc_SetAmbientFXVisibility", [](GameObj&, bool on) { GameView::ambientEffects = on; });
-    BindMatch(state, "Game_LoadAtmosphere", LoadAtmosphere);
-    BindMatch(state, "Game_TriggerLightning", TriggerLightning);
-    BindMatch(state, "RainSplashes_ReLoadConfig", OnPicture(ReloadRainSplashes));
+    Bind(state, "Misc_SetAmbientFXVisibility", [](GameObj&, bool on) { GameView::ambientEffects = on; });
+    Bind(state, "Game_LoadAtmosphere", LoadAtmosphere);
+    Bind(state, "Game_TriggerLightning", TriggerLightning);
+    Bind(state, "RainSplashes_ReLoadConfig", IfThere(FindVisuals, ReloadRainSplashes));
     BindCards(state);
-    BindMatch(state, "Misc_IsPosOnScreen", [](GameObj& match, Math::Vector3f place) {
+    BindLocal(state, "Misc_IsPosOnScreen", false, [](GameObj& match, Math::Vector3f place) {
         CameraInterface* camera = match.GetView().camera;
-        const bool isSeen = camera && camera->GetWorldCamera()->frustum.ContainsPoint(place);
-        return AnswerHere("Misc_IsPosOnScreen", isSeen, false);
+        return camera && camera->GetWorldCamera()->frustum.ContainsPoint(place);
     });
 }
 
@@ -229,32 +220,32 @@ void LuaGameMisc::BindView(LuaConfig& state)
 void LuaGameMisc::BindCards(LuaConfig& state)
 {
     mSharedCards.clear();
-    BindMatch(state, "Misc_ScreenFadeStart",
-              [this](GameObj& match, const char* image, float from, float to, float seconds) {
-                  luax_spend(StepsForFile);
-                  ScreenFade* fade = FindFade(match);
-                  const std::uint32_t card = fade ? fade->AddCard(MakeCard(image, from, to, seconds)) : 0;
-                  if (!IsCallerShared())
-                  {
-                      return static_cast<unsigned long>(card);
-                  }
-                  mSharedCards.push_back(card);
-                  return static_cast<unsigned long>(mSharedCards.size());
-              });
-    BindMatch(state, "Misc_ScreenFadeRemove", [this](GameObj& match, unsigned long card) {
+    BindShared(state, "Misc_ScreenFadeStart",
+               [this](GameObj& match, const char* image, float from, float to, float seconds) {
+                   luax_spend(StepsForFile);
+                   ScreenFade* fade = FindFade(match);
+                   const std::uint32_t card = fade ? fade->AddCard(MakeCard(image, from, to, seconds)) : 0;
+                   if (!IsCallerShared())
+                   {
+                       return static_cast<unsigned long>(card);
+                   }
+                   mSharedCards.push_back(card);
+                   return static_cast<unsigned long>(mSharedCards.size());
+               });
+    Bind(state, "Misc_ScreenFadeRemove", [this](GameObj& match, unsigned long card) {
         if (ScreenFade* fade = FindFade(match))
         {
             fade->RemoveCard(FindCard(card));
         }
     });
-    BindMatch(state, "Misc_ScreenFadeChange",
-              [this](GameObj& match, unsigned long card, float from, float to, float seconds) {
-                  ScreenFade* fade = FindFade(match);
-                  const bool isFound =
-                      fade && fade->UpdateCard(FindCard(card), MakeCard("", from, to, seconds));
-                  const bool isKnown = IsCallerShared() ? card - 1 < mSharedCards.size() : isFound;
-                  return static_cast<unsigned long>(isKnown);
-              });
+    BindShared(state, "Misc_ScreenFadeChange",
+               [this](GameObj& match, unsigned long card, float from, float to, float seconds) {
+                   ScreenFade* fade = FindFade(match);
+                   const bool isFound =
+                       fade && fade->UpdateCard(FindCard(card), MakeCard("", from, to, seconds));
+                   const bool isKnown = IsCallerShared() ? card - 1 < mSharedCards.size() : isFound;
+                   return static_cast<unsigned long>(isKnown);
+               });
 }
 
 std::uint32_t LuaGameMisc::FindCard(unsigned long card) const
@@ -269,29 +260,31 @@ std::uint32_t LuaGameMisc::FindCard(unsigned long card) const
 void LuaGameMisc::BindFogOfWar(LuaConfig& state)
 {
     using Fog = FogOfWarSettings;
+    const auto bindQuestion = [&](const char* name, std::uint8_t Fog::*member) {
+        BindLocal(state, name, int(Fog().*member), [=] { return int(Fog::Get().*member); });
+    };
     Bind(state, "FOW_Toggle", [] { EnableTint(!Fog::Get().tint); });
     Bind(state, "FOW_EnableTint", EnableTint);
-    Bind(state, "FOW_IsTintEnabled", [] { return Fog::Get().tint; });
+    BindLocal(state, "FOW_IsTintEnabled", Fog().tint, [] { return Fog::Get().tint; });
     Bind(state, "FOW_SetVisibleIntensity", SetIntensity<&Fog::visible>);
     Bind(state, "FOW_SetVisitedIntensity", SetIntensity<&Fog::visited>);
     Bind(state, "FOW_SetUnknownIntensity", SetIntensity<&Fog::unknown>);
     Bind(state, "FOW_SetOutsideIntensity", SetIntensity<&Fog::outside>);
-    Bind(state, "FOW_GetVisibleIntensity", GetIntensity<&Fog::visible>);
-    Bind(state, "FOW_GetVisitedIntensity", GetIntensity<&Fog::visited>);
-    Bind(state, "FOW_GetUnknownIntensity", GetIntensity<&Fog::unknown>);
-    Bind(state, "FOW_GetOutsideIntensity", GetIntensity<&Fog::outside>);
+    bindQuestion("FOW_GetVisibleIntensity", &Fog::visible);
+    bindQuestion("FOW_GetVisitedIntensity", &Fog::visited);
+    bindQuestion("FOW_GetUnknownIntensity", &Fog::unknown);
+    bindQuestion("FOW_GetOutsideIntensity", &Fog::outside);
 }
 
 void LuaGameMisc::BindDeveloperView(LuaConfig& state)
 {
     Bind(state, "Misc_ReloadUITextures", ReloadTextures);
-    BindMatch(state, "Misc_GetCameraPos", [](GameObj& match) {
+    BindLocal(state, "Misc_GetCameraPos", Math::Vector3f{}, [](GameObj& match) {
         CameraInterface* camera = match.GetView().camera;
-        return AnswerHere("Misc_GetCameraPos", camera ? camera->GetPosition() : Math::Vector3f{},
-                          Math::Vector3f{});
+        return camera ? camera->GetPosition() : Math::Vector3f{};
     });
     Bind(state, "Misc_SuperScreenshot", TakeSuperScreenshot);
     Bind(state, "Misc_SetSuperScreenshotSize", [](unsigned tiles) { SuperScreenshot::tiles = tiles; });
-    Bind(state, "Misc_GetDesignerSplatsVisibility", [] { return GameView::designerSplats; });
+    BindLocal(state, "Misc_GetDesignerSplatsVisibility", false, [] { return GameView::designerSplats; });
     Bind(state, "Misc_SetDesignerSplatsVisibility", SetDesignerSplatsVisible);
 }

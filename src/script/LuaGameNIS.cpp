@@ -13,18 +13,6 @@
 
 namespace
 {
-/// A function of the other arguments that does nothing where there are no cinematics.
-template<class... A> auto WithCinematics(void (*function)(GameNIS&, A...), std::int64_t steps = 0)
-{
-    return [=](A... arguments) {
-        luax_spend(steps); // alike on machines without a picture
-        if (GameNIS* cinematics = GameNIS::Get())
-        {
-            function(*cinematics, arguments...);
-        }
-    };
-}
-
 void LoadCinematic(GameNIS& cinematics, const char* name)
 {
     if (!cinematics.LoadNIS(name))
@@ -136,17 +124,25 @@ void EnableHudSelection(bool isEnabled)
 
 bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
 {
-    const auto bindPlain = [&](const char* name, auto function) {
-        StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, function));
+    const auto bind = [&](const char* name, auto function) {
+        Bind(state, name, IfThere(GameNIS::Get, function));
     };
-    const auto bind = [&](const char* name, auto function) { bindPlain(name, WithCinematics(+function)); };
+    const auto bindLoader = [&](const char* name, void (*load)(GameNIS&, const char*)) {
+        Bind(state, name, [load](const char* file) {
+            luax_spend(StepsForCinematic); // alike on machines without a picture
+            if (GameNIS* cinematics = GameNIS::Get())
+            {
+                load(*cinematics, file);
+            }
+        });
+    };
 
     BindTool(state, "nis_startrecording", &StartClipRecording);
-    bindPlain("nis_stoprecording", &StopClipRecording);
-    bindPlain("nis_addentitytorecording", &AddEntityToRecording);
-    bindPlain("nis_addentitiestorecording", &AddEntitiesToRecording);
-    bindPlain("nis_addsquadstorecording", &AddSquadsToRecording);
-    bindPlain("nis_load", WithCinematics(&LoadCinematic, ScriptLibrary::StepsForCinematic));
+    Bind(state, "nis_stoprecording", &StopClipRecording);
+    Bind(state, "nis_addentitytorecording", &AddEntityToRecording);
+    Bind(state, "nis_addentitiestorecording", &AddEntitiesToRecording);
+    Bind(state, "nis_addsquadstorecording", &AddSquadsToRecording);
+    bindLoader("nis_load", &LoadCinematic);
     bind("nis_play", [](GameNIS& nis, const char* name) { nis.PlayNIS(name, true); });
     bind("nis_playambient", [](GameNIS& nis, const char* name) { nis.PlayAmbient(name); });
     bind("nis_play2",
@@ -157,12 +153,12 @@ bool LuaGameNISLib::RegisterFunctions(LuaConfig& state)
     bind("nis_synchelp", [](GameNIS& nis) { nis.GetSyncHelp().Start(); });
     bind("nis_settime", [](GameNIS& nis, float seconds) { nis.SetTime(seconds); });
     BindTool(state, "clip_save", &SaveClip);
-    bindPlain("clip_load", WithCinematics(&LoadClip, ScriptLibrary::StepsForCinematic));
+    bindLoader("clip_load", &LoadClip);
     bind("clip_play", [](GameNIS& nis) { nis.GetClipPlayer().Play(); });
-    bindPlain("clip_pause", [] {}); // scripts call it, but clips can't pause
+    Bind(state, "clip_pause", [] {}); // scripts call it, but clips can't pause
     bind("clip_stop", [](GameNIS& nis) { nis.GetClipPlayer().Stop(); });
-    bindPlain("nis_enableselection", [] { EnableHudSelection(true); });
-    bindPlain("nis_disableselection", [] { EnableHudSelection(false); });
+    Bind(state, "nis_enableselection", [] { EnableHudSelection(true); });
+    Bind(state, "nis_disableselection", [] { EnableHudSelection(false); });
     bind("nis_usegamecamera", [](GameNIS& nis, bool isOn) { nis.useGameCamera = isOn; });
     bind("nis_debugdisplay", [](GameNIS& nis, bool isOn) { nis.GetPlayer().debugDisplay = isOn; });
     bind("nis_setintransitiontime",

@@ -30,23 +30,17 @@ void SetPlayerTeam(int player, int team)
 bool LuaGameSetup::RegisterFunctions(LuaConfig& state)
 {
     Bind(state, "Game_SetPlayerTeam", SetPlayerTeam);
-    Bind(state, "Misc_IsCommandLineOptionSet",
-         [](const char* option) { return IsOptionSet("Misc_IsCommandLineOptionSet", SkipDashes(option)); });
-    Bind(state, "Misc_GetCommandLineString",
-         [this](const char* option) { return GetCommandLineString(option); });
-    Bind(state, "Misc_IsDevMode", [] { return AnswerHere("Misc_IsDevMode", IsDeveloperMode(), false); });
+    BindLocal(state, "Misc_IsCommandLineOptionSet", false,
+              [](const char* option) { return Plat::Options::Exist(SkipDashes(option)); });
+    BindLocal(state, "Misc_GetCommandLineString", "",
+              [this](const char* option) { return GetCommandLineString(SkipDashes(option)); });
+    BindLocal(state, "Misc_IsDevMode", false, IsDeveloperMode);
     return true;
-}
-
-bool LuaGameSetup::IsOptionSet(const char* function, const char* option)
-{
-    return AnswerHere(function, Plat::Options::Exist(option), false);
 }
 
 const char* LuaGameSetup::GetCommandLineString(const char* option)
 {
-    option = SkipDashes(option);
-    if (!IsOptionSet("Misc_GetCommandLineString", option))
+    if (!Plat::Options::Exist(option))
     {
         LuaBinding::RaiseError("Getting command line string for option (%s) that is not set. Use "
                                "Misc_IsCommandLineOptionSet first.",

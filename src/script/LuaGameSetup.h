@@ -16,7 +16,6 @@ public:
     bool RegisterFunctions(LuaConfig& state) override;
 
 private:
-    static bool IsOptionSet(const char* function, const char* option);
     const char* GetCommandLineString(const char* option);
 
     std::string mOptionText; // the last answer

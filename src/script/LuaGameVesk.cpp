@@ -6,6 +6,8 @@
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/panel/Widgets.h"
+#include "kits/phrase/LateText.h"
+#include "kits/script/LuaSandbox.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/LuaTraits.h"
 #include "kits/world/vesk/Vesk.h"
@@ -48,12 +50,10 @@ GameVis::CinematicStart Play(GameObj& match, World& world, const char* name, con
     return start;
 }
 
-void PlayNIS(GameObj& match, World& world, const char* name, bool flag)
+/// True also without a picture.
+bool PlayNIS(GameObj& match, World& world, const char* name, bool flag)
 {
-    if (Play(match, world, name, "", flag) == GameVis::CinematicStart::NotLoaded)
-    {
-        LuaBinding::RaiseError("Vesk_PlayNIS: could not play NIS '%s'", name);
-    }
+    return Play(match, world, name, "", flag) != GameVis::CinematicStart::NotLoaded;
 }
 
 // Medals --------------------------------------------------------------------------------------------------
@@ -117,28 +117,35 @@ bool LuaGameVesk::RegisterFunctions(LuaConfig& state)
             Console::Get()->ExecuteForMap(command);
         }
     });
-    BindMatch(state, "Vesk_PlayNISEx", PlayNIS);
-    BindMatch(state, "Vesk_PlayNIS",
-              [](GameObj& match, World& world, const char* name) { PlayNIS(match, world, name, true); });
-    BindMatch(state, "Vesk_PlayNIS2", [](GameObj& match, World& world, const char* name, const char* next) {
+    const auto playNis = [](GameObj& match, World& world, const char* name, bool flag) {
+        luax_spend(StepsForEffect);
+        if (!PlayNIS(match, world, name, flag))
+        {
+            FailHere("Vesk_PlayNIS: could not play NIS '%s'", name);
+        }
+    };
+    Bind(state, "Vesk_PlayNISEx", playNis);
+    Bind(state, "Vesk_PlayNIS",
+         [=](GameObj& match, World& world, const char* name) { playNis(match, world, name, true); });
+    Bind(state, "Vesk_PlayNIS2", [](GameObj& match, World& world, const char* name, const char* next) {
         if (*name && *next)
         {
             Play(match, world, name, next, true);
         }
     });
-    BindMatch(state, "TutorialMenu_SetButtonInfo", SetTutorialButton);
+    Bind(state, "TutorialMenu_SetButtonInfo", SetTutorialButton);
     Bind(state, "TutorialMenu_EnableResumeButton",
          [](bool on) { UI::Button("Tutorial_Menu", "tutorial_Continue_btn").SetEnabled(on); });
     BindMedals(state);
     Bind(state, "Vesk_Autosave", [](LocString) {});
-    BindMatch(state, "Vesk_SetSimRate", SetValidationRate);
+    Bind(state, "Vesk_SetSimRate", SetValidationRate);
     return true;
 }
 
 void LuaGameVesk::BindMedals(LuaConfig& state)
 {
     Bind(state, "Vesk_AwardMedal", [](VeskMedalPBG medal) {
-        CampaignState* campaign = CampaignState::Get();
+        CampaignState* campaign = IsCallerShared() ? nullptr : CampaignState::Get();
         if (campaign && campaign->HasCampaign())
         {
             AwardMedal(*campaign, medal);
@@ -148,16 +155,16 @@ void LuaGameVesk::BindMedals(LuaConfig& state)
             Say("Vesk_AwardMedal", "no campaign is played");
         }
     });
-    Bind(state, "Vesk_PlayerHasMedal", [](VeskMedalPBG medal) {
+    BindLocal(state, "Vesk_PlayerHasMedal", false, [](VeskMedalPBG medal) {
         const CampaignState* campaign = CampaignState::Get();
         return campaign && medal.group && campaign->IsMedalAwarded(medal.group, campaign->GetScenarioIndex());
     });
-    Bind(state, "Vesk_GetMedalImage", [](VeskMedalPBG medal, bool isAwarded) {
+    BindShared(state, "Vesk_GetMedalImage", [](VeskMedalPBG medal, bool isAwarded) {
         const MedalBag* bag = FindBag(medal);
         return !bag ? "" : isAwarded ? bag->image.c_str() : bag->unawardedImage.c_str();
     });
-    Bind(state, "Vesk_GetMedalName", [](VeskMedalPBG medal) {
+    BindShared(state, "Vesk_GetMedalName", [](VeskMedalPBG medal) {
         const MedalBag* bag = FindBag(medal);
-        return bag ? bag->name : LocString();
+        return !bag ? LocString() : IsCallerShared() ? LateText::Make(bag->name) : bag->name;
     });
 }

@@ -132,43 +132,45 @@ void LuaLibraryApp::Register()
 
 bool LuaLibraryApp::RegisterFunctions(LuaConfig& state)
 {
-    const auto bind = [&](const char* name, auto function) {
-        StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, function));
-    };
-    bind("loadsavegame_mp", [](const char* name) { LoadSave("Save:Skirmish\\", name); });
-    bind("loadsavegame_sp", [](const char* name) { LoadSave("Campaign:", name); });
-    bind("restart", Restart);
-    bind("quit", Quit);
-    bind("app_currenttime", [] { return float(double(Plat::Time::GetTimeMilliseconds()) / 1000); });
-    bind("app_isgamealive", IsGameAlive);
-    bind("cursor_show", Plat::Input::ShowCursor);
-    bind("cursor_hide", Plat::Input::HideCursor);
-    bind("statgraph_save", [](bool on) {
+    Bind(state, "loadsavegame_mp", [](const char* name) { LoadSave("Save:Skirmish\\", name); });
+    Bind(state, "loadsavegame_sp", [](const char* name) { LoadSave("Campaign:", name); });
+    Bind(state, "restart", Restart);
+    Bind(state, "quit", Quit);
+    BindLocal(state, "app_currenttime", 0.0f,
+              [] { return float(double(Plat::Time::GetTimeMilliseconds()) / 1000); });
+    BindLocal(state, "app_isgamealive", false, IsGameAlive);
+    Bind(state, "cursor_show", Plat::Input::ShowCursor);
+    Bind(state, "cursor_hide", Plat::Input::HideCursor);
+    BindLocalAction(state, "statgraph_save", 0, [](bool on) {
         GameApp::Get()->SetStatGraphFileOutput(on);
         return 0;
     });
-    bind("crash", Crash);
-    bind("app_warningscount", [] { return unsigned(AppLogFiles::Get()->GetDesignMessageCount()); });
-    bind("app_warningsat", GetWarning);
-    bind("app_artwarningscount", [] { return unsigned(AppLogFiles::Get()->GetArtWarningCount()); });
-    bind("app_physicswarningscount", [] { return unsigned(AppLogFiles::Get()->GetPhysicsWarningCount()); });
-    bind("app_reloadlocale", Localizer::ResReload);
-    bind("cmdline_exist", Plat::Options::Exist);
-    bind("cmdline_string", GetOption);
-    bind("getbuildnumber", [] { return BuildInfo::Number; });
-    bind("getbuildtype", [] { return BuildInfo::Type; });
-    bind("app_toggleLocStrings", [] { Localizer::SetDebugMode(!Localizer::GetDebugMode()); });
-    bind("app_togglePerfRecorderDebug", [] { return Data().showPerformance = !Data().showPerformance; });
-    bind("app_resetrenderframecount", [] { Data().renderedFrames = 0; });
-    bind("app_getrenderframecount", [] { return unsigned(Data().renderedFrames); });
-    bind("network_show", ToggleNetworkDisplay);
-    bind("network_sessionname", [] { return "nosession"; });
-    bind("network_ishost", [] { return false; });
-    bind("sound_setMasterMix", SetMasterMix);
+    Bind(state, "crash", Crash);
+    BindLocal(state, "app_warningscount", 0u,
+              [] { return unsigned(AppLogFiles::Get()->GetDesignMessageCount()); });
+    BindLocal(state, "app_warningsat", "", GetWarning);
+    BindLocal(state, "app_artwarningscount", 0u,
+              [] { return unsigned(AppLogFiles::Get()->GetArtWarningCount()); });
+    BindLocal(state, "app_physicswarningscount", 0u,
+              [] { return unsigned(AppLogFiles::Get()->GetPhysicsWarningCount()); });
+    Bind(state, "app_reloadlocale", Localizer::ResReload);
+    BindLocal(state, "cmdline_exist", false, Plat::Options::Exist);
+    BindLocal(state, "cmdline_string", "", GetOption);
+    BindShared(state, "getbuildnumber", [] { return BuildInfo::Number; });
+    BindShared(state, "getbuildtype", [] { return BuildInfo::Type; });
+    Bind(state, "app_toggleLocStrings", [] { Localizer::SetDebugMode(!Localizer::GetDebugMode()); });
+    BindLocalAction(state, "app_togglePerfRecorderDebug", false,
+                    [] { return Data().showPerformance = !Data().showPerformance; });
+    Bind(state, "app_resetrenderframecount", [] { Data().renderedFrames = 0; });
+    BindLocal(state, "app_getrenderframecount", 0u, [] { return unsigned(Data().renderedFrames); });
+    Bind(state, "network_show", ToggleNetworkDisplay);
+    BindLocal(state, "network_sessionname", "", [] { return "nosession"; });
+    BindLocal(state, "network_ishost", false, [] { return false; });
+    BindLocalAction(state, "sound_setMasterMix", 0.0f, SetMasterMix);
     if (Data().devMode)
     {
-        bind("app_fixedframerate", [](float rate) { GameApp::Get()->SetFixedFrameRate(rate); });
-        bind("app_screenshotext", ra::SetScreenshotType);
+        Bind(state, "app_fixedframerate", [](float rate) { GameApp::Get()->SetFixedFrameRate(rate); });
+        Bind(state, "app_screenshotext", ra::SetScreenshotType);
         LuaBinding::StaticBind(state, developerFunctions, std::size(developerFunctions));
     }
     return true;

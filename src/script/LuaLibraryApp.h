@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kits/script/LuaBinding.h"
+#include "script/ScriptLibrary.h"
 
 /// The application for the console, the menus' scripts and those of the option "exec".
 ///
@@ -26,7 +26,7 @@
 ///   app_fixedframerate(fps)                        a frame of the program lasts 1/fps; 0: what it takes
 ///   app_screenshotext(extension)
 ///   render(), norenderwithupdate_toggle()          draws nothing, or no screens
-class LuaLibraryApp final : public LuaLibrary
+class LuaLibraryApp final : public ScriptLibrary
 {
 public:
     static constexpr const char* Name = "app";

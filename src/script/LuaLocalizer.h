@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "kits/phrase/Localizer.h"
 #include "script/ScriptLibrary.h"
 
@@ -13,13 +11,15 @@
 ///   Loc_ConvertNumber(n), Loc_Empty()
 ///   LOC(text)                                      marks text that has no translation yet
 ///   Loc_ToAnsi(id), Loc_ToAnsi2(text)              as a string of Lua
+///
+/// Players of one match may have different languages. The scripts that they share get late texts, which are
+/// the same for all of them until one is shown.
 class LuaLocalizer final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;
 
 private:
-    const char* ToUtf8(const LocString& text);
-
-    std::string mText; // the last answer
+    /// In words, unless the caller is shared.
+    static LocString Read(const LocString& late, const char* complaint);
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kits/script/LuaBinding.h"
+#include "script/ScriptLibrary.h"
 
 /// The library "ShaderStats", for developers: which shaders draw how much, as a table on the screen.
 ///
@@ -8,7 +8,7 @@
 ///   ShaderStats_SetUpdateTime(seconds)
 ///   ShaderStats_SortPixelCount(), ShaderStats_SortShaderNames()
 ///   ShaderStats_DumpToLogFile()                       log:shaderstats.csv
-class LuaProfile final : public LuaLibrary
+class LuaProfile final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;

@@ -87,32 +87,29 @@ template<class Kind> void DumpObjects(const char* fileName)
 bool LuaSimVis::RegisterFunctions(LuaConfig& state)
 {
     using Viz::Manager;
-    const auto bind = [&](const char* name, auto function) {
-        StoreLuaBindingObj(state, LuaBinding::MakeObj(state, name, function));
-    };
-    bind("viewmultithread_enable", [] {
+    BindLocalAction(state, "viewmultithread_enable", 0, [] {
         Manager::multithreadedUpdate = !Manager::multithreadedUpdate;
         return 0;
     });
-    bind("set_animator_log_data", SetAnimatorLog);
-    bind("terrain_animator_debug", ToggleTerrainActions);
-    bind("dump_materials", DumpMaterials);
-    bind("phy_contact_debug", [] { return 0; });
-    bind("phy_animator_trace", [] { return 0; });
+    BindLocalAction(state, "set_animator_log_data", 0, SetAnimatorLog);
+    Bind(state, "terrain_animator_debug", ToggleTerrainActions);
+    Bind(state, "dump_materials", DumpMaterials);
+    BindLocalAction(state, "phy_contact_debug", 0, [] { return 0; });
+    BindLocalAction(state, "phy_animator_trace", 0, [] { return 0; });
 
-    bind("phy_visual_world_snapshot", SavePhysicsSnapshot);
-    bind("phy_visual_get_system_spec", [] {
+    BindLocalAction(state, "phy_visual_world_snapshot", 0, SavePhysicsSnapshot);
+    BindLocalAction(state, "phy_visual_get_system_spec", 0, [] {
         TracePhysicsSpec();
         return 0;
     });
-    bind("phy_set_num_threads", SetPhysicsThreads);
+    Bind(state, "phy_set_num_threads", SetPhysicsThreads);
 
-    bind("viz_toggle_cullsphere", [] { Manager::cullSphere = !Manager::cullSphere; });
-    bind("viz_enable_cullsphereobject", [](bool isOn) { Manager::drawCullSpheres = isOn; });
-    bind("viz_toggle_objectslod", [] { Manager::objectLod = !Manager::objectLod; });
-    bind("viz_enable_cullspherefx", [](bool isOn) { FXVizObject::drawsBounds = isOn; });
-    bind("viz_dumpobjectlist", [] { DumpObjects<Viz::Object>("VizObjects"); });
-    bind("viz_dumpfxobjectlist", [] { DumpObjects<FXVizObject>("fxvizobjects"); });
-    bind("vehicle_debug", [] { VehiclePhysics::debugAll = !VehiclePhysics::debugAll; });
+    Bind(state, "viz_toggle_cullsphere", [] { Manager::cullSphere = !Manager::cullSphere; });
+    Bind(state, "viz_enable_cullsphereobject", [](bool isOn) { Manager::drawCullSpheres = isOn; });
+    Bind(state, "viz_toggle_objectslod", [] { Manager::objectLod = !Manager::objectLod; });
+    Bind(state, "viz_enable_cullspherefx", [](bool isOn) { FXVizObject::drawsBounds = isOn; });
+    Bind(state, "viz_dumpobjectlist", [] { DumpObjects<Viz::Object>("VizObjects"); });
+    Bind(state, "viz_dumpfxobjectlist", [] { DumpObjects<FXVizObject>("fxvizobjects"); });
+    Bind(state, "vehicle_debug", [] { VehiclePhysics::debugAll = !VehiclePhysics::debugAll; });
     return true;
 }

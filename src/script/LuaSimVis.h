@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kits/script/LuaBinding.h"
+#include "script/ScriptLibrary.h"
 
 /// The library "SimVis", for developers: everything that can be seen of a match.
 ///
@@ -18,7 +18,7 @@
 ///   phy_visual_get_system_spec()                  the limits of the physics, into the log
 ///   phy_set_num_threads(count)                    for the physics
 ///   set_animator_log_data(entity, on)             marks its visual, for a debugger; 1 without an entity
-class LuaSimVis final : public LuaLibrary
+class LuaSimVis final : public ScriptLibrary
 {
 public:
     bool RegisterFunctions(LuaConfig& state) override;

@@ -10,19 +10,11 @@ namespace
 constexpr const char* VolumeOwner = "LUA";
 constexpr int PlayMode = 3;
 
-/// For f(Manager&, ...) where the manager may be missing.
-template<class Manager, class... A> auto With(void (*function)(Manager&, A...))
-{
-    return [function](A... arguments) {
-        if (Manager* manager = tonekit::Singleton<Manager>::instance())
-        {
-            function(*manager, arguments...);
-        }
-    };
-}
-
 using Music = tonekit::MusicManager;
 using Volumes = tonekit::VolumeManager;
+
+constexpr auto FindMusic = &tonekit::Singleton<Music>::instance;
+constexpr auto FindVolumes = &tonekit::Singleton<Volumes>::instance;
 }
 
 LuaSound::Started& LuaSound::FindFree()
@@ -46,7 +38,7 @@ template<class Play> unsigned LuaSound::Start(const char* function, const char* 
         return 0;
     }
     entry.handle = ++mLastHandle;
-    return IsCallerShared() ? 0 : entry.handle;
+    return entry.handle;
 }
 
 unsigned LuaSound::StartStreamed(const char* sound)
@@ -56,7 +48,7 @@ unsigned LuaSound::StartStreamed(const char* sound)
     entry.sound.reset();
     tonekit::playStreamed(sound, entry.sound, PlayMode);
     entry.handle = ++mLastHandle;
-    return IsCallerShared() ? 0 : entry.handle;
+    return entry.handle;
 }
 
 void LuaSound::Stop(unsigned handle)
@@ -72,30 +64,24 @@ void LuaSound::Stop(unsigned handle)
 
 bool LuaSound::RegisterFunctions(LuaConfig& state)
 {
-    Bind(state, "Sound_Play3D", [this](const char* sound, Entity* entity) {
+    BindLocalAction(state, "Sound_Play3D", 0u, [this](const char* sound, Entity* entity) {
         return Start("Sound_Play3D", sound, [=](tonekit::ContainerRef& out) {
             return entity && tonekit::play(sound, entity->GetPosition(), out, PlayMode);
         });
     });
-    Bind(state, "Sound_Play2D", [this](const char* sound) {
+    BindLocalAction(state, "Sound_Play2D", 0u, [this](const char* sound) {
         return Start("Sound_Play2D", sound,
                      [=](tonekit::ContainerRef& out) { return tonekit::play(sound, out, PlayMode); });
     });
-    Bind(state, "Sound_PlayStreamed", [this](const char* sound) { return StartStreamed(sound); });
+    BindLocalAction(state, "Sound_PlayStreamed", 0u,
+                    [this](const char* sound) { return StartStreamed(sound); });
     Bind(state, "Sound_Stop", [this](unsigned handle) { Stop(handle); });
     BindMusicAndVolume(state);
-    Bind(state, "Sound_StartRecording", [](const char* name) {
-        if (tonekit::Driver* driver = tonekit::Driver::Instance())
-        {
-            driver->startRecording(name);
-        }
-    });
-    Bind(state, "Sound_StopRecording", [] {
-        if (tonekit::Driver* driver = tonekit::Driver::Instance())
-        {
-            driver->stopRecording();
-        }
-    });
+    Bind(state, "Sound_StartRecording",
+         IfThere(tonekit::Driver::Instance,
+                 [](tonekit::Driver& driver, const char* name) { driver.startRecording(name); }));
+    Bind(state, "Sound_StopRecording",
+         IfThere(tonekit::Driver::Instance, [](tonekit::Driver& driver) { driver.stopRecording(); }));
     Bind(state, "Sound_ContainerDebug", [] { tonekit::debug().containers = !tonekit::debug().containers; });
     Bind(state, "Sound_PreCacheSound", [](const char* sound) {
         luax_spend(StepsForFile);
@@ -107,21 +93,25 @@ bool LuaSound::RegisterFunctions(LuaConfig& state)
 
 void LuaSound::BindMusicAndVolume(LuaConfig& state)
 {
-    const auto playMusic = With(
-        +[](Music& music, const char* track, float fade, float delay) { music.play(track, fade, delay); });
+    const auto playMusic = IfThere(FindMusic, [](Music& music, const char* track, float fade, float delay) {
+        music.play(track, fade, delay);
+    });
     Bind(state, "Sound_PlayMusic", [=](const char* track, float fade, float delay) {
         luax_spend(StepsForFile);
         playMusic(track, fade, delay);
     });
     Bind(state, "Sound_StopMusic",
-         With(+[](Music& music, float fade, float delay) { music.stop(fade, delay); }));
-    Bind(state, "Sound_SetVolume", With(+[](Volumes& volumes, const char* group, float level, float time) {
+         IfThere(FindMusic, [](Music& music, float fade, float delay) { music.stop(fade, delay); }));
+    Bind(state, "Sound_SetVolume",
+         IfThere(FindVolumes, [](Volumes& volumes, const char* group, float level, float time) {
              volumes.set(VolumeOwner, group, level, time, false);
          }));
-    Bind(state, "Sound_SetVolumeInv", With(+[](Volumes& volumes, const char* group, float level, float time) {
+    Bind(state, "Sound_SetVolumeInv",
+         IfThere(FindVolumes, [](Volumes& volumes, const char* group, float level, float time) {
              volumes.set(VolumeOwner, group, level, time, true);
          }));
-    Bind(state, "Sound_SetVolumeDefault", With(+[](Volumes& volumes, const char* group, float time) {
+    Bind(state, "Sound_SetVolumeDefault",
+         IfThere(FindVolumes, [](Volumes& volumes, const char* group, float time) {
              volumes.set(VolumeOwner, group, 1, time, false);
          }));
 }

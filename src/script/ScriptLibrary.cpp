@@ -39,21 +39,42 @@ World* ScriptLibrary::FindWorld(const char* function)
     return world;
 }
 
-bool ScriptLibrary::IsCallerMission()
+namespace
+{
+bool IsMission(const LuaConfig* state)
 {
     World* world = GameObj::Get() ? GameObj::Get()->GetWorld() : nullptr;
-    return world &&
-           LuaConfig::FromState(LuaBinding::GetContext()) == world->GetSimManager().GetVesk()->GetState();
+    return world && state == world->GetSimManager().GetVesk()->GetState();
+}
+
+const LuaConfig* GetCaller()
+{
+    return LuaConfig::FromState(LuaBinding::GetContext());
+}
+}
+
+bool ScriptLibrary::IsShared(const LuaConfig& state)
+{
+    return IsMission(&state) && !GameObj::Get()->IsCampaign();
 }
 
 bool ScriptLibrary::IsCallerShared()
 {
-    return IsCallerMission() && !GameObj::Get()->IsCampaign();
+    return IsMission(GetCaller()) && !GameObj::Get()->IsCampaign();
+}
+
+void ScriptLibrary::FailHere(const std::string& text)
+{
+    if (!IsCallerShared())
+    {
+        LuaBinding::RaiseError("%s", text);
+    }
+    dbWarningfAux(dbChannel("VESK"), "%s", text);
 }
 
 bool ScriptLibrary::MayUseTool(const char* function)
 {
-    if (!IsCallerMission() || IsDeveloperMode())
+    if (!IsMission(GetCaller()) || IsDeveloperMode())
     {
         return true;
     }

@@ -103,9 +103,11 @@ public:
         {
             Plat::Options::Set(option);
         }
-        for (const char* option : options)
+        for (const std::string_view option : options) // "name" or "name=value"
         {
-            Plat::Options::Set(option);
+            const std::size_t end = std::min(option.find('='), option.size());
+            Plat::Options::Set(std::string(option.substr(0, end)).c_str(),
+                               std::string(option.substr(std::min(end + 1, option.size()))).c_str());
         }
         if (Plat::Options::Exist("window"))
         {

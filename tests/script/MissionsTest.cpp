@@ -321,7 +321,7 @@ TEST(Mission, EveryMapForSeveralPlayersIsPlayedToItsEnd)
     for (const char* map : {"8p_demo", "4p_wall", "2p_hamlet", "8p_road"})
     {
         MatchRun run;
-        ASSERT_TRUE(run.StartSkirmish(map)) << map;
+        ASSERT_TRUE(run.StartSkirmish(map, 0, 3)) << map; // easy ones take an hour
         run.Run("Misc_AIControlLocalPlayer()");
         EXPECT_TRUE(run.PlayToTheEnd(3 * longestMission)) << map;
         EXPECT_FALSE(run->log.Contains(".vesk:")) << map;

@@ -43,14 +43,36 @@ float GetRange(std::span<Entity* const> members)
     }
     return range;
 }
-}
 
-Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math::Vector2f heading)
+/// Rows of four across the heading.
+Flat::Vec GetEvenSlot(size_t index, size_t count, float spacing, Flat::Vec heading)
 {
     const size_t columns = std::min<size_t>(count, 4);
     const float across = (float(index % 4) - float(columns - 1) / 2) * spacing;
     const float back = float(index / 4) * spacing;
     return {heading.y * across - heading.x * back, -heading.x * across - heading.y * back};
+}
+}
+
+Math::Vector2f FindSlot(const PathMap& map, const Squad& squad, size_t index, size_t count, float spacing,
+                        Math::Vector2f place, Math::Vector2f heading, bool swims)
+{
+    const Flat::Vec even = GetEvenSlot(index, count, spacing, heading);
+    if (count < 2)
+        return even;
+    // To the right and ahead, in spacings. Rows of four and seven pairs: squads side by side differ.
+    constexpr Flat::Vec Strays[] = {{0.1f, 0.3f},    {-0.12f, -0.25f}, {0.05f, 0.1f}, {0.12f, -0.35f},
+                                    {-0.08f, 0.35f}, {0.02f, -0.1f},   {-0.1f, 0.2f}};
+    constexpr size_t Kinds = std::size(Strays);
+    Flat::Vec stray = Flat::Scale(Strays[(index % 4 + squad.GetID() % Kinds) % Kinds], spacing);
+    if (index == 0)
+        stray.y = 0; // all squads see equally far: it is the first one who looks for enemies
+    const Flat::Vec uneven = {even.x + heading.y * stray.x + heading.x * stray.y,
+                              even.y - heading.x * stray.x + heading.y * stray.y};
+    const Flat::Vec from = Flat::Add(place, even), to = Flat::Add(place, uneven);
+    const bool hasRoom =
+        map.IsOpen(from, swims) && map.IsOpen(to, swims) && map.IsLineOpen(from, to, swims, true);
+    return hasRoom ? uneven : even;
 }
 
 void OrderQueue::Give(const Order& order, bool append)
@@ -252,7 +274,9 @@ void OrderQueue::StartWalking(World& world, Members members)
         MoveExt* move = GetExtension<MoveExt>(*members[i]);
         if (!move)
             continue;
-        Flat::Vec slot = GetFormationSlot(i, members.size(), spacing, heading);
+        Flat::Vec slot = squad ? FindSlot(world.GetPathMap(), *squad, i, members.size(), spacing, goal,
+                                          heading, move->CanSwim())
+                               : Flat::Vec{0, 0};
         if (!isAlone && !world.GetPathMap().AreJoined(goal, Flat::Add(goal, slot), move->CanSwim()))
             slot = {0, 0};
         move->GoTo(world, *members[i], shared, Flat::Add(slot, order.berth), path);

@@ -28,8 +28,10 @@ struct Order
     Math::Vector2f front{0, 0}; ///< where they look when they are there; 0 = anywhere
 };
 
-/// Where a member of a group stands, from the group's place: rows of four across the heading.
-Math::Vector2f GetFormationSlot(size_t index, size_t count, float spacing, Math::Vector2f heading);
+/// Where a member of a squad that is to stand at `place` stands from there: in rows of four across the
+/// heading, but nobody exactly in line, unless the ground leaves no room for that.
+Math::Vector2f FindSlot(const PathMap&, const Squad&, size_t index, size_t count, float spacing,
+                        Math::Vector2f place, Math::Vector2f heading, bool swims);
 
 /// What a squad, or an entity without one, was told to do, and how far it has come. Without orders the group
 /// holds its place, shoots at what comes into range and turns on what hits it or others beside it.

@@ -530,7 +530,9 @@ Squad* World::SpawnSquad(PropertyBagGroup* group, Player* owner, Math::Vector2f 
         PropertyBagGroup* blueprint = PropertyBagGroupManager::Instance()->GetGroup(name.c_str());
         for (int i = 0; i < count; ++i, ++index)
         {
-            const Flat::Vec slot = GetFormationSlot(index, total, bag.spacing, direction);
+            const MoveBag* move = blueprint ? blueprint->FindBag<MoveBag>() : nullptr;
+            const Flat::Vec slot =
+                FindSlot(*mPaths, *squad, index, total, bag.spacing, place, direction, move && move->canSwim);
             squad->AddEntity(SpawnEntity(blueprint, owner, Flat::Add(place, slot), direction));
         }
     }

@@ -145,7 +145,7 @@ TEST(Battle, EveryPeerComputesTheSame)
 
     // The sum of the last frame is the same in every build. A change of the rules changes it; a new compiler
     // or another optimisation level must not.
-    EXPECT_EQ(first.back(), 898068402u);
+    EXPECT_EQ(first.back(), 1322096228u);
 }
 
 TEST(Battle, ALoadedGameGoesOnAsTheSavedOne)

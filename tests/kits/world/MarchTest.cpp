@@ -3,6 +3,7 @@
 #include "TestGround.h"
 #include "TestMatch.h"
 #include "kits/world/GroupOrders.h"
+#include "kits/world/PathMap.h"
 
 using namespace TestMatch;
 
@@ -123,6 +124,35 @@ TEST(March, TanksStopSideBySideAndLookAhead)
         EXPECT_GT(Flat::Dot(Flat::Of(tank->GetEntities()[0]->GetTransform().row[2]), ahead), 0.98f);
         for (const Squad* other : tanks)
             EXPECT_TRUE(other == tank || Flat::Distance(PlaceOf(tank), PlaceOf(other)) > 7);
+    }
+}
+
+/// Nobody stands in line with the others, in one of them, or where the ground is closed.
+TEST(March, MenOfASquadStandUnevenlyWhereTheyCanStand)
+{
+    Ground ground(
+        256, [](float x, float) { return x > 4 ? -5.0f : 1.0f; }, 0);
+    March march(&ground);
+    for (int i = 0; i < 14; ++i)
+    {
+        const float x = i < 7 ? -60.0f : 1.0f; // in the open, and on the bank
+        Squad* squad = march.AddSquad("sbps\\rifles", 0, x, float(i) * 15 - 100);
+        march.Send(StandardCommand::Move, {squad}, {x, float(i) * 15 - 95});
+        march.Wait({squad}, 10);
+        float first = 1000, last = -1000;
+        for (const Entity* man : squad->GetEntities())
+        {
+            const Flat::Vec place = Flat::Of(man->GetPosition());
+            first = std::min(first, place.y);
+            last = std::max(last, place.y);
+            EXPECT_TRUE(march.world->GetPathMap().IsOpen(place, false));
+            for (const Entity* other : squad->GetEntities())
+            {
+                const float distance = Flat::Distance(place, Flat::Of(other->GetPosition()));
+                EXPECT_TRUE(other == man || distance > man->GetRadius() + other->GetRadius() - 0.05f);
+            }
+        }
+        EXPECT_GT(last - first, 0.4f) << "squad " << i;
     }
 }
 

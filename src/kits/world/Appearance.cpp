@@ -163,12 +163,18 @@ void Appearance::StartAction(const std::string& name, bool loops, const Math::Ma
 
 void Appearance::ShowOwner()
 {
-    const uint32_t id = mEntity.GetOwner() ? mEntity.GetOwner()->GetID() : 0;
+    const uint32_t id = mPretendedOwner.value_or(mEntity.GetOwner() ? mEntity.GetOwner()->GetID() : 0);
     if (std::exchange(mOwnerID, id) == id)
         return;
     mAnimator.SetState(Keys().owned, id ? Keys().yes : Keys().no, 0);
     StartWithRider(id ? Keys().teamColour : Keys().noTeamColour, Keys().player,
                    dca::GetKey(std::to_string(id)));
+}
+
+void Appearance::PretendOwner(std::optional<uint32_t> id)
+{
+    mPretendedOwner = id;
+    ShowOwner();
 }
 
 void Appearance::ShowOutline(Outline outline)
@@ -254,7 +260,7 @@ void Appearance::ShowCapture()
     const CaptureExt* capture = CaptureExt::Find(mEntity);
     if (!capture)
         return;
-    const float height = mEntity.GetOwner() ? 1 - capture->GetProgress() : 0;
+    const float height = !mOwnerID ? 0 : mPretendedOwner ? 1 : 1 - capture->GetProgress();
     const bool isFirst = mCapture < 0; // a loaded game has its flags up already
     Send(Keys().capture, mCapture, isFirst ? height : std::clamp(height, mCapture - step, mCapture + step));
 }

@@ -53,6 +53,7 @@ public:
     // For the local player's eyes alone.
     void ShowOutline(Outline);
     void ShowHighlight(bool);
+    void PretendOwner(std::optional<uint32_t> id); ///< of a flag out of sight; without one, the true owner
 
 private:
     void ShowSpeed();
@@ -78,6 +79,7 @@ private:
 
     // As the animator knows them.
     uint32_t mOwnerID = 0;
+    std::optional<uint32_t> mPretendedOwner;
     Outline mOutline = NoOutline;
     dca::Key mPosture;
     Math::Vector3f mPlace;

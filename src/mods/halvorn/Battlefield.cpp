@@ -376,7 +376,7 @@ void Battlefield::MarkSupplyPoints(SimVisInterface& view) const
         const MathPrim::Spheref around{entity->GetPosition(), radius + margin};
         if (!mCamera || mCamera->GetWorldCamera()->frustum.IntersectsSphere(around))
             MarkRing(view, entity->GetPosition(), radius,
-                     mHud.GetSideColour(entity->GetOwner()) & 0xA0FFFFFF);
+                     mHud.GetSideColour(mHud.GetSight().FindPointOwner(*entity)) & 0xA0FFFFFF);
     }
 }
 

@@ -256,8 +256,9 @@ void Hud::ShowTerritory()
     std::vector<Territory::Sector> sectors;
     for (const Entity* entity : world->GetEntities())
     {
-        if (IsVisible() && entity->GetOwner() && CaptureExt::Find(*entity))
-            sectors.push_back({Flat::Of(entity->GetPosition()), GetSideColour(entity->GetOwner())});
+        const bool isPoint = IsVisible() && CaptureExt::Find(*entity);
+        if (const Player* owner = isPoint ? mSight.FindPointOwner(*entity) : nullptr)
+            sectors.push_back({Flat::Of(entity->GetPosition()), GetSideColour(owner)});
     }
     const SimTerrain& terrain = *world->GetTerrain();
     mTerritory.Show(*mServices.terrainOverlay, {float(terrain.GetMapSizeX()), float(terrain.GetMapSizeZ())},

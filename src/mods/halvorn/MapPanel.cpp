@@ -218,7 +218,8 @@ void MapPanel::NameCamp(const PropertyBagGroup& kind, const Math::Vector3f& camp
 void MapPanel::MarkPoint(const Entity& point)
 {
     constexpr float radius = 7;
-    mMap->AddCircle(point.GetPosition(), radius, mHud.GetSideColour(point.GetOwner()), true, true, true);
+    mMap->AddCircle(point.GetPosition(), radius, mHud.GetSideColour(mHud.GetSight().FindPointOwner(point)),
+                    true, true, true);
 }
 
 /// Rings that close in on the place, again and again.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "kits/calc/Text.h"
 #include "kits/fault/Fault.h"
@@ -14,7 +15,7 @@ namespace Halvorn
 namespace
 {
 constexpr uint32_t DataChunk = dbChannel("HVNS");
-constexpr uint32_t DataVersion = 2, FirstVersionWithBuildings = 2;
+constexpr uint32_t DataVersion = 3, FirstVersionWithBuildings = 2, FirstVersionWithPoints = 3;
 constexpr int MaxCells = 2048; // along a side
 
 int CountCells(float size)
@@ -88,7 +89,10 @@ void Sight::Update(World& world, const Player* viewer)
         return;
     mFrame = world.GetCurrentFrame();
     if (mViewerId && viewerId && viewerId != mViewerId)
+    {
         ForgetBuildings(); // another one's
+        mPointOwners.clear();
+    }
     mViewerId = viewerId;
     if (viewer)
     {
@@ -105,6 +109,7 @@ void Sight::Update(World& world, const Player* viewer)
     Shade();
     ++mVersion;
     RememberBuildings(world, viewer);
+    RememberPoints(world, viewer);
     ShowEntities(world, viewer);
 }
 
@@ -130,6 +135,33 @@ void Sight::RememberBuildings(World& world, const Player* viewer)
             ShowPicture(building);
         return building.isSeen && !stands;
     });
+}
+
+/// Nobody sees who takes a point far away, but each side knows which ones are its own.
+void Sight::RememberPoints(const World& world, const Player* viewer)
+{
+    const auto isOurs = [&](const Player* owner) { return owner && !world.AreEnemies(viewer, owner); };
+    for (const Entity* point : world.GetEntities())
+    {
+        if (!CaptureExt::Find(*point))
+            continue;
+        const Player* owner = point->GetOwner();
+        const std::pair now(point->GetID(), owner ? owner->GetID() : 0);
+        const auto known = std::ranges::find(mPointOwners, now.first, &std::pair<uint32_t, uint32_t>::first);
+        if (known == mPointOwners.end())
+            mPointOwners.push_back(now);
+        else if (!viewer || SeesPlace(Flat::Of(point->GetPosition())) || isOurs(owner) ||
+                 isOurs(FindPointOwner(*point)))
+            *known = now;
+    }
+}
+
+const Player* Sight::FindPointOwner(const Entity& point) const
+{
+    World* world = World::Current();
+    const auto known = std::ranges::find(mPointOwners, point.GetID(), &std::pair<uint32_t, uint32_t>::first);
+    return !world || known == mPointOwners.end() ? point.GetOwner()
+                                                 : world->GetPlayerManager().GetPlayerFromID(known->second);
 }
 
 void Sight::ForgetBuildings()
@@ -213,6 +245,13 @@ void Sight::ShowEntities(const World& world, const Player* viewer) const
             continue;
         entity->GetActor()->SetVisible(Knows(*entity) && KnowsPlace(Flat::Of(entity->GetPosition())));
         appearance->ShowOutline(ChooseOutline(world, *entity, viewer));
+        if (CaptureExt::Find(*entity))
+        {
+            const Player* owner = FindPointOwner(*entity);
+            appearance->PretendOwner(SeesPlace(Flat::Of(entity->GetPosition()))
+                                         ? std::nullopt
+                                         : std::optional(owner ? owner->GetID() : 0));
+        }
     }
 }
 
@@ -225,6 +264,7 @@ void Sight::ShowAll(const World& world)
             continue;
         entity->GetActor()->SetVisible(true);
         appearance->ShowOutline(Appearance::NoOutline);
+        appearance->PretendOwner(std::nullopt);
     }
     std::ranges::for_each(mBuildings, &HidePicture);
     mFrame = ~0u;
@@ -249,7 +289,6 @@ bool Sight::Sees(const Entity& entity) const
     World* world = World::Current();
     const Player* viewer =
         world && mViewerId ? world->GetPlayerManager().GetPlayerFromID(mViewerId) : nullptr;
-    // the owners of supply points are known to all
     if (!viewer || entity.GetMaxHealth() <= 0 || !world->AreEnemies(viewer, entity.GetOwner()))
         return true;
     const Math::Vector3f place = entity.GetPosition();
@@ -290,6 +329,12 @@ void Sight::Save(Chunky& out) const
                 out.WriteF32(value);
         }
     }
+    out.WriteU32(uint32_t(mPointOwners.size()));
+    for (const auto& [point, owner] : mPointOwners)
+    {
+        out.WriteU32(point);
+        out.WriteU32(owner);
+    }
     out.PopChunk();
 }
 
@@ -326,6 +371,12 @@ void Sight::Load(Chunky& in)
     in.ReadArray(bits.data(), bits.size());
     if (version >= FirstVersionWithBuildings)
         LoadBuildings(in);
+    mPointOwners.clear();
+    for (uint32_t left = version >= FirstVersionWithPoints ? in.ReadCount(2 * 4) : 0; left > 0; --left)
+    {
+        const uint32_t point = in.ReadU32();
+        mPointOwners.emplace_back(point, in.ReadU32());
+    }
     in.PopChunk();
     if (width != uint32_t(mWidth) || height != uint32_t(mHeight) || bits.size() < (mCells.size() + 7) / 8)
         return; // of another map: this one is explored anew

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "kits/pack/GameMapInterface.h"
@@ -33,6 +34,9 @@ public:
         const Player* FindOwner() const;
     };
 
+    /// The owner of a supply point as the viewer knows him; null: nobody.
+    const Player* FindPointOwner(const Entity& point) const;
+
     /// Before everything else. isLandKnown: nothing need be explored. Called again when a counterattack goes
     /// on in the same world: what was explored stays so.
     void Start(const World&, bool isLandKnown);
@@ -64,6 +68,7 @@ private:
     template<class Function> void ForEachRow(Math::Vector2f place, float radius, Function) const;
     void Explore(Math::Vector2f place, float radius);
     void RememberBuildings(World&, const Player* viewer);
+    void RememberPoints(const World&, const Player* viewer);
     void ForgetBuildings();
     void LoadBuildings(Chunky&);
     void ShowEntities(const World&, const Player* viewer) const;
@@ -72,6 +77,7 @@ private:
     std::vector<uint32_t> mCells, mShades;
     std::vector<int32_t> mEdges; // of what units see: how many begin at a cell, less those that end
     std::vector<Building> mBuildings;
+    std::vector<std::pair<uint32_t, uint32_t>> mPointOwners; // ids of supply points and of their owners
     int mWidth = 0, mHeight = 0;
     uint32_t mVersion = 0;
     uint32_t mFrame = ~0u;  // of the simulation, when it last looked

@@ -94,3 +94,40 @@ TEST(Sight, RemembersWhereItsSideWas)
     sight.Update(world, nullptr);
     EXPECT_TRUE(sight.Sees(stranger));
 }
+
+TEST(Sight, RemembersWhoHeldASupplyPointWhenItWasLastSeen)
+{
+    Skirmish match({.hasComputers = false});
+    match.Begin();
+    World& world = *match.world;
+    Player *me = match.GetPlayer(0), *foe = match.GetPlayer(1);
+    Sight sight;
+    sight.Start(world, false);
+    sight.Update(world, me);
+    const auto isFar = [&](const Entity* entity) {
+        return CaptureExt::Find(*entity) && !sight.SeesPlace(Flat::Of(entity->GetPosition()));
+    };
+    Entity& point = **std::ranges::find_if(world.GetEntities(), isFar);
+
+    const auto giveTo = [&](Player* owner) {
+        owner->AddEntity(&point);
+        match.Run(1);
+        sight.Update(world, me);
+    };
+    giveTo(foe);
+    EXPECT_EQ(sight.FindPointOwner(point), nullptr) << "nobody has seen it taken";
+    sight = SaveAndLoad(sight, world);
+    sight.Update(world, me);
+    EXPECT_EQ(sight.FindPointOwner(point), nullptr);
+
+    Squad* scout =
+        world.SpawnSquad(TestMatch::Group("sbps\\halvorn\\tank"), me, Flat::Of(point.GetPosition()));
+    sight.Update(world, nullptr);
+    sight.Update(world, me);
+    EXPECT_EQ(sight.FindPointOwner(point), foe);
+    scout->GetEntities().front()->Kill();
+    giveTo(me);
+    EXPECT_EQ(sight.FindPointOwner(point), me);
+    giveTo(foe);
+    EXPECT_EQ(sight.FindPointOwner(point), foe) << "one knows what one has lost";
+}

@@ -524,8 +524,13 @@ void Hud::ShowSlowMachineNotice(uint32_t id, bool local)
 
 void Hud::OnLocalGameOver()
 {
-    if (!mSecondsToLeave)
-        mSecondsToLeave = LeaveSeconds;
+    if (mSecondsToLeave)
+        return;
+    mSecondsToLeave = LeaveSeconds;
+    constexpr float battleMusicFade = 2; // seconds; the last explosion is heard before the answer
+    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
+        music && GetLocalPlayer())
+        music->play(HasWon() ? "music/victory" : "music/defeat", 0, battleMusicFade);
 }
 
 std::u16string Hud::GetResultText() const

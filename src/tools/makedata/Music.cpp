@@ -373,9 +373,95 @@ void MakeBattleMusic(const std::string& file)
     music.Save(file, 2);
 }
 
+/// The last word of a match that was won: a roll, then the horns come home. 6 bars at 100 beats a minute.
+void MakeVictoryMusic(const std::string& file)
+{
+    constexpr float Beat = 60.0f / 100, start = 0.8f;
+    const Chord chords[] = {{4, "D2", {"F#3", "A3", "D4"}}, {4, "G2", {"G3", "B3", "D4"}},
+                            {4, "B1", {"F#3", "B3", "D4"}}, {4, "G2", {"G3", "B3", "E4"}},
+                            {4, "A1", {"E3", "A3", "C#4"}}, {5, "D2", {"F#3", "A3", "D4"}}};
+    Tape music(start + 27 * Beat, false);
+    std::uint32_t seed = 5000;
+    for (int i = 0; i < 12; ++i)
+    {
+        music.Add(BeatSnare(0.2f + 0.06f * float(i), ++seed), start * float(i) / 12, 0.3f, -0.3f);
+    }
+    float at = start;
+    for (const Chord& chord : chords)
+    {
+        const float length = chord.beats * Beat;
+        music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.45f, 0.2f);
+        for (std::size_t i = 0; i < 3; ++i)
+        {
+            const float pan = -0.6f + 0.5f * float(i);
+            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.8f, ++seed), at, 0.3f, pan);
+            music.Add(PlayStrings(GetPitch(chord.notes[i]) * 2, length, 0.6f, ++seed), at, 0.14f, -pan);
+        }
+        for (const float beat : {0.0f, 3.0f, 3.5f})
+        {
+            music.Add(BeatKettledrum(GetPitch(beat > 0 ? "A2" : "D2"), ++seed), at + beat * Beat,
+                      beat > 0 ? 0.25f : 0.5f, 0.3f);
+            music.Add(BeatSnare(beat > 0 ? 0.5f : 0.8f, ++seed), at + beat * Beat, 0.25f, -0.3f);
+        }
+        at += length;
+    }
+    for (const float bar : {0.0f, 5.0f})
+    {
+        music.Add(ClashCymbal(++seed), start + 4 * bar * Beat, 0.5f, 0.1f);
+    }
+    ReadMelody(
+        "A4:1.5 A4:0.5 D5:2 B4:1 D5:1 G5:2 F#5:1.5 E5:0.5 D5:2 B4:1 D5:1 E5:1 G5:1 F#5:1.5 E5:0.5 E5:1 C#5:1 "
+        "D5:5",
+        [&](std::string_view note, float beat, float length) {
+            for (const float octave : {1.0f, 0.5f})
+            {
+                music.Add(PlayHorn(GetPitch(note) * octave, length * Beat * 0.94f, 0.8f, ++seed),
+                          start + beat * Beat, 0.36f, octave < 1 ? -0.4f : -0.1f);
+            }
+        });
+    music.AddHall(2.2f, 0.35f);
+    music.Finish(0.8f, 0.4f);
+    music.Save(file, 2);
+}
+
+/// The same for one that was lost: strings that sink, a horn alone, a drum far away. 5 bars at 66 beats a
+/// minute.
+void MakeDefeatMusic(const std::string& file)
+{
+    constexpr float Beat = 60.0f / 66;
+    const Chord chords[] = {{4, "D2", {"F3", "A3", "D4"}},
+                            {4, "G1", {"G3", "Bb3", "D4"}},
+                            {2, "Bb1", {"F3", "Bb3", "D4"}},
+                            {2, "A1", {"E3", "A3", "C#4"}},
+                            {5, "D2", {"F3", "A3", "D4"}}};
+    Tape music(19 * Beat, false);
+    std::uint32_t seed = 6000;
+    float at = 0;
+    for (const Chord& chord : chords)
+    {
+        const float length = chord.beats * Beat;
+        music.Add(PlayBass(GetPitch(chord.bass), length), at, 0.35f, 0.2f);
+        for (std::size_t i = 0; i < 3; ++i)
+        {
+            music.Add(PlayStrings(GetPitch(chord.notes[i]), length, 0.35f, ++seed), at, 0.3f,
+                      -0.6f + 0.5f * float(i));
+        }
+        music.Add(BeatKettledrum(GetPitch("D2"), ++seed), at, 0.25f, 0.3f);
+        at += length;
+    }
+    ReadMelody("F4:1.5 E4:0.5 D4:2 Bb4:1.5 A4:0.5 G4:2 F4:2 E4:1 C#4:1 D4:5", [&](std::string_view note,
+                                                                                  float beat, float length) {
+        music.Add(PlayHorn(GetPitch(note), length * Beat * 0.97f, 0.4f, ++seed), beat * Beat, 0.4f, -0.15f);
+    });
+    music.AddHall(3, 0.45f);
+    music.Finish(0.7f, 0.2f);
+    music.Save(file, 2);
+}
+
 constexpr std::pair<std::string_view, void (*)(const std::string& file)> Pieces[] = {
-    {"frontend", MakeMenuMusic}, {"loading", MakeLoadingMusic}, {"fanfare", MakeFanfare},
-    {"intro", MakeIntroMusic},   {"patrol", MakePatrolMusic},   {"battle", MakeBattleMusic},
+    {"frontend", MakeMenuMusic},   {"loading", MakeLoadingMusic}, {"fanfare", MakeFanfare},
+    {"intro", MakeIntroMusic},     {"patrol", MakePatrolMusic},   {"battle", MakeBattleMusic},
+    {"victory", MakeVictoryMusic}, {"defeat", MakeDefeatMusic},
 };
 }
 

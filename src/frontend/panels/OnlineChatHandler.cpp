@@ -138,12 +138,12 @@ Outcome Ignore(const std::u16string& names)
 {
     constexpr int cannotIgnore = 557006;
     return ForEachName(names, 0, cannotIgnore, [](const std::u16string& name) {
-        const UserId user = IsOwnName(name) ? UserId::None : FindUser(name);
-        if (user != UserId::None)
+        if (IsOwnName(name))
         {
-            GetRelationships().Ignore(Net::LocalController, user);
+            return false;
         }
-        return user != UserId::None;
+        GetRelationships().IgnoreByName(Net::LocalController, name);
+        return true;
     });
 }
 

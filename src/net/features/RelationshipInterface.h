@@ -125,6 +125,7 @@ public:
     virtual void AcceptFriend(int controller, UserId user) = 0;
     virtual void DeclineFriend(int controller, UserId user) = 0;
     virtual void Ignore(int controller, UserId user) = 0;
+    virtual void IgnoreByName(int controller, const std::u16string& name) = 0;
     virtual void ClearRelationship(int controller, UserId user) = 0;
 
     /// False: it was not published.

@@ -202,7 +202,7 @@ public:
     {
         return nullptr;
     }
-    virtual Job CreateIgnoreAsync(UserId /*owner*/, UserId /*other*/) { return nullptr; }
+    virtual Job CreateIgnoreAsync(UserId /*owner*/, const NamedUserID& /*other*/) { return nullptr; }
     virtual Job CreateClearRelationshipAsync(UserId /*owner*/, UserId /*other*/) { return nullptr; }
     virtual Job CreateSetPresenceAsync(UserId /*owner*/, std::int32_t /*presence*/) { return nullptr; }
 

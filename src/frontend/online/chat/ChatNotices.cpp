@@ -37,7 +37,7 @@ LocString GetRelationshipNotice(const Net::RelationshipEvent& event)
     constexpr int asksToBeFriend = 559009, hasAccepted = 559010, hasDeclined = 559011;
     constexpr int isOnline = 559002, isOffline = 559003;
     constexpr int wasAsked = 559144, wasNotAsked = 559100, wasAccepted = 559007, wasDeclined = 559008;
-    constexpr int wasNotAnswered = 7700;
+    constexpr int wasNotAnswered = 7700, wasNotIgnored = 557006;
     const auto received = [&event](int textId) {
         const UserId other = static_cast<const Net::RelationshipNotificationReceivedEvent&>(event).other;
         return FormatNotice(textId, FEOnline::GetUserName(other));
@@ -60,6 +60,8 @@ LocString GetRelationshipNotice(const Net::RelationshipEvent& event)
         return received(isOffline);
     case Net::AddFriendEvent::Type:
         return sent(wasAsked, wasNotAsked);
+    case Net::IgnoreEvent::Type:
+        return sent(NoNotice, wasNotIgnored);
     case Net::AcceptFriendEvent::Type:
         return sent(wasAccepted, wasNotAnswered);
     case Net::DeclineFriendEvent::Type:

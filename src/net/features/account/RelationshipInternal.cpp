@@ -153,8 +153,25 @@ void RelationshipInternal::DeclineFriend(int controller, UserId user)
 
 void RelationshipInternal::Ignore(int controller, UserId user)
 {
-    Change<IgnoreEvent>(controller, user,
-                        [&](UserId owner) { return mService.CreateIgnoreAsync(owner, user); });
+    Change<IgnoreEvent>(controller, user, [&](UserId owner) {
+        return mService.CreateIgnoreAsync(owner, {user, {}});
+    });
+}
+
+void RelationshipInternal::IgnoreByName(int controller, const std::u16string& name)
+{
+    NamedUserID other{UserId::None, name};
+    if (!name.empty())
+    {
+        mAccount.GetUserID(name, other.id);
+    }
+    if (other.id != UserId::None)
+    {
+        Ignore(controller, other.id);
+        return;
+    }
+    Request<IgnoreEvent>(controller, other,
+                         [&](UserId owner) { return mService.CreateIgnoreAsync(owner, other); });
 }
 
 void RelationshipInternal::ClearRelationship(int controller, UserId user)

@@ -27,6 +27,7 @@ public:
     void AcceptFriend(int controller, UserId user) override;
     void DeclineFriend(int controller, UserId user) override;
     void Ignore(int controller, UserId user) override;
+    void IgnoreByName(int controller, const std::u16string& name) override;
     void ClearRelationship(int controller, UserId user) override;
     bool SetPresence(int controller, std::int32_t presence) override;
 

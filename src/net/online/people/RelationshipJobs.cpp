@@ -169,6 +169,21 @@ protected:
 
     virtual void Announce(bool succeeded, RelationshipNotification outcome) = 0;
 
+    static Readiness GetReadiness(const CacheEntry& entry)
+    {
+        return entry.IsValid()                             ? Readiness::Ready
+               : entry.state == CacheEntry::State::Pending ? Readiness::Wait
+                                                           : Readiness::Refused;
+    }
+
+    /// Of a user of whom only the name is known.
+    Readiness FindId()
+    {
+        const UserIDEntry& entry = FindCache<UserIDCache>()->FindByName(mOther.name);
+        mOther.id = entry.user.id;
+        return GetReadiness(entry);
+    }
+
     NamedUserID mOther;
 
 private:
@@ -224,16 +239,7 @@ private:
             mOther.name = entry.name;
             return GetReadiness(entry);
         }
-        const UserIDEntry& entry = FindCache<UserIDCache>()->FindByName(mOther.name);
-        mOther.id = entry.user.id;
-        return GetReadiness(entry);
-    }
-
-    static Readiness GetReadiness(const CacheEntry& entry)
-    {
-        return entry.IsValid()                             ? Readiness::Ready
-               : entry.state == CacheEntry::State::Pending ? Readiness::Wait
-                                                           : Readiness::Refused;
+        return FindId();
     }
 
     void StartCall() override { Session().GetFriendsClient()->RequestFriendship(Begin(), mOther.name); }
@@ -280,13 +286,17 @@ private:
 class QuazalIgnoreAsync : public RelationshipJob
 {
 public:
-    QuazalIgnoreAsync(UserId owner, UserId other)
-        : RelationshipJob("IgnoreAsync", RelationshipCode::Ignore, owner, {other, {}})
+    QuazalIgnoreAsync(UserId owner, NamedUserID other)
+        : RelationshipJob("IgnoreAsync", RelationshipCode::Ignore, owner, std::move(other))
     {}
 
 private:
     Readiness Prepare() override
     {
+        if (mOther.id == UserId::None)
+        {
+            return FindId();
+        }
         const UserNameEntry& entry = FindCache<UserNameCache>()->Lookup(mOther.id);
         mOther.name = entry.name;
         return entry.isQueued ? Readiness::Wait : Readiness::Ready;
@@ -447,7 +457,7 @@ FeatureService::Job QuazalRelationshipService::CreateAcceptFriendAsync(UserId ow
     return std::make_unique<QuazalAcceptFriendAsync>(owner, other, accept);
 }
 
-FeatureService::Job QuazalRelationshipService::CreateIgnoreAsync(UserId owner, UserId other)
+FeatureService::Job QuazalRelationshipService::CreateIgnoreAsync(UserId owner, const NamedUserID& other)
 {
     return std::make_unique<QuazalIgnoreAsync>(owner, other);
 }

@@ -18,7 +18,7 @@ public:
     Job CreateGetRelationshipAsync(RelationshipCache& cache, Cache::Batch batch) override;
     Job CreateAddFriendAsync(UserId owner, const NamedUserID& other) override;
     Job CreateAcceptFriendAsync(UserId owner, UserId other, bool accept) override;
-    Job CreateIgnoreAsync(UserId owner, UserId other) override;
+    Job CreateIgnoreAsync(UserId owner, const NamedUserID& other) override;
     Job CreateClearRelationshipAsync(UserId owner, UserId other) override;
     Job CreateSetPresenceAsync(UserId owner, std::int32_t presence) override;
 

@@ -74,6 +74,15 @@ TEST_F(RelationshipJobs, AFriendshipIsAskedForAcceptedAndEnded)
     EXPECT_EQ(Between(0, Bert).type, Type::None);
 }
 
+TEST_F(RelationshipJobs, AStrangerIsIgnoredByHisName)
+{
+    StartPeople(2);
+    Await<IgnoreReceivedEvent>(1, [&] { Friends(0).IgnoreByName(0, u"bert"); });
+    Run(4);
+    EXPECT_EQ(Between(0, Bert).type, Type::Ignored);
+    EXPECT_FALSE(Await<IgnoreEvent>(0, [&] { Friends(0).IgnoreByName(0, u"nobody"); }).success);
+}
+
 TEST_F(RelationshipJobs, WhoIsIgnoredIsNotHeard)
 {
     StartPeople(2);

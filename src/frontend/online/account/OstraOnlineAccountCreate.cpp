@@ -201,7 +201,7 @@ void OstraOnlineAccountCreate::CreateAccountFromUserData()
 
 bool OstraOnlineAccountCreate::OnCreateOutcome(const Net::Event& event)
 {
-    constexpr std::uint32_t nameTaken = 2, nameNotAllowed = 4, emailNotAllowed = 6;
+    constexpr std::uint32_t noAnswer = 0, nameTaken = 2, nameNotAllowed = 4, emailNotAllowed = 6;
     constexpr int signingIn = 561254;
     const auto* outcome = event.As<Net::CreateAccountEvent>();
     if (!outcome)
@@ -224,7 +224,10 @@ bool OstraOnlineAccountCreate::OnCreateOutcome(const Net::Event& event)
     case emailNotAllowed:
         Refuse(mEmail, {555444, 555445});
         break;
+    case noAnswer: // the form notices when the service is gone
+        break;
     default:
+        Tell({555448, 555449});
         break;
     }
     return true;

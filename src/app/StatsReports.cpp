@@ -125,7 +125,7 @@ std::uint32_t GetAvailableCampaigns()
 void FillMatchRow(Table& match, const GameAppData& data, std::uint32_t policy)
 {
     const GameInfo& info = data.gameInfo;
-    const int local = info.LastPlayerOfTypeZero();
+    const GameInfo::PlayerSlot* local = info.FindLocalHuman();
     match.Set64("OnlineID", GetMatchId(info));
     match.SetText("GUID", info.sessionGuid);
     match.SetText("ScenarioName", info.scenario.baseName);
@@ -138,7 +138,7 @@ void FillMatchRow(Table& match, const GameAppData& data, std::uint32_t policy)
     match.Set("StatsLevelInt", policy);
     match.Set("AvailableCampaigns", GetAvailableCampaigns());
     match.Set("GameLanguage", Dictionary::Instance().GetKey(AppConfigFiles::Get()->language).value);
-    match.Set("SkinsEnabled", local >= 0 && !info.players[std::size_t(local)].armyItems.empty());
+    match.Set("SkinsEnabled", local && !local->armyItems.empty());
 }
 
 void FillComputerRow(Table& computer)
@@ -224,8 +224,8 @@ public:
 
     void Fill()
     {
-        const int local = mInfo.LastPlayerOfTypeZero();
-        const bool hasWon = local >= 0 && GetResult(mInfo.players[std::size_t(local)]) == PlayerResult::Won;
+        const GameInfo::PlayerSlot* local = mInfo.FindLocalHuman();
+        const bool hasWon = local && GetResult(*local) == PlayerResult::Won;
         if (mInfo.onlyReportOnWin && !hasWon)
         {
             return;

@@ -224,10 +224,9 @@ void GameObj::EndForLocalPlayer(DropReason reason, std::uint32_t endReason)
 {
     Data& match = *mData;
     match.isMatchOver = true;
-    const int slot = match.info.LastPlayerOfTypeZero();
-    if (slot >= 0)
+    if (const GameInfo::PlayerSlot* slot = match.info.FindLocalHuman())
     {
-        KillSimPlayer(int(reason), match.info.GetPlayer(std::uint32_t(slot)).simPlayerId);
+        KillSimPlayer(int(reason), slot->simPlayerId);
     }
     match.end.reason = endReason;
     AppServices::Get().ReportStats();

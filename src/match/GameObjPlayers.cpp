@@ -378,8 +378,8 @@ void GameObj::KillAllDropped()
     {
         return;
     }
-    const int local = match.info.LastPlayerOfTypeZero();
-    StationId target = local < 0 ? StationId::None : match.info.GetPlayer(std::uint32_t(local)).stationId;
+    const GameInfo::PlayerSlot* local = match.info.FindLocalHuman();
+    StationId target = local ? local->stationId : StationId::None;
     for (const StationId station : match.controller->GetSynchronization().GetPeers())
     {
         target = std::min(target, station);
@@ -520,10 +520,10 @@ void GameObj::OnPlayerLagging(StationId station)
     dbTimeStampedTracefAux("GameObj::OnPlayerLagging - player %d exceeded lag grace period",
                            std::uint32_t(station));
     const Player* local = GetLocalPlayer();
-    const int slot = mData->info.LastPlayerOfTypeZero();
-    if (IsMultiplayer() && !IsLoading() && mData->ui && local && !local->IsPlayerDead() && slot >= 0)
+    const GameInfo::PlayerSlot* slot = mData->info.FindLocalHuman();
+    if (IsMultiplayer() && !IsLoading() && mData->ui && local && !local->IsPlayerDead() && slot)
     {
-        mData->ui->AddPlayerToVoteOn(mData->info.GetPlayer(std::uint32_t(slot)).stationId, station);
+        mData->ui->AddPlayerToVoteOn(slot->stationId, station);
     }
 }
 

@@ -262,18 +262,18 @@ bool GameObjSteps::CreatePlayers()
     }
 
     const bool isNetworkPlayback = match.info.gameType == GameInfo::NetworkPlayback;
-    const int local = isNetworkPlayback ? 0 : match.info.LastPlayerOfTypeZero();
-    if (local < 0)
+    const GameInfo::PlayerSlot* slot =
+        isNetworkPlayback ? &match.info.GetPlayer(0) : match.info.FindLocalHuman();
+    if (!slot)
     {
         match.localPlayer = 0;
         match.isLocalPlayerAlive = true;
         match.chat = MatchChat::Create(*mGame, u"", 0);
         return true;
     }
-    const GameInfo::PlayerSlot& slot = match.info.GetPlayer(std::uint32_t(local));
-    match.localPlayer = slot.simPlayerId;
+    match.localPlayer = slot->simPlayerId;
     match.isLocalPlayerAlive = mGame->GetLocalPlayer() && !mGame->GetLocalPlayer()->IsPlayerDead();
-    match.chat = MatchChat::Create(*mGame, slot.name, slot.simPlayerId);
+    match.chat = MatchChat::Create(*mGame, slot->name, slot->simPlayerId);
     return true;
 }
 

@@ -58,8 +58,8 @@ const char* Save(GameObj& match, const char* name)
 
 int GetLocalPlayer(GameObj& match)
 {
-    const int slot = match.GetInfo().LastPlayerOfTypeZero();
-    return slot < 0 ? 0 : int(match.GetInfo().GetPlayer(std::uint32_t(slot)).simPlayerId);
+    const GameInfo::PlayerSlot* slot = match.GetInfo().FindLocalHuman();
+    return slot ? int(slot->simPlayerId) : 0;
 }
 
 const char* DescribeSlot(const GameInfo& info, std::uint32_t simPlayerId)

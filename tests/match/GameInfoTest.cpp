@@ -137,6 +137,8 @@ TEST(GameInfo, PlayersAreFoundByTheirIds)
     EXPECT_EQ(info.FindPlayerById(StationId(8)), -1);
     EXPECT_EQ(info.FindPlayerByKey(1001), 2);
     EXPECT_EQ(info.LastPlayerOfTypeZero(), 3);
+    EXPECT_EQ(info.FindLocalHuman(), &info.players[3]);
+    EXPECT_FALSE(Make({1, 2, 5}).FindLocalHuman());
 }
 
 TEST(GameInfo, TeamModesExcludeEachOther)

@@ -114,6 +114,12 @@ const GameInfo::PlayerSlot* GameInfo::FindHuman(StationId station) const
     return slot < 0 ? nullptr : &players[std::size_t(slot)];
 }
 
+const GameInfo::PlayerSlot* GameInfo::FindLocalHuman() const
+{
+    const int slot = LastPlayerOfTypeZero();
+    return slot < 0 ? nullptr : &players[std::size_t(slot)];
+}
+
 /// A player remains a team mate after a computer has taken over his forces.
 bool GameInfo::IsTeamMate(std::uint64_t profileId) const
 {

@@ -146,13 +146,16 @@ struct GameInfo
     /// The human player of the station, or null.
     const PlayerSlot* FindHuman(StationId station) const;
 
+    /// The last one when there are several. Null: none, as in a match of computers.
+    const PlayerSlot* FindLocalHuman() const;
+
     /// Whether that profile plays on another station, in the team of this one's player.
     bool IsTeamMate(std::uint64_t profileId) const;
 
     // Index of a slot, or -1.
     int FindPlayerById(StationId station) const; // the first human of that station
     int FindPlayerByKey(std::uint32_t simPlayerId) const;
-    int LastPlayerOfTypeZero() const;
+    int LastPlayerOfTypeZero() const; // that of FindLocalHuman
 
     /// Slots of the types 0 to 8.
     void CountPlayersByType(std::array<std::uint32_t, 9>& counts) const;

@@ -10,12 +10,12 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/tone/Tone.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObjData.h"
 #include "match/GameObjLoader.h"
 #include "match/GameObjSteps.h"
+#include "match/MatchSound.h"
 #include "match/campaign/CampaignServices.h"
 #include "match/replay/GameRecorder.h"
 #include "match/setup/AppServices.h"
@@ -29,7 +29,7 @@ GameObj* current = nullptr;
 }
 
 GameObj::GameObj(GameInfo& info, MatchEnd& end, GameRecorder* recorder)
-    : mData(std::make_unique<Data>(info, end, recorder))
+    : mData(std::make_unique<Data>(*this, info, end, recorder))
 {
     GameObjLoader::RegisterSteps(*this, mData->loadList, mData->counterattackList);
     current = this;
@@ -131,11 +131,7 @@ void GameObj::StartCounterattack(const std::string& scenarioName)
     {
         return;
     }
-    if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
-    {
-        volumes->setAll("LoadScreen", 0, 0); // the world is silent until the mission begins
-        volumes->set("LoadScreen", "LoadScreen", 1, 0, false);
-    }
+    MatchSound::OnLoadBegins();
     match.counterattackList.Unload();
     match.isLoadStepDue = true;
     match.status = LoadingCounterattack;
@@ -256,19 +252,13 @@ void GameObj::BeginMission()
         match.ui->ShowMessageText(Localizer::GetString(1752).c_str());
     }
     match.vis->Setup(*match.world);
-    if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
-    {
-        volumes->setAll("LoadScreen", 1, 0);
-    }
+    MatchSound::OnMissionBegins();
     GameObjSteps(*this).RunStartScripts();
-    GameObjSteps::PlayMusic(match.info.scenario);
+    MatchSound::PlayMusic(match.info.scenario);
     match.ambientAudio.Start();
     match.performance.StartRecording(int(match.info.CountPlayers()));
     match.performance.SetPerformanceTest(Plat::Options::Exist("perftest"));
-    for (const auto& [station, reason] : match.droppedStations)
-    {
-        AnnounceDroppedStation(station, reason);
-    }
+    match.departed.AnnounceAll();
     dbTimeStampedTracefAux("GAME -- Starting mission...");
     if (match.isMatchOver) // the connection was lost during the load
     {
@@ -338,12 +328,11 @@ int GameObj::Update(bool isWindowActive, float seconds)
 void GameObj::UpdateSoundAndPause(bool isWindowActive)
 {
     Data& match = *mData;
+    MatchSound::SetFocus(isWindowActive, match.isMatchOver);
     if (match.isMatchOver)
     {
-        tonekit::muteAll(!isWindowActive);
         return;
     }
-    tonekit::muteAll(!isWindowActive && !tonekit::hasNetworkClient());
     if (isWindowActive || IsMultiplayer())
     {
         if (std::exchange(match.isAutoPaused, false))
@@ -394,11 +383,7 @@ int GameObj::Simulate(float seconds)
     const int frames = int(world.GetCurrentFrame() - before);
     if (frames > 0 && !IsPlayback())
     {
-        const float simSeconds = float(world.GetCurrentFrame()) * (1 / world.GetSimRate());
-        for (std::size_t i = 0; i < match.computers.size(); ++i)
-        {
-            match.computers[i]->Update(simSeconds);
-        }
+        match.computers.Update(float(world.GetCurrentFrame()) * (1 / world.GetSimRate()));
     }
     if (frames > 0)
     {
@@ -406,7 +391,7 @@ int GameObj::Simulate(float seconds)
     }
     if (IsMultiplayer() || match.info.gameType == GameInfo::NetworkPlayback)
     {
-        KillAllDropped();
+        match.departed.KillAllDropped();
     }
 
     // The end of a replay and a lost connection are already handled.
@@ -509,7 +494,7 @@ void GameObj::ShutdownGameObj(bool keepCampaign)
     }
     match.controller.reset();
 
-    static_cast<Course&>(match) = {};
+    static_cast<Course&>(match) = Course(*this);
 }
 
 void GameObj::LogMissionEnd()
@@ -544,9 +529,7 @@ void GameObj::SetPaused(bool isPaused, bool withMusic)
     match.controller->Pause(isPaused);
     if (!match.isMatchOver)
     {
-        const tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
-        const int spared = withMusic || !volumes ? -1 : volumes->groupIndex("music");
-        isPaused ? tonekit::pauseAllSounds(spared) : tonekit::resumeAllSounds(spared);
+        MatchSound::SetPaused(isPaused, withMusic);
     }
     if (isPaused)
     {
@@ -578,8 +561,7 @@ void GameObj::HaltMatch()
     }
     if (!mData->isMatchOver)
     {
-        const tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
-        tonekit::pauseAllSounds(volumes ? volumes->groupIndex("music") : -1);
+        MatchSound::SetPaused(true, false);
     }
     mData->controller->Stop();
 }
@@ -628,10 +610,7 @@ std::uint32_t GameObj::GetCurrentFrame() const
 
 void GameObj::StopMusic()
 {
-    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance())
-    {
-        music->stop(1, 0);
-    }
+    MatchSound::StopMusic();
 }
 
 // What belongs to the match -------------------------------------------------------------------------------

@@ -163,7 +163,8 @@ public:
     void OnKickedOut(bool withMessage);
     void OnPlayerLagging(StationId station);
     void ShowSlowMachineNotice(StationId station);
-    void RecordAnnouncedReason(StationId station, int reason); // a DropReason
+    void AnnounceDroppedStation(StationId station, DropReason reason); // to the local player
+    void RecordAnnouncedReason(StationId station, int reason);         // a DropReason
 
     /// The next Update disconnects and leaves.
     void RequestKickOut();
@@ -238,13 +239,8 @@ private:
     void UpdateSoundAndPause(bool isWindowActive);
     int Simulate(float seconds);
 
-    std::unique_ptr<GameAI> CreateComputer();
     void OnLocalPlayerDefeated();
     bool TellOfKick();
-    void KillAllDropped();
-    void RemoveDropped(std::uint32_t simPlayerId, DropReason reason, StationId target);
-    void RemoveHuman(std::uint32_t slot, DropReason reason, StationId target);
-    void AnnounceDroppedStation(StationId station, DropReason reason);
 
     void GameOver();
     void GoOnAfterEnd();

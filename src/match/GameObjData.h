@@ -1,13 +1,12 @@
 #pragma once
 
-#include <map>
 #include <string>
-#include <vector>
 
 #include "kits/core/InitList.h"
-#include "kits/pack/AIInterface.h"
 #include "match/AmbientAudio.h"
 #include "match/AppData.h"
+#include "match/ComputerPlayers.h"
+#include "match/DepartedStations.h"
 #include "match/GameObj.h"
 #include "match/GameVis.h"
 #include "match/MatchChat.h"
@@ -19,18 +18,10 @@
 
 // Shared by the GameObj*.cpp files only.
 
-constexpr std::uint8_t DefaultAIParameter = 1; // what a new computer player starts with
-
 /// What changes in the course of a match. The next match begins with all of it anew.
 struct GameObj::Course
 {
-    /// A player who leaves the simulation when it comes to the frame.
-    struct Destruction
-    {
-        std::uint32_t simPlayerId;
-        DropReason reason;
-        std::uint32_t frame;
-    };
+    explicit Course(GameObj& match) : departed(match) {}
 
     bool isRunning = false;
 
@@ -47,11 +38,7 @@ struct GameObj::Course
     std::uint32_t localPlayer = 0, pendingLocalPlayer = 0;
     bool isLocalPlayerAlive = false;
 
-    // Stations that are gone, and why.
-    std::map<StationId, DropReason> droppedStations;  // their connection broke
-    std::map<StationId, DropReason> announcedReasons; // what they said before they left
-    std::map<StationId, DropReason> handledStations;  // scheduled before their connection was seen to break
-    std::vector<Destruction> destructions;
+    DepartedStations departed;
 
     bool isMatchOver = false;
     bool isQuitRequested = false, isRestartRequested = false, isStopRequested = false;
@@ -64,7 +51,9 @@ struct GameObj::Course
 
 struct GameObj::Data : Course
 {
-    Data(GameInfo& info, MatchEnd& end, GameRecorder* recorder) : info(info), end(end), recorder(recorder) {}
+    Data(GameObj& match, GameInfo& info, MatchEnd& end, GameRecorder* recorder)
+        : Course(match), info(info), end(end), recorder(recorder), computers(match)
+    {}
 
     GameInfo& info;
     MatchEnd& end;
@@ -77,7 +66,7 @@ struct GameObj::Data : Course
     std::unique_ptr<SimulationController> controller;
     std::unique_ptr<MatchUI> ui;
     std::unique_ptr<GameVis> vis;
-    std::vector<std::unique_ptr<GameAI>> computers; // in the order of their slots
+    ComputerPlayers computers;
     std::unique_ptr<GEWorld> world;
     std::unique_ptr<MatchChat> chat;
     MatchView view;

@@ -1,4 +1,18 @@
-// How a match ends: decided, given up, out of step, or by an error of a script.
+// How a match ends for the local player:
+//
+// what happens          | where               | MatchEnd::reason | others hear | the player
+// ----------------------|---------------------|------------------|-------------|------------------------
+// somebody wins         | GameOver            | GameOver         |             | is asked how to go on
+// he surrenders         | LeaveGame, GameOver | GameOver         | Surrendered | gets what he left for
+// he leaves otherwise   | LeaveGame           | Aborted          |             | gets what he left for
+// a replay is over      | OnPlaybackOver      | GameOver         |             | reads so
+// his world differs     | OnOutOfSync         | SyncError        | OutOfSync   | reads so, and may leave
+// he is voted out       | OnKickedOut         | KickedOut        | Kicked      | reads so, and leaves
+// his connection breaks | DropLocalPlayer     | ConnectionLost   |             | is asked how to go on
+// the load fails        | LoadStep            | LoadingFailed    |             | is back in the menus
+//
+// A lost connection and a world that differs have reasons of their own while the match is loading. An error
+// of a script ends nothing: the match stands still until the player resumes it.
 
 #include "kits/core/LogFile.h"
 #include "kits/fault/Fault.h"
@@ -8,10 +22,10 @@
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
 #include "kits/pack/SmallInterfaces.h"
-#include "kits/tone/Tone.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObjData.h"
+#include "match/MatchSound.h"
 #include "match/campaign/CampaignServices.h"
 #include "match/replay/GameRecorder.h"
 #include "match/setup/AppServices.h"
@@ -129,12 +143,7 @@ static void LogResults(const GameInfo& info)
 void GameObj::GameOver()
 {
     Data& match = *mData;
-    if (tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance())
-    {
-        constexpr float battleFade = 8, musicFade = 2; // seconds; the last explosion is heard to its end
-        volumes->set("LoadScreen", {"UI", "Music", "LoadScreen"}, 0, battleFade, true);
-        volumes->set("LoadScreen", "Music", 0, musicFade, false);
-    }
+    MatchSound::OnGameOver();
     match.end.reason = MatchEnd::GameOver;
     const bool hasWon = ModInterface::i()->SimInterface()->HasPlayerWon(match.localPlayer);
     match.ui->EnableInput(false); // gives it back

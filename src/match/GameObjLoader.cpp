@@ -13,9 +13,8 @@
 #include "kits/host/Time.h"
 #include "kits/panel/ScreenManager.h"
 #include "kits/pool/MemStats.h"
-#include "kits/tone/Tone.h"
-#include "kits/vault/FilePath.h"
 #include "match/GameObjSteps.h"
+#include "match/MatchSound.h"
 
 namespace
 {
@@ -205,19 +204,11 @@ private:
     float mProgress = 0, mBase = 0;
 };
 
-/// Runs after the sound system has started. Only the load screen is audible now.
-void PrecacheMusic()
+/// Runs after the sound system has started.
+void StartLoadSound()
 {
-    tonekit::VolumeManager* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
-    if (!volumes)
-    {
-        return;
-    }
-    volumes->set("LoadScreen", "LoadScreen", 0, 0, true);
-    for (const std::string& path : FilePath::FindFiles("data:sound/music/*.bsc", true, 2))
-    {
-        tonekit::precache(path.c_str());
-    }
+    MatchSound::OnLoadBegins();
+    MatchSound::PrecacheMusic();
 }
 
 void PrecacheActions()
@@ -315,7 +306,7 @@ constexpr StepInfo MatchSteps[] = {
     {"FX Texture Pack", &None},
     {"Camera Settings", &None},
     {"Physics initialization", &None},
-    {"Sound initialization", &Call<&PrecacheMusic>},
+    {"Sound initialization", &Call<&StartLoadSound>},
     {"World Blueprint", &Do<&Work::CreateFactories, &Work::DestroyFactories>},
     {"SimVis System", &None},
     {"Initialize the MOD", &Do<&Work::CreateModGame, &Work::DestroyModGame>},

@@ -4,21 +4,15 @@
 #include "kits/pack/GuiInterface.h"
 #include "kits/pack/ModInterface.h"
 #include "kits/pack/SimInterface.h"
-#include "kits/vault/Chunky.h"
 #include "kits/world/World.h"
 #include "kits/world/vesk/Vesk.h"
 #include "match/GameObjData.h"
 #include "match/GameObjSteps.h"
-#include "match/lockstep/PeerLink.h"
 #include "match/replay/GameRecorder.h"
 #include "match/replay/RecordedCommands.h"
 
 namespace
 {
-constexpr std::uint32_t AIList = dbChannel("GAIL"), AIEntry = dbChannel("GOAI");
-constexpr std::uint32_t AIOrdinal = dbChannel("GAII"), AIState = dbChannel("GAIF");
-constexpr std::uint32_t AIVersion = 2;
-
 /// The slot of a human of the station; without one the last slot of its computers. Null when there is
 /// neither.
 const GameInfo::PlayerSlot* FindStation(const GameInfo& info, StationId station, bool withLocal)
@@ -44,15 +38,6 @@ const GameInfo::PlayerSlot* FindStation(const GameInfo& info, StationId station,
         dbTimeStampedTracefAux("Unable to find player with net ID [%d] in Game Info", std::uint32_t(station));
     }
     return computer;
-}
-
-const std::unique_ptr<GameAI>* FindComputer(const std::vector<std::unique_ptr<GameAI>>& computers,
-                                            std::uint32_t simPlayerId)
-{
-    const auto found = std::find_if(computers.begin(), computers.end(), [&](const auto& computer) {
-        return computer->GetPlayerId() == simPlayerId;
-    });
-    return found == computers.end() ? nullptr : &*found;
 }
 }
 
@@ -114,27 +99,14 @@ void GameObj::OnLocalPlayerDefeated()
 
 // Computer players ----------------------------------------------------------------------------------------
 
-std::unique_ptr<GameAI> GameObj::CreateComputer()
-{
-    std::unique_ptr<GameAI> computer(ModInterface::i()->AIInterface()->CreateAI(mData->controller.get()));
-    if (!computer)
-    {
-        dbFatalfAux("GAME -- Failed to create AI player");
-    }
-    computer->SetFatalErrorHandler([this] { OnFatalAIError(); });
-    return computer;
-}
-
 bool GameObj::SwitchLocalPlayerToAI()
 {
     Data& match = *mData;
-    if (!GetLocalPlayer() || FindComputer(match.computers, match.localPlayer))
+    if (!GetLocalPlayer() || match.computers.Contains(match.localPlayer))
     {
         return false;
     }
-    match.computers.push_back(CreateComputer());
-    match.computers.back()->Start(match.controller.get(), match.localPlayer, GameAI::LocalPlayerAI,
-                                  DefaultAIParameter);
+    match.computers.Add(match.localPlayer, GameAI::LocalPlayerAI);
     return true;
 }
 
@@ -157,8 +129,7 @@ bool GameObj::SwitchLocalPlayer(std::uint32_t simPlayerId)
     }
     const int oldSlot = match.info.FindPlayerByKey(match.localPlayer);
     const int newSlot = match.info.FindPlayerByKey(simPlayerId);
-    const std::unique_ptr<GameAI>* computer = FindComputer(match.computers, simPlayerId);
-    if (oldSlot < 0 || newSlot < 0 || !computer ||
+    if (oldSlot < 0 || newSlot < 0 || !match.computers.Contains(simPlayerId) ||
         match.info.GetPlayer(std::uint32_t(newSlot)).type != GameInfo::LocalComputer)
     {
         return false;
@@ -166,9 +137,8 @@ bool GameObj::SwitchLocalPlayer(std::uint32_t simPlayerId)
 
     GameObjSteps(*this).StopInterface();
     const std::uint32_t oldPlayer = match.localPlayer;
-    std::erase_if(match.computers, [&](const auto& one) {
-        return one->GetPlayerId() == simPlayerId || one->GetPlayerId() == oldPlayer;
-    });
+    match.computers.Remove(simPlayerId);
+    match.computers.Remove(oldPlayer); // if one has played for him
     match.info.GetPlayer(std::uint32_t(oldSlot)).type = GameInfo::LocalComputer;
     match.info.GetPlayer(std::uint32_t(newSlot)).type = GameInfo::LocalHuman;
     match.localPlayer = simPlayerId;
@@ -176,8 +146,7 @@ bool GameObj::SwitchLocalPlayer(std::uint32_t simPlayerId)
     GameObjSteps(*this).StartInterface();
     ModInterface::i()->GuiInterface()->StartHUD();
 
-    match.computers.push_back(CreateComputer());
-    match.computers.back()->Start(match.controller.get(), oldPlayer, GameAI::SetupAI, DefaultAIParameter);
+    match.computers.Add(oldPlayer, GameAI::SetupAI);
     if (GetLocalPlayer()->IsPlayerDead())
     {
         OnLocalPlayerDefeated();
@@ -201,12 +170,7 @@ void GameObj::MigrateAIPlayer(std::uint32_t slotIndex, StationId target, bool wa
     slot.type = isHere ? GameInfo::LocalComputer : GameInfo::RemoteComputer;
     if (isHere)
     {
-        const std::unique_ptr<GameAI>* earlier = FindComputer(match.computers, slot.simPlayerId);
-        const std::uint8_t parameter = earlier ? (*earlier)->GetStartParameter() : DefaultAIParameter;
-        match.computers.push_back(CreateComputer());
-        match.computers.back()->SetFatalErrorHandler({}); // an AI error must not end the match for all
-        match.computers.back()->Start(match.controller.get(), slot.simPlayerId,
-                                      wasHuman ? GameAI::TakenOverHuman : GameAI::TakenOverAI, parameter);
+        match.computers.TakeOver(slot.simPlayerId, wasHuman ? GameAI::TakenOverHuman : GameAI::TakenOverAI);
     }
     player->OnControlMigrated();
     dbTimeStampedTracefAux("GameObj - AI Simulation for player [%d] migrated to %s station [%I64x].",
@@ -215,90 +179,32 @@ void GameObj::MigrateAIPlayer(std::uint32_t slotIndex, StationId target, bool wa
 
 void GameObj::WriteAIChunks(Chunky& out) const
 {
-    out.WriteFolderChunk(AIList, AIVersion);
-    std::uint32_t ordinal = 0;
-    for (const GameInfo::PlayerSlot& slot : mData->info.players)
-    {
-        const std::unique_ptr<GameAI>* computer =
-            slot.type == GameInfo::LocalComputer ? FindComputer(mData->computers, slot.simPlayerId) : nullptr;
-        if (!computer)
-        {
-            continue;
-        }
-        out.WriteFolderChunk(AIEntry, AIVersion);
-        out.WriteDataChunk(AIOrdinal, AIVersion);
-        out.WriteU32(ordinal++);
-        out.PopChunk();
-        out.WriteFolderChunk(AIState, AIVersion);
-        (*computer)->Save(out);
-        out.PopChunk();
-        out.PopChunk();
-    }
-    out.PopChunk();
+    mData->computers.Save(out);
 }
 
 void GameObj::ReadAIChunks(Chunky& in)
 {
-    in.ReadFolderChunk(AIList, AIVersion);
-    while (in.ScanNextChunk(Chunky::FolderChunk, AIEntry))
-    {
-        in.ReadFolderChunk(AIEntry, AIVersion);
-        in.ReadDataChunk(AIOrdinal, AIVersion);
-        const std::uint32_t ordinal = in.ReadU32();
-        in.PopChunk();
-        if (ordinal < mData->computers.size())
-        {
-            in.ReadFolderChunk(AIState, AIVersion);
-            mData->computers[ordinal]->Load(in);
-            in.PopChunk();
-        }
-        in.PopChunk();
-    }
-    in.PopChunk();
+    mData->computers.Load(in);
 }
 
 // Stations that are gone ----------------------------------------------------------------------------------
 
 void GameObj::OnRemoteStationDisconnected(StationId station, std::uint64_t userId, int cause)
 {
-    Data& match = *mData;
-    dbTimeStampedTracefAux("GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] was "
-                           "disconnected reason %d",
-                           std::uint64_t(station), cause);
-    if (match.droppedStations.count(station))
+    if (mData->departed.OnRemoteStationDisconnected(station, userId, cause) && IsLoading())
     {
-        dbTimeStampedTracefAux("GameObj::OnRemoteStationDisconnected already in droppedPeers, returning.");
-        return;
+        WaitForPeers(); // it may be the last one that was waited for
     }
-    if (match.handledStations.count(station))
-    {
-        dbTimeStampedTracefAux("GameObj::OnRemoteStationDisconnected already handled by "
-                               "GameObj::SchedulePeerForDestruction, returning.");
-        return;
-    }
-    const auto announced = match.announcedReasons.find(station);
-    const DropReason reason = announced == match.announcedReasons.end()
-                                  ? PeerLink::GetReason(PeerLink::Cause(cause))
-                                  : announced->second;
-    if (reason == DropReason::ConnectionLost && userId != 0 && match.peers)
-    {
-        match.peers->PingTeamMate(userId);
-    }
-    match.droppedStations[station] = reason;
-    dbTimeStampedTracefAux(match.status == Playing
-                               ? "GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] is "
-                                 "disconnected"
-                               : "GameObj::OnRemoteStationDisconnected - info, remote station [%I64x] is "
-                                 "disconnected while loading, ",
-                           std::uint64_t(station));
-    if (match.status == Playing)
-    {
-        AnnounceDroppedStation(station, reason);
-    }
-    else
-    {
-        WaitForPeers(); // tells of all dropped stations when the mission begins
-    }
+}
+
+void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
+{
+    mData->departed.SchedulePeerForDestruction(station, frame);
+}
+
+void GameObj::RecordAnnouncedReason(StationId station, int reason)
+{
+    mData->departed.RecordAnnouncedReason(station, DropReason(reason));
 }
 
 void GameObj::AnnounceDroppedStation(StationId station, DropReason reason)
@@ -323,135 +229,6 @@ void GameObj::ShowSlowMachineNotice(StationId station)
     {
         const bool isLocal = slot->type == GameInfo::LocalHuman || slot->type == GameInfo::LocalComputer;
         ModInterface::i()->GuiInterface()->ShowSlowMachineNotice(slot->simPlayerId, isLocal);
-    }
-}
-
-void GameObj::RecordAnnouncedReason(StationId station, int reason)
-{
-    mData->announcedReasons[station] = DropReason(reason);
-}
-
-void GameObj::SchedulePeerForDestruction(StationId station, std::uint32_t frame)
-{
-    Data& match = *mData;
-    const std::uint32_t now = GetCurrentFrame();
-    dbTimeStampedTracefAux("GameObj::SchedulePeerForDestruction - info, frame [%d], peer for station [%I64x] "
-                           "scheduled for destruction on frame %d.",
-                           now, std::uint64_t(station), frame);
-    DropReason reason = DropReason::ConnectionLost;
-    if (const auto dropped = match.droppedStations.find(station); dropped != match.droppedStations.end())
-    {
-        reason = dropped->second;
-        match.droppedStations.erase(dropped);
-    }
-    else
-    {
-        dbTimeStampedTracefAux("GameObj::SchedulePeerForDestruction - did not find peer.");
-        const auto announced = match.announcedReasons.find(station);
-        if (announced != match.announcedReasons.end())
-        {
-            reason = announced->second;
-        }
-
-        dbTimeStampedTracefAux(
-            "GameObj::SchedulePeerForDestruction - handling UI call to inform user of drop.");
-        match.handledStations[station] = reason;
-        AnnounceDroppedStation(station, reason);
-    }
-    for (const GameInfo::PlayerSlot& slot : match.info.players)
-    {
-        if (slot.stationId == station && slot.IsPlayer())
-        {
-            match.destructions.push_back({slot.simPlayerId, reason, frame});
-            dbTimeStampedTracefAux(
-                "GAME -- Frame %d - SchedulePeerForDestruction - peer %d scheduledfor destruction", now,
-                slot.simPlayerId);
-        }
-    }
-}
-
-/// Every station does the same on the same frame.
-void GameObj::KillAllDropped()
-{
-    Data& match = *mData;
-    if (match.destructions.empty())
-    {
-        return;
-    }
-    const GameInfo::PlayerSlot* local = match.info.FindLocalHuman();
-    StationId target = local ? local->stationId : StationId::None;
-    for (const StationId station : match.controller->GetSynchronization().GetPeers())
-    {
-        target = std::min(target, station);
-    }
-    const std::uint32_t now = GetCurrentFrame();
-    std::vector<Data::Destruction> waiting;
-    for (const Data::Destruction& entry : std::exchange(match.destructions, {}))
-    {
-        dbTimeStampedTracefAux("GameObj::KillAllDropped - info, processing disconnected player [%d], set to "
-                               " migrate to station [%I64x], local station [%I64x].",
-                               entry.simPlayerId, std::uint64_t(target),
-                               std::uint64_t(match.info.localStationId));
-        if (now < entry.frame && match.controller->GetSynchronization().GetPeerCount() > 0)
-        {
-            dbTimeStampedTracefAux("GameObj::KillAllDropped - info, not time yet, waiting [%d] ticks.",
-                                   entry.frame - now);
-            waiting.push_back(entry);
-        }
-        else
-        {
-            RemoveDropped(entry.simPlayerId, entry.reason, target);
-        }
-    }
-    match.destructions.insert(match.destructions.begin(), waiting.begin(), waiting.end());
-}
-
-void GameObj::RemoveDropped(std::uint32_t simPlayerId, DropReason reason, StationId target)
-{
-    Data& match = *mData;
-    const int index = match.info.FindPlayerByKey(simPlayerId);
-    if (index < 0)
-    {
-        return;
-    }
-    const GameInfo::PlayerSlot& slot = match.info.GetPlayer(std::uint32_t(index));
-    switch (slot.type)
-    {
-    case GameInfo::RemoteComputer:
-        dbTimeStampedTracefAux("GameObj::KillAllDropped - Remote AI");
-        MigrateAIPlayer(std::uint32_t(index), target, false);
-        break;
-    case GameInfo::RemoteHuman:
-    case GameInfo::LocalHuman:
-        if (slot.type == GameInfo::RemoteHuman)
-        {
-            RecordCommand(RecordedCommands::WritePlayerKill({simPlayerId, std::uint32_t(reason)}));
-        }
-        RemoveHuman(std::uint32_t(index), reason, target);
-        break;
-    case GameInfo::LocalComputer:
-        dbTimeStampedTracefAux("GameObj::KillAllDropped - Local AI");
-        break;
-    default:
-        dbTimeStampedTracefAux("GameObj::KillAllDropped - Trying to drop unknown player type, network ID "
-                               "[%I64x], sim ID [%d], gameinfo info index [%d], player type [%d]",
-                               std::uint64_t(slot.stationId), simPlayerId, index, slot.type);
-        dbTimeStampedTracefAux("GameObj::KillAllDropped - Unknown");
-        break;
-    }
-}
-
-/// Applies the match's drop rule: a computer player takes over, or the player is removed.
-void GameObj::RemoveHuman(std::uint32_t slot, DropReason reason, StationId target)
-{
-    if (ModInterface::i()->SimInterface()->GetPlayerDropBehavior() == int(DropBehavior::ComputerTakesOver))
-    {
-        dbTimeStampedTracefAux("GameObj::KillAllDropped - Remote Human - doing station takeover");
-        MigrateAIPlayer(slot, target, true);
-    }
-    else
-    {
-        KillSimPlayer(int(reason), mData->info.GetPlayer(slot).simPlayerId);
     }
 }
 
@@ -579,7 +356,8 @@ void GameObj::ReplayRecordedCommand(const RecordedGameObjCommand& command)
         const int slot = kill ? match.info.FindPlayerByKey(kill->simPlayerId) : -1;
         if (slot >= 0)
         {
-            RemoveHuman(std::uint32_t(slot), DropReason(kill->reason), match.info.localStationId);
+            match.departed.RemoveHuman(std::uint32_t(slot), DropReason(kill->reason),
+                                       match.info.localStationId);
         }
     }
     else if (command.type == RecordedGameObjCommand::ChatLine)

@@ -9,7 +9,6 @@
 #include "kits/pack/SimInterface.h"
 #include "kits/pack/SmallInterfaces.h"
 #include "kits/script/LuaBinding.h"
-#include "kits/tone/Tone.h"
 #include "kits/vault/FilePath.h"
 #include "kits/vault/Path.h"
 #include "kits/world/CRCBlockManager.h"
@@ -18,6 +17,7 @@
 #include "kits/world/vesk/Vesk.h"
 #include "match/BlueprintPrecache.h"
 #include "match/GameObjData.h"
+#include "match/MatchSound.h"
 #include "match/campaign/CampaignServices.h"
 #include "world/SimInterfaceImp.h"
 #include "world/WorldManager.h"
@@ -130,44 +130,26 @@ void GameObjSteps::DestroyModGame()
 
 // Computer players ----------------------------------------------------------------------------------------
 
-/// In the order of their slots, on which saved games rely.
 bool GameObjSteps::CreateComputers()
 {
-    for (const GameInfo::PlayerSlot& slot : mGame->GetInfo().players)
-    {
-        if (slot.type == GameInfo::LocalComputer)
-        {
-            mGame->mData->computers.push_back(mGame->CreateComputer());
-        }
-    }
+    mGame->mData->computers.Create();
     return true;
 }
 
 void GameObjSteps::DestroyComputers()
 {
-    mGame->mData->computers.clear();
+    mGame->mData->computers.Destroy();
 }
 
 bool GameObjSteps::StartComputers()
 {
-    std::size_t next = 0;
-    for (const GameInfo::PlayerSlot& slot : mGame->GetInfo().players)
-    {
-        if (slot.type == GameInfo::LocalComputer && next < mGame->mData->computers.size())
-        {
-            mGame->mData->computers[next++]->Start(mGame->GetController(), slot.simPlayerId, GameAI::SetupAI,
-                                                   DefaultAIParameter);
-        }
-    }
+    mGame->mData->computers.Start();
     return true;
 }
 
 void GameObjSteps::StopComputers()
 {
-    for (const std::unique_ptr<GameAI>& computer : mGame->mData->computers)
-    {
-        computer->Stop();
-    }
+    mGame->mData->computers.Stop();
 }
 
 // World ---------------------------------------------------------------------------------------------------
@@ -513,15 +495,6 @@ void GameObjSteps::RunStartScripts()
 void GameObjSteps::RunEndScripts()
 {
     RunAutoScript("gameendexec", "autoexec_end.lua", "GAME -- Failed to open auto-exec-end file '%s'");
-}
-
-void GameObjSteps::PlayMusic(const ScenarioDesc& scenario)
-{
-    tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
-    if (music && scenario.scenarioType == ScenarioDesc::Multiplayer && !scenario.music.empty())
-    {
-        music->play(scenario.music.c_str());
-    }
 }
 
 // Counterattack -------------------------------------------------------------------------------------------

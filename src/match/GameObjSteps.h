@@ -54,8 +54,6 @@ public:
     void RunStartScripts();
     static void RunEndScripts();
 
-    static void PlayMusic(const ScenarioDesc& scenario);
-
 private:
     void LoadScriptsOf(const ScenarioDesc& scenario, const std::string& path);
     void SetDropBehavior();

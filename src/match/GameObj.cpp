@@ -537,11 +537,11 @@ void GameObj::SetPaused(bool isPaused, bool withMusic)
     }
     if (std::exchange(match.isScriptErrorShown, false))
     {
-        match.ui->HideHudMessage(Localizer::GetString(1754).c_str());
+        match.ui->HideHudMessage(Localizer::GetString(ScriptErrorNotice).c_str());
     }
     if (std::exchange(match.isAIErrorShown, false))
     {
-        match.ui->HideHudMessage(Localizer::GetString(1757).c_str());
+        match.ui->HideHudMessage(Localizer::GetString(AIErrorNotice).c_str());
     }
 }
 

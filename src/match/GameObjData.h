@@ -18,6 +18,9 @@
 
 // Shared by the GameObj*.cpp files only.
 
+// Texts that stay until the player resumes the match.
+constexpr int ScriptErrorNotice = 1754, AIErrorNotice = 1757;
+
 /// What changes in the course of a match. The next match begins with all of it anew.
 struct GameObj::Course
 {

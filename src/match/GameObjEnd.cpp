@@ -317,7 +317,7 @@ void GameObj::OnFatalVeskError(const char* text)
     const std::string warning = Fault::Format("\n*FATAL VESK ERROR: %s\n", text);
     dbWarningfAux(dbChannel("VESK"), "%s", warning);
     OnVeskWarning(warning.c_str());
-    PauseAfterError(mData->isScriptErrorShown, 1754);
+    PauseAfterError(mData->isScriptErrorShown, ScriptErrorNotice);
 }
 
 void GameObj::OnVeskWarning(const char* text)
@@ -330,5 +330,5 @@ void GameObj::OnVeskWarning(const char* text)
 
 void GameObj::OnFatalAIError()
 {
-    PauseAfterError(mData->isAIErrorShown, 1757);
+    PauseAfterError(mData->isAIErrorShown, AIErrorNotice);
 }

@@ -33,7 +33,8 @@ public:
     void OnLocalPlayerChanged(std::uint32_t simPlayerId) override;
     void ShowPauseMenu() override;
     void AskToQuit() override;
-    void EnableInput(bool disable) override;
+    void BlockInput(bool isBlocked) override { EnableInput(isBlocked); }
+    void EnableInput(bool disable);
     bool IsInputDisabled() const override { return mIsInputDisabled; }
     void SetTutorialMode(bool on) override { mIsTutorial = on; }
     void SetTutorialButton(int section, bool isEnabled, const LocString& text, const LocString& help,

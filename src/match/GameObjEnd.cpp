@@ -146,7 +146,7 @@ void GameObj::GameOver()
     MatchSound::OnGameOver();
     match.end.reason = MatchEnd::GameOver;
     const bool hasWon = ModInterface::i()->SimInterface()->HasPlayerWon(match.localPlayer);
-    match.ui->EnableInput(false); // gives it back
+    match.ui->BlockInput(false);
     CampaignServices::Get().SetGameOutcome(hasWon, match.end);
     match.isMatchOver = true;
     if (match.peers && !GetWorld()->IsHalted())

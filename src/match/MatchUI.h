@@ -57,8 +57,8 @@ public:
     virtual void AskToQuit() = 0;
 
     /// Calls count: the HUD gets its input back when the last one that took it away gives it back.
-    virtual void EnableInput(bool disable) = 0;
-    virtual bool IsInputDisabled() const = 0; // as the last call asked
+    virtual void BlockInput(bool isBlocked) = 0;
+    virtual bool IsInputDisabled() const = 0; // as the last call of BlockInput asked
     virtual void SetTutorialMode(bool) = 0;
 
     /// One of the six sections of the tutorial's menu, from 0. tick: the picture that marks it; "" for none.

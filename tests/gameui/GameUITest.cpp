@@ -50,7 +50,7 @@ TEST(GameUI, ACounterattackBeginsWithoutTheLocksOfTheMissionBefore)
     RunningMatch match;
     match.Start();
     match.Load();
-    match.GetUI().EnableInput(true);
+    match.GetUI().BlockInput(true);
     match.GetUI().Shutdown();
     match.GetUI().Init();
 

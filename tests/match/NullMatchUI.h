@@ -25,7 +25,7 @@ public:
     void OnLocalPlayerChanged(std::uint32_t) override {}
     void ShowPauseMenu() override {}
     void AskToQuit() override {}
-    void EnableInput(bool) override {}
+    void BlockInput(bool) override {}
     bool IsInputDisabled() const override { return false; }
     void SetTutorialMode(bool) override {}
     void SetTutorialButton(int, bool, const LocString&, const LocString&, const char*,

@@ -66,9 +66,8 @@ void SendPingText(UserId user, const char16_t* text)
 
 bool IsDead(std::uint32_t simPlayerId)
 {
-    const World* world = World::Current();
-    const Player* player =
-        world ? const_cast<World*>(world)->GetPlayerManager().GetPlayerFromID(simPlayerId) : nullptr;
+    World* world = World::Current();
+    const Player* player = world ? world->GetPlayerManager().GetPlayerFromID(simPlayerId) : nullptr;
     return !player || player->IsPlayerDead();
 }
 }

@@ -502,8 +502,8 @@ MathPrim::PackedColour Hud::GetSideColour(const Player* owner) const
 
 void Hud::SetPlayerDropped(uint32_t id, int)
 {
-    const World* world = World::Current();
-    Player* player = world ? World::Current()->GetPlayerManager().GetPlayerFromID(id) : nullptr;
+    World* world = World::Current();
+    Player* player = world ? world->GetPlayerManager().GetPlayerFromID(id) : nullptr;
     if (!player || mSecondsToLeave) // to a player who leaves, all others seem to drop out
         return;
     const bool isReplaced =

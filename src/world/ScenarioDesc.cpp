@@ -130,16 +130,6 @@ const std::string& ScenarioDesc::GetDataPath() const
     return referencedPath.empty() ? path : referencedPath;
 }
 
-const std::string& ScenarioDesc::GetDataFolder() const
-{
-    return referencedFolder.empty() ? folder : referencedFolder;
-}
-
-const std::string& ScenarioDesc::GetDataBaseName() const
-{
-    return referencedBaseName.empty() ? baseName : referencedBaseName;
-}
-
 const ScenarioDesc::SlotList* ScenarioDesc::GetTeamSlots(std::string_view team) const
 {
     return StrEqualNoCase(team, "allies") ? &alliesSlots

@@ -89,8 +89,6 @@ struct ScenarioDesc
     /// Where the data files of the scenario (.sgb, .info, .options) lie: those of the referenced scenario
     /// when there is one. Without extension.
     const std::string& GetDataPath() const;
-    const std::string& GetDataFolder() const;
-    const std::string& GetDataBaseName() const;
 
     /// "allies" or "axis" in any letter case; null for every other team.
     const SlotList* GetTeamSlots(std::string_view team) const;

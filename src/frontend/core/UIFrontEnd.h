@@ -189,7 +189,6 @@ public:
     /// Tips that the player has read since the program started.
     std::set<std::string>& GetReadTips() { return mReadTips; }
 
-    void SetTabMode(bool isTabMode) { mIsTabMode = isTabMode; }
     bool IsTabMode() const { return mIsTabMode; }
     int GetCurrentTab() const { return mCurrentTab; }
     EntryKind GetEntryKind() const { return mEntryKind; }

@@ -132,12 +132,6 @@ const char* BluePrint::GetRigName(Dictionary::Key key) const
     return FindRig(key) ? GetBlueprintDictionary().GetString(key) : nullptr;
 }
 
-const char* BluePrint::GetConstraintName(Dictionary::Key key) const
-{
-    const ConstraintNode* node = FindConstraint(key);
-    return node ? node->name : nullptr;
-}
-
 RigidBodyNode* BluePrint::FindRigidBody(Dictionary::Key key) const
 {
     return FindNode(mBodies, key);

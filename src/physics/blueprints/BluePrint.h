@@ -83,7 +83,6 @@ public:
 
     // Null when the blueprint has none of that name.
     const char* GetRigName(Dictionary::Key key) const;
-    const char* GetConstraintName(Dictionary::Key key) const;
     RigidBodyNode* FindRigidBody(Dictionary::Key key) const;
     RigidBodyNode* FindRigidBody(const char* name) const;
     ConstraintNode* FindConstraint(Dictionary::Key key) const;

@@ -160,8 +160,10 @@ bool SimulationController::Update(float seconds)
     {
         constexpr float CatchUp = 0.8f; // of the period, while others are ahead of us
         mCommandAccumulator += seconds;
+        // By one frame everybody is behind now and then, who orders later than others: if that counted, all
+        // would hurry to overtake each other, and the match would run a tenth too fast.
         const bool isBehind =
-            mSynchronization->GetLocalQueueLength() < mSynchronization->GetMaxRemoteQueueLength();
+            mSynchronization->GetLocalQueueLength() + 1 < mSynchronization->GetMaxRemoteQueueLength();
         if (IsDue(mCommandAccumulator, isBehind ? mCommandPeriod * CatchUp : mCommandPeriod))
             GenerateSyncCmd();
     }

@@ -85,9 +85,9 @@ public:
     std::uint32_t Frame(int index) { return At(index).match->GetFrame(); }
     SynchronizationInterface& Lockstep(int index) { return At(index).match->controller.GetSynchronization(); }
 
-    void Run(float seconds)
+    /// step: milliseconds from one frame of the application to the next.
+    void Run(float seconds, int step = 20)
     {
-        constexpr int step = 20; // milliseconds
         for (int left = int(seconds * 1000); left > 0; left -= step)
         {
             Lan::Run(step / 1000.0f);
@@ -110,6 +110,19 @@ public:
 
     std::vector<std::unique_ptr<Station>> stations;
 };
+}
+
+/// On a quick network the others' orders of the next frame are often there before the own ones.
+TEST(Lockstep, GoesAtTheSamePaceOnAQuickNetwork)
+{
+    LanMatch match(4);
+    match.network.conditions = {.delay = 1};
+    for (int i = 0; i < 4; ++i)
+        match.At(i).Update(World::FrameSeconds * float(i) / 4); // no two begin at the same moment
+    match.Run(5, 4);
+    const std::uint32_t frame = match.Frame(0);
+    match.Run(30, 4);
+    EXPECT_NEAR(match.Frame(0) - frame, 30 * World::FramesPerSecond, 4);
 }
 
 TEST(Lockstep, GoesOnWithoutAHostThatVanished)

@@ -197,15 +197,15 @@ TEST(SimulationController, SendsWhatFitsAndReportsTheRest)
     EXPECT_TRUE(net.peers.sent[1].stations.empty());
 }
 
-TEST(SimulationController, HurriesWhenOthersAreAhead)
+TEST(SimulationController, HurriesWhenOthersAreAheadByMoreThanAFrame)
 {
-    for (const std::uint32_t remoteQueue : {1u, 2u})
+    for (const std::uint32_t remoteQueue : {2u, 3u})
     {
         NetworkMatch net;
         net.peers.remoteQueue = remoteQueue;
         for (int i = 0; i < 100; ++i)
             net.match.controller.Update(0.01f);
-        EXPECT_NEAR(double(net.peers.sent.size()), remoteQueue == 1 ? 8 : 10, 1);
+        EXPECT_NEAR(double(net.peers.sent.size()), remoteQueue == 2 ? 8 : 10, 1);
     }
 }
 

@@ -2,13 +2,26 @@
 
 namespace
 {
-constexpr int WindowSamples = 40, FewestSamples = 6;
+// The figures below are of three machines at 60 frames a second, on a line of 100 to 140 ms that holds up
+// every twentieth message for 250 ms more: 2.5 stalls a minute, and an order takes 0.46 s.
+
+// A sample is taken in each frame of the application. A window of 10 forgets a stall before the next one: 10
+// stalls a minute. With 160 there are none, but an order takes 0.54 s.
+constexpr int WindowSamples = 40;
+
+// One stall lasts for some samples. Without this it would count as several, and an order take 0.52 s.
+constexpr int FewestSamples = 6;
+
+// With 1 in store, good lines stall as well. More than 12 are never there: no station is further ahead, see
+// SynchronizationInterface::ChecksumDelay.
 constexpr std::int32_t LowestTarget = 2, HighestTarget = 12;
 
 constexpr float StandardPeriod = 0.125f;
 constexpr float ShortestPeriod = 0.8f * StandardPeriod, LongestPeriod = 1.25f * StandardPeriod;
 
-// Share of the period for each frame that is missing or too many.
+// Share of the period for each frame that is missing or too many. Who uses up his store in a hurry stands
+// still when the next order is late, and then has to save again: with a SpeedUp of 0.2 that are 7 stalls a
+// minute.
 constexpr float SlowDown = 0.03f, SpeedUp = 0.05f;
 }
 

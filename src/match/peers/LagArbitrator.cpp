@@ -13,6 +13,14 @@
 #include "match/peers/PlayerText.h"
 #include "match/setup/GameInfo.h"
 
+// What a player lives through who keeps the others waiting, by the seconds that he does so in all:
+//
+//   from 0.75 on           his time of grace runs out, and the chat counts it down
+//   28, 70, 142, 274, 526  the others are asked whether he shall go; then he has a longer time of grace
+//
+// When half of the stations want it, his machine is told to leave; 8 seconds later it is removed. In
+// automatches all this comes later.
+
 namespace
 {
 constexpr float KickDelay = 8;                 // seconds

@@ -24,6 +24,16 @@ constexpr uint8_t GiveUpAfar = 60;    // and on the way there: jams dissolve
 constexpr float NearGoal = 15;
 constexpr float NearEnough = 2; // of a goal that others occupy, for each failed check
 
+// Of full speed. If four fifths were asked for, units in a crowd would give up before they are there.
+constexpr float Progress = 0.2f;
+
+// A unit gives way to those within 53 degrees of its heading (this is the cosine). If it did so to all
+// around, the units of a group would arrive 16 seconds apart.
+constexpr float InFront = 0.6f;
+
+// Metres aside for each metre ahead. From 1 on, a tank doesn't get past its own idle men.
+constexpr float Aside = 0.6f;
+
 /// Somebody else stands there.
 bool IsTaken(const World& world, const Entity& self, Flat::Vec place)
 {
@@ -213,7 +223,8 @@ void MoveExt::CheckProgress(World& world, Entity& self)
     }
     mFramesToCheck = CheckPeriod;
     const float distance = GetDistance(self);
-    const bool progress = mLastDistance - distance > mBag->speed * World::FrameSeconds * CheckPeriod * 0.2f;
+    const bool progress =
+        mLastDistance - distance > mBag->speed * World::FrameSeconds * CheckPeriod * Progress;
     mLastDistance = distance;
     if (progress)
     {
@@ -244,7 +255,7 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
     const float radius = self.GetRadius(), lookAhead = moving ? LookAhead : 0;
     const uint32_t id = self.GetID();
     // All keep right, however many are in front. Where that leads into water, say, they try the left.
-    const float aside = mFailures / SearchAgain % 2 == 0 ? 0.6f : -0.6f;
+    const float aside = mFailures / SearchAgain % 2 == 0 ? Aside : -Aside;
     Crowd crowd;
     const auto meet = [&](const UnitGrid::Unit& other) {
         const Flat::Vec away = Flat::Sub(place, other.place);
@@ -253,7 +264,7 @@ MoveExt::Crowd MoveExt::LookAround(const World& world, const Entity& self) const
         if (distanceSq >= reach * reach || other.id == id)
             return;
         const float distance = std::sqrt(distanceSq);
-        if (moving && other.moves && -Flat::Dot(away, heading) > distance * 0.6f)
+        if (moving && other.moves && -Flat::Dot(away, heading) > distance * InFront)
             crowd.side = Flat::Scale(right, aside);
         if (touch - distance <= RestOverlap)
             return;

@@ -15,6 +15,12 @@ constexpr uint8_t MaxExtra = 40;   // most that rough ground adds to a step
 constexpr uint8_t MaxStraight = 8; // rougher cells are not crossed in a straight line without a search
 constexpr uint32_t StraightCost = 10;
 constexpr uint32_t DiagonalCost = 14;
+
+// What rough ground adds to a step. Up to a slope of 1 in 3, and through fords, units go straight on; steeper
+// ground counts like twice the way and more. With 100 and 30 they would go round every hillock and ford.
+constexpr float SlopeExtra = 24;
+constexpr int FordExtra = 6;
+
 constexpr int MaxCells = 512; // along one side; larger maps get larger cells
 constexpr size_t MaxFields = 12;
 constexpr uint32_t Unreached = 0xFFFFFFFF;
@@ -103,7 +109,8 @@ void PathMap::Build(const SimTerrain* terrain, float sizeX, float sizeZ)
         else if (!(slope < SteepSlope))
             mGround[size_t(cell)] = Cliff;
         else
-            mGround[size_t(cell)] = uint8_t(std::min(int(MaxExtra), int(slope * 24) + (depth > 0 ? 6 : 0)));
+            mGround[size_t(cell)] =
+                uint8_t(std::min(int(MaxExtra), int(slope * SlopeExtra) + (depth > 0 ? FordExtra : 0)));
     }
 }
 

@@ -93,6 +93,8 @@ VehiclePhysics::VehiclePhysics(const Settings& settings)
       mGravity({0, -GetGravity(mSettings), 0})
 {
     using namespace Vehicle;
+    // Newtons for each metre, and for each metre a second, of all wheels together. On a long hull a damper
+    // works faster than a step can follow: one of 7 m shakes for ever with 0.3, one of 3.6 m only with 1.
     const float stiffness = 1000 + 44000 * mSettings.spring;
     const float damping = 500 + 4500 * mSettings.damper;
     const float wheels = 2 * float(mSettings.wheelsPerSide);
@@ -103,6 +105,8 @@ VehiclePhysics::VehiclePhysics(const Settings& settings)
 
     const auto centre = std::make_shared<RigidBodyAnchor>(mBody, Math::Vector3f{});
     const auto origin = std::make_shared<WorldAnchor>(Math::Vector3f{});
+
+    // The last figure is a damping, and far from what a step can follow: 50 is still stable, 100 isn't.
     mActuators.push_back(std::make_unique<PlaneSpring>(centre, origin, Up, 10 * HullMass));
     mActuators.push_back(std::make_unique<FaceForwardSpring>(centre, 10 * HullMass, 5 * HullMass));
     auto acceleration = std::make_unique<AccelerationSimulator>(centre);

@@ -31,7 +31,7 @@ public:
         float width = 1, length = 1;  // between the outer wheels
         int wheelsPerSide = 2;        // 2 to 5
         float spring = 0.5f;          // 0 to 1
-        float damper = 0.5f;          // 0 to 1
+        float damper = 0.5f;          // 0 to 1; a long hull bears less
         float travel = 0.5f;          // length of a spring without load, at least 0.1
         float accelerationFactor = 1; // -20 to 20
         float gravity = 1;            // 0 to 1

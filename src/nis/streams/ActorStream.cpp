@@ -201,10 +201,7 @@ void ActorStreamFactory::Write(Chunky& out, const ActorStream& stream) const
     out.WriteBool(info.snap);
     out.PopChunk();
     WriteRemainInfo(out, info.remainInfo);
-    info.SaveControllers(out);
-    out.PopChunk();
-    stream.GetChannelLists()->Save(out);
-    out.PopChunk();
+    SavePlacedRest(out, stream);
 }
 
 std::unique_ptr<Stream> ActorStreamFactory::Load(Chunky& in) const
@@ -224,10 +221,7 @@ std::unique_ptr<Stream> ActorStreamFactory::Load(Chunky& in) const
     info.snap = in.ReadBool();
     in.PopChunk();
     ReadRemainInfo(in, info.remainInfo);
-    LoadControllers(in, info, 0, info.ChannelCount);
-    in.PopChunk();
-    stream->GetChannelLists()->Load(in);
-    in.PopChunk();
+    LoadPlacedRest(in, *stream);
     return stream;
 }
 }

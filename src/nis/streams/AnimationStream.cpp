@@ -88,10 +88,7 @@ void AnimationStreamFactory::Write(Chunky& out, const AnimationStream& stream) c
     out.WriteString(info.GetName());
     out.WriteString(info.blueprint);
     out.PopChunk();
-    info.SaveControllers(out);
-    out.PopChunk();
-    stream.GetChannelLists()->Save(out);
-    out.PopChunk();
+    SavePlacedRest(out, stream);
 }
 
 std::unique_ptr<Stream> AnimationStreamFactory::Load(Chunky& in) const
@@ -108,10 +105,7 @@ std::unique_ptr<Stream> AnimationStreamFactory::Load(Chunky& in) const
     info.SetName(ReadText(in));
     info.blueprint = ReadText(in);
     in.PopChunk();
-    LoadControllers(in, info, 0, info.ChannelCount);
-    in.PopChunk();
-    stream->GetChannelLists()->Load(in);
-    in.PopChunk();
+    LoadPlacedRest(in, *stream);
     return stream;
 }
 

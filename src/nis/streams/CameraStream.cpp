@@ -2,6 +2,7 @@
 
 #include "nis/curves/PlacementControllers.h"
 #include "nis/curves/Reading.h"
+#include "nis/streams/StreamChunks.h"
 
 namespace NIS
 {
@@ -251,10 +252,7 @@ void CameraStreamFactory::Write(Chunky& out, const CameraStream& stream) const
         out.WriteBool(info.GetSlot(channel) != nullptr);
     }
     out.PopChunk();
-    info.SaveControllers(out);
-    out.PopChunk();
-    stream.GetChannelLists()->Save(out);
-    out.PopChunk();
+    SavePlacedRest(out, stream);
 }
 
 std::unique_ptr<Stream> CameraStreamFactory::Load(Chunky& in) const

@@ -155,10 +155,7 @@ void EffectStreamFactory::Write(Chunky& out, const EffectStream& stream) const
     out.WriteString(info.fxName);
     out.WriteString(info.GetName());
     out.PopChunk();
-    info.SaveControllers(out);
-    out.PopChunk();
-    stream.GetChannelLists()->Save(out);
-    out.PopChunk();
+    SavePlacedRest(out, stream);
 }
 
 std::unique_ptr<Stream> EffectStreamFactory::Load(Chunky& in) const
@@ -174,10 +171,7 @@ std::unique_ptr<Stream> EffectStreamFactory::Load(Chunky& in) const
     info.fxName = ReadText(in);
     info.SetName(ReadText(in));
     in.PopChunk();
-    LoadControllers(in, info, 0, info.ChannelCount);
-    in.PopChunk();
-    stream->GetChannelLists()->Load(in);
-    in.PopChunk();
+    LoadPlacedRest(in, *stream);
     return stream;
 }
 

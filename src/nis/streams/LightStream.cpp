@@ -81,10 +81,7 @@ void LightStreamFactory::Write(Chunky& out, const LightStream& stream) const
     out.WriteDataChunk(DataChunkId, PartVersion);
     out.WriteString(stream.GetInfo().GetName());
     out.PopChunk();
-    stream.GetInfo().SaveControllers(out);
-    out.PopChunk();
-    stream.GetChannelLists()->Save(out);
-    out.PopChunk();
+    SavePlacedRest(out, stream);
 }
 
 std::unique_ptr<Stream> LightStreamFactory::Load(Chunky& in) const
@@ -99,10 +96,7 @@ std::unique_ptr<Stream> LightStreamFactory::Load(Chunky& in) const
     in.ReadDataChunk(DataChunkId, PartVersion);
     info.SetName(ReadText(in));
     in.PopChunk();
-    LoadControllers(in, info, 0, info.ChannelCount);
-    in.PopChunk();
-    stream->GetChannelLists()->Load(in);
-    in.PopChunk();
+    LoadPlacedRest(in, *stream);
     return stream;
 }
 

@@ -51,10 +51,7 @@ void LocatorStreamFactory::Write(Chunky& out, const LocatorStream& stream) const
     out.WriteDataChunk(DataChunkId, PartVersion);
     out.WriteString(stream.GetInfo().GetName());
     out.PopChunk();
-    stream.GetInfo().SaveControllers(out);
-    out.PopChunk();
-    stream.GetChannelLists()->Save(out);
-    out.PopChunk();
+    SavePlacedRest(out, stream);
 }
 
 std::unique_ptr<Stream> LocatorStreamFactory::Load(Chunky& in) const
@@ -69,10 +66,7 @@ std::unique_ptr<Stream> LocatorStreamFactory::Load(Chunky& in) const
     in.ReadDataChunk(DataChunkId, PartVersion);
     stream->GetInfo().SetName(ReadText(in));
     in.PopChunk();
-    LoadControllers(in, stream->GetInfo(), 0, 1);
-    in.PopChunk();
-    stream->GetChannelLists()->Load(in);
-    in.PopChunk();
+    LoadPlacedRest(in, *stream);
     return stream;
 }
 }

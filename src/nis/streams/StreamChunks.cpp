@@ -13,6 +13,22 @@ void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uin
     }
 }
 
+void SavePlacedRest(Chunky& out, const Stream& stream)
+{
+    stream.GetInfo().SaveControllers(out);
+    out.PopChunk();
+    stream.GetChannelLists()->Save(out);
+    out.PopChunk();
+}
+
+void LoadPlacedRest(Chunky& in, Stream& stream)
+{
+    LoadControllers(in, stream.GetInfo(), 0, stream.GetInfo().GetControllerCount());
+    in.PopChunk();
+    stream.GetChannelLists()->Load(in);
+    in.PopChunk();
+}
+
 void BindTransformChannels(const ChannelList& list, const Stream& stream)
 {
     const TransformController& transform = *stream.GetTransformController();

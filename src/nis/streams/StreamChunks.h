@@ -15,6 +15,11 @@ inline constexpr std::uint32_t PartVersion = 1000;
 /// a missing one when the stream plays.
 void LoadControllers(Chunky& in, StreamInfo& info, std::uint32_t first, std::uint32_t end);
 
+/// The rest of a placed stream behind the info's own values: its controllers, the end of the info's chunk,
+/// the channel lists, and the end of the stream's chunk.
+void SavePlacedRest(Chunky& out, const Stream& stream);
+void LoadPlacedRest(Chunky& in, Stream& stream);
+
 /// Older lists keep the position under key index 0 and the rotation under 1.
 void BindTransformChannels(const ChannelList& list, const Stream& stream);
 }

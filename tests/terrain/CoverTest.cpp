@@ -349,7 +349,7 @@ TEST_F(CoverFiles, MutatedOnesAreRefusedWithAReasonOrDoNoHarm)
             }
         }
     }
-    for (const char* reason : {"more cells of grass than their chunk holds", "a decal that lies nowhere",
+    for (const char* reason : {"more cells of grass than their chunk holds", "impossible place of a splat",
                                "deformation mask of another ground", "a crater beyond the ground"})
     {
         EXPECT_TRUE(reasons.contains(reason)) << reason;

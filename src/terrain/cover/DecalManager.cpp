@@ -356,20 +356,7 @@ void DecalManager::Save(Chunky& out) const
     for (const DecalHandle& handle : saved)
     {
         const DecalRecord& decal = *mDecals.Get(handle);
-        out.WriteDataChunk(DecalChunk, 2003);
-        out.WriteU32(decal.id);
-        out.WriteString(decal.textureName);
-        for (const float value :
-             {decal.position.x, decal.position.y, decal.size.x, decal.size.y, decal.angle})
-        {
-            out.WriteF32(value);
-        }
-        out.WriteU32(decal.colour);
-        out.WriteI32(decal.drawOrder);
-        out.WriteBool(decal.flipX);
-        out.WriteBool(decal.flipY);
-        out.WriteU32(decal.flags);
-        out.PopChunk();
+        TT::SaveSplatInfo(out, DecalChunk, decal.id, decal);
     }
     out.PopChunk();
 }
@@ -392,24 +379,8 @@ void DecalManager::ReadCells(Chunky& in, uint32_t columns)
 
 void DecalManager::ReadDecal(Chunky& in, bool hasId)
 {
-    const uint32_t version = in.ReadDataChunk(DecalChunk, 2003).GetVersion();
-    const uint32_t storedId = version > 2001 ? in.ReadU32() : 0;
-    Info info;
-    in.ReadString(info.textureName);
-    for (float* value : {&info.position.x, &info.position.y, &info.size.x, &info.size.y, &info.angle})
-    {
-        *value = in.ReadF32();
-    }
-    info.colour = in.ReadU32();
-    info.drawOrder = in.ReadI32();
-    info.flipX = in.ReadBool();
-    info.flipY = in.ReadBool();
-    info.flags = (version > 2000 ? in.ReadU32() : 0) | (version < 2003 ? uint32_t(TT::MarkPersistent) : 0);
-    in.PopChunk();
-    if (!IsPlaceable(info))
-    {
-        throw Chunky::Exception("a decal that lies nowhere", Chunky::Exception::BadData);
-    }
+    uint32_t storedId = 0;
+    const Info info = TT::LoadSplatInfo(in, DecalChunk, storedId);
     const uint32_t id = hasId ? storedId : mNextId++;
     if (Inv::ResourceRef texture;
         FetchTexture(info.textureName.c_str(), texture) || FetchTexture("default_splat", texture))

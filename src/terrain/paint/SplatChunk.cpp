@@ -1,4 +1,4 @@
-// The splats in the terrain's file.
+// Splats in the terrain's file, and what decals there have in common with them.
 
 #include "terrain/paint/LayerChunks.h"
 #include "terrain/paint/RenderCompositeSplats.h"
@@ -8,12 +8,12 @@ namespace Dirt::TT
 namespace
 {
 constexpr uint32_t SplatsChunk = dbChannel("RCSP"), SplatChunk = dbChannel("SPLT");
+}
 
-void SaveSplat(Chunky& out, const SplatRecord& splat)
+void SaveSplatInfo(Chunky& out, uint32_t chunk, uint32_t id, const SplatInfo& info)
 {
-    const SplatInfo& info = splat.info;
-    out.WriteDataChunk(SplatChunk, 2003);
-    out.WriteU32(splat.id);
+    out.WriteDataChunk(chunk, 2003);
+    out.WriteU32(id);
     out.WriteString(info.textureName);
     for (const float value : {info.position.x, info.position.y, info.size.x, info.size.y, info.angle})
     {
@@ -27,12 +27,11 @@ void SaveSplat(Chunky& out, const SplatRecord& splat)
     out.PopChunk();
 }
 
-SplatRecord LoadSplat(Chunky& in)
+SplatInfo LoadSplatInfo(Chunky& in, uint32_t chunk, uint32_t& id)
 {
-    SplatRecord splat;
-    SplatInfo& info = splat.info;
-    const uint32_t version = in.ReadDataChunk(SplatChunk, 2003).GetVersion();
-    splat.id = version > 2001 ? in.ReadU32() : 0;
+    SplatInfo info;
+    const uint32_t version = in.ReadDataChunk(chunk, 2003).GetVersion();
+    id = version > 2001 ? in.ReadU32() : 0;
     info.textureName = LayerChunks::ReadTextureName(in);
     info.position = LayerChunks::ReadMeasures(in, "place of a splat");
     info.size = LayerChunks::ReadMeasures(in, "size of a splat");
@@ -44,8 +43,7 @@ SplatRecord LoadSplat(Chunky& in)
     info.flags = version > 2000 ? in.ReadU32() : 0;
     info.flags |= version < 2003 ? MarkPersistent : 0u;
     in.PopChunk();
-    return splat;
-}
+    return info;
 }
 
 void RenderCompositeSplats::Save(Chunky& out) const
@@ -66,7 +64,7 @@ void RenderCompositeSplats::Save(Chunky& out) const
     mCells.SaveExistence(out);
     for (const SplatHandle splat : saved)
     {
-        SaveSplat(out, *mSplats.Get(splat));
+        SaveSplatInfo(out, SplatChunk, mSplats.Get(splat)->id, mSplats.Get(splat)->info);
     }
     out.PopChunk();
 }
@@ -84,7 +82,8 @@ void RenderCompositeSplats::Load(Chunky& in)
     std::vector<std::string> names;
     for (uint32_t i = 0; i < count; ++i)
     {
-        SplatRecord& splat = splats.emplace_back(LoadSplat(in));
+        SplatRecord& splat = splats.emplace_back();
+        splat.info = LoadSplatInfo(in, SplatChunk, splat.id);
         splat.id = hasIds ? splat.id : mNextId++;
         names.push_back(splat.info.textureName);
     }

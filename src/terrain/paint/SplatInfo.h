@@ -4,6 +4,8 @@
 
 #include "kits/calc/Types.h"
 
+class Chunky;
+
 namespace Dirt::TT
 {
 /// A turned, textured quad on the ground. x and y are the world's x and z.
@@ -18,4 +20,8 @@ struct SplatInfo
     bool flipX = false, flipY = false;
     uint32_t flags = 0; // MarkFlags
 };
+
+/// The chunk of a splat or a decal, under the kind's own name. Old files have no ids; it is 0 then.
+void SaveSplatInfo(Chunky& out, uint32_t chunk, uint32_t id, const SplatInfo& info);
+SplatInfo LoadSplatInfo(Chunky& in, uint32_t chunk, uint32_t& id);
 }

@@ -72,11 +72,7 @@ TEST(GameApp, AltF4AsksTheMenus)
 {
     RunningApp run;
     ASSERT_TRUE(run.Start());
-    Plat::InputEvent alt;
-    alt.type = Plat::InputEvent::Press;
-    alt.device = 1;
-    alt.key = Plat::Key_Alt;
-    Plat::Input::Inject(alt);
+    run.SendKey(Plat::InputEvent::Press, Plat::Key_Alt);
     run.Press(Plat::Key_F4);
     EXPECT_FALSE(run.RunFrame());
 }

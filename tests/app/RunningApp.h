@@ -154,19 +154,27 @@ public:
 
     void Press(Plat::InputKey key, char32_t character = 0)
     {
+        SendKey(Plat::InputEvent::Press, key, character);
+        if (character) // as a real keyboard does
+        {
+            SendKey(Plat::InputEvent::Character, Plat::Key_None, character);
+        }
+        SendKey(Plat::InputEvent::Release, key);
+    }
+
+    /// One that stays down until it is sent again with Release.
+    static void SendKey(Plat::InputEvent::Type type, Plat::InputKey key, char32_t character = 0)
+    {
+        Plat::Input::Inject({.type = type, .device = 1, .key = key, .character = character});
+    }
+
+    /// With the left button, a share of the window's width and height.
+    static void Click(float x, float y)
+    {
+        Plat::Input::Inject({.type = Plat::InputEvent::Move, .x = x, .y = y});
         for (const auto type : {Plat::InputEvent::Press, Plat::InputEvent::Release})
         {
-            Plat::InputEvent event;
-            event.type = type;
-            event.device = 1;
-            event.key = key;
-            event.character = type == Plat::InputEvent::Press ? character : 0;
-            Plat::Input::Inject(event);
-            if (event.character) // as a real keyboard does
-            {
-                Plat::Input::Inject(
-                    {.type = Plat::InputEvent::Character, .device = 1, .character = character});
-            }
+            Plat::Input::Inject({.type = type, .key = Plat::Key_MouseLeft, .x = x, .y = y});
         }
     }
 

@@ -96,11 +96,7 @@ TEST(GameUI, AltF4AsksFirst)
     RunningMatch match;
     match.Start();
     match.Load();
-    Plat::InputEvent alt;
-    alt.type = Plat::InputEvent::Press;
-    alt.device = 1;
-    alt.key = Plat::Key_Alt;
-    Plat::Input::Inject(alt);
+    match.run.SendKey(Plat::InputEvent::Press, Plat::Key_Alt);
     match.Press(Plat::Key_F4);
     const std::uint32_t frame = match.GetMatch().GetCurrentFrame();
     match.Play(1);

@@ -127,14 +127,9 @@ TEST(Groups, AGroupIsShownWhenItsNumberIsPressedTwiceAtOnce)
         return Math::Length(match.GetMatch().GetView().gameCamera->GetTargetPosition() - man.GetPosition());
     };
     hud.Select(man.GetSquad()->GetEntities(), false);
-    Plat::InputEvent control;
-    control.type = Plat::InputEvent::Press;
-    control.device = 1;
-    control.key = Plat::Key_Control;
-    Plat::Input::Inject(control);
+    match.run.SendKey(Plat::InputEvent::Press, Plat::Key_Control);
     match.Press(Plat::InputKey('1'));
-    control.type = Plat::InputEvent::Release;
-    Plat::Input::Inject(control);
+    match.run.SendKey(Plat::InputEvent::Release, Plat::Key_Control);
     match.run.RunFrame();
     hud.Select({}, false);
     hud.LookAt({0, 0, 0});

@@ -61,16 +61,7 @@ public:
 
     void Click(float x, float y)
     {
-        for (const auto type : {Plat::InputEvent::Press, Plat::InputEvent::Release})
-        {
-            Plat::InputEvent event;
-            event.type = type;
-            event.device = 0;
-            event.key = Plat::Key_MouseLeft;
-            event.x = x;
-            event.y = y;
-            Plat::Input::Inject(event);
-        }
+        mRun->Click(x, y);
         mRun->RunFrame(1); // no double clicks
     }
 

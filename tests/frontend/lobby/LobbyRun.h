@@ -81,13 +81,7 @@ protected:
     {
         lan->At(0);
         lan->clock.Sleep(1000); // no double clicks
-        for (const auto type : {Plat::InputEvent::Move, Plat::InputEvent::Press, Plat::InputEvent::Release})
-        {
-            Plat::Input::Inject({.type = type,
-                                 .key = type == Plat::InputEvent::Move ? Plat::Key_None : Plat::Key_MouseLeft,
-                                 .x = (rect.xmin + rect.xmax) / 2,
-                                 .y = (rect.ymin + rect.ymax) / 2});
-        }
+        run.Click((rect.xmin + rect.xmax) / 2, (rect.ymin + rect.ymax) / 2);
         run.RunFrame(0);
     }
     void Click(const char* screen, const char* widget)

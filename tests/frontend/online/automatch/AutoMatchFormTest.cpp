@@ -82,13 +82,7 @@ protected:
     void Click(const UI::Rect2f& rect)
     {
         net->At(Anna);
-        for (const auto type : {Plat::InputEvent::Move, Plat::InputEvent::Press, Plat::InputEvent::Release})
-        {
-            Plat::Input::Inject({.type = type,
-                                 .key = type == Plat::InputEvent::Move ? Plat::Key_None : Plat::Key_MouseLeft,
-                                 .x = (rect.xmin + rect.xmax) / 2,
-                                 .y = (rect.ymin + rect.ymax) / 2});
-        }
+        run.Click((rect.xmin + rect.xmax) / 2, (rect.ymin + rect.ymax) / 2);
         run.RunFrame(0);
         Run(1);
     }

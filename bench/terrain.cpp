@@ -35,7 +35,7 @@ Dirt::Terrain& GetLand()
     return *terrain;
 }
 
-void GroundHeight(benchmark::State& state)
+template<float (SimTerrain::*getHeight)(float x, float z) const> void GetHeights(benchmark::State& state)
 {
     const SimTerrain& terrain = GetLand();
     uint32_t random = 1;
@@ -43,25 +43,12 @@ void GroundHeight(benchmark::State& state)
     {
         random = random * 1664525 + 1013904223;
         const float x = float(random >> 22) - 511.7f, z = float(random >> 12 & 1023) - 511.3f;
-        benchmark::DoNotOptimize(terrain.GetHeight(x, z));
+        benchmark::DoNotOptimize((terrain.*getHeight)(x, z));
     }
     state.SetItemsProcessed(int64_t(state.iterations()));
 }
-BENCHMARK(GroundHeight);
-
-void SurfaceHeight(benchmark::State& state)
-{
-    const SimTerrain& terrain = GetLand();
-    uint32_t random = 1;
-    for (auto _ : state)
-    {
-        random = random * 1664525 + 1013904223;
-        const float x = float(random >> 22) - 511.7f, z = float(random >> 12 & 1023) - 511.3f;
-        benchmark::DoNotOptimize(terrain.GetSurfaceHeight(x, z));
-    }
-    state.SetItemsProcessed(int64_t(state.iterations()));
-}
-BENCHMARK(SurfaceHeight);
+BENCHMARK(GetHeights<&SimTerrain::GetHeight>)->Name("GroundHeight");
+BENCHMARK(GetHeights<&SimTerrain::GetSurfaceHeight>)->Name("SurfaceHeight");
 
 void TraceRay(benchmark::State& state)
 {

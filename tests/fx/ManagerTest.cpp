@@ -6,9 +6,9 @@
 #include "fx/FXWeatherEffects.h"
 #include "fx/types/FXSimpleEnvironment.h"
 #include "kits/core/SystemConfig.h"
-#include "kits/world/Animator.h"
 #include "kits/world/World.h"
 #include "tests/fx/EffectFixture.h"
+#include "tests/kits/world/NullTerrainAnimator.h"
 #include "viz/View.h"
 #include "world/FlatGround.h"
 
@@ -277,7 +277,7 @@ public:
     }
 };
 
-struct NotedGround : TerrainAnimatorInterface
+struct NotedGround : NullTerrainAnimator
 {
     int StartAction(dca::Key action, const Math::Matrix43f* place, uint8_t, float) override
     {
@@ -285,13 +285,6 @@ struct NotedGround : TerrainAnimatorInterface
         started.insert(Fault::Format("%s at %d", name, int(place->row[3].y)));
         return !name.ends_with("_sand");
     }
-    void StopAction(int) override {}
-    bool IsActionRunning(int) const override { return false; }
-    void SetActionTransform(int, const Math::Matrix43f*) override {}
-    void SignalAction(int, int) override {}
-    void SetActionParameter(dca::Key, dca::Key) override {}
-    void SetTargetVisual(dca::Key, EntityAnimator*) override {}
-    void SetTargetTransform(dca::Key, const Math::Matrix43f*) override {}
 
     std::set<std::string> started;
 };

@@ -3,6 +3,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/world/Appearance.h"
+#include "tests/kits/world/NullTerrainAnimator.h"
 #include "tests/kits/world/TestGround.h"
 #include "tests/kits/world/TestMatch.h"
 #include "tests/world/FollowingAnimator.h"
@@ -54,20 +55,13 @@ struct NotingFactory : FollowingAnimatorFactory
     std::vector<Noting*> alive;
 };
 
-struct Misses : TerrainAnimatorInterface
+struct Misses : NullTerrainAnimator
 {
     int StartAction(dca::Key, const Math::Matrix43f* source, uint8_t, float) override
     {
         places.push_back(source->row[3]);
         return 1;
     }
-    void StopAction(int) override {}
-    bool IsActionRunning(int) const override { return false; }
-    void SetActionTransform(int, const Math::Matrix43f*) override {}
-    void SignalAction(int, int) override {}
-    void SetActionParameter(dca::Key, dca::Key) override {}
-    void SetTargetVisual(dca::Key, EntityAnimator*) override {}
-    void SetTargetTransform(dca::Key, const Math::Matrix43f*) override {}
 
     std::vector<Math::Vector3f> places;
 };

@@ -175,6 +175,7 @@ private:
     std::optional<Math::Vector3f> mLastPosition;
 };
 
+/// All three commands start an effect like this; the binding decides what becomes of it.
 template<class Binding> class fx_attach : public dca::CommandFunction
 {
 public:

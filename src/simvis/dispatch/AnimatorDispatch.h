@@ -69,13 +69,17 @@ public:
 
     void SetAnimator(VisualId id, EntityAnimator* animator);
     void NotifyAnimatorCreated(VisualId id, AnimatorUpdateContext* context);
-    void SetFloat(VisualId id, float motionScale);
+    void SetFloat(VisualId id, float motionScale); // see VisBehaviour::SetMotionScale
     void SetVisible(VisualId id, bool isVisible);
     void SetMaterial(VisualId id, int material);
     void SetTransform(VisualId id, const Math::Matrix43f* transform, bool interpolate, float duration);
     void SetEvent(VisualId id, dca::Key event);
     void SetState(VisualId id, dca::Key state, dca::Key value, float delay);
     void SetVariable(VisualId id, dca::Key variable, float value, bool interpolate);
+
+    /// option: not 0 lets the action loop. time: seconds until it begins. source: a place in the space of the
+    /// model, which all markers are then. force: also out of view. Gives a handle for StopAction, 0 when
+    /// nothing was started.
     int StartAction(VisualId id, dca::Key action, std::uint8_t option, float time,
                     const Math::Matrix43f* source, bool force);
     void StopAction(VisualId id, int actionId);

@@ -69,8 +69,7 @@ void QuitProgram()
 
 bool LuaGame::RegisterFunctions(LuaConfig& state)
 {
-    Bind(state, "Game_EnableInput",
-         IfThere(FindInterface, [](MatchUI& ui, bool on) { ui.BlockInput(!on); }));
+    Bind(state, "Game_EnableInput", IfThere(FindInterface, [](MatchUI& ui, bool on) { ui.BlockInput(!on); }));
     Bind(state, "Game_ShowSystemMessage",
          IfThere(FindHud, [](DLLGuiInterface& hud, LocString text) { hud.ShowMessage(text.c_str()); }));
     Bind(state, "Game_HideSystemMessage",

@@ -92,7 +92,7 @@ std::string WorldManager::MakeAutoSaveName(std::string_view baseName, std::u16st
 
 bool WorldManager::SaveGame(std::u16string_view title, const ScenarioDesc& scenario,
                             ScenarioDesc::SaveType type, std::string_view folder, GEWorld& world,
-                            const Block& first, const WorldBlock& second, ScenarioDesc& out) const
+                            const Block& inFront, const WorldBlock& behind, ScenarioDesc& out) const
 {
     out = scenario;
     out.isInScenarioPack = false;
@@ -129,7 +129,7 @@ bool WorldManager::SaveGame(std::u16string_view title, const ScenarioDesc& scena
         RamStream file;
         SaveGameShell::WriteHeader(file, out);
         Chunky chunks(file);
-        WriteChunks(chunks, out, world, first, second);
+        WriteChunks(chunks, out, world, inFront, behind);
         SaveGameShell::WriteSeal(file);
         WriteWholeFile(path, file);
         return true;

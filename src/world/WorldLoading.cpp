@@ -207,8 +207,8 @@ bool WorldManager::LoadPrecacheData(const ScenarioDesc& scenario)
     }
 }
 
-std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, const Block& first,
-                                                 const WorldBlock& second)
+std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, const Block& inFront,
+                                                 const WorldBlock& behind)
 {
     if (!scenario.exists)
     {
@@ -235,7 +235,7 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
             mod.LoadGame(in);
             in.PopChunk();
         }
-        ReadScenarioBlock(in, *world, isSave, first, second);
+        ReadScenarioBlock(in, *world, isSave, inFront, behind);
         WorldScenery::Get().StartTerrainActions(*world);
     }
     catch (const std::exception& error)
@@ -251,24 +251,24 @@ std::unique_ptr<GEWorld> WorldManager::LoadWorld(const ScenarioDesc& scenario, c
     return world;
 }
 
-void WorldManager::ReadScenarioBlock(Chunky& in, GEWorld& world, bool savedGame, const Block& first,
-                                     const WorldBlock& second)
+void WorldManager::ReadScenarioBlock(Chunky& in, GEWorld& world, bool savedGame, const Block& inFront,
+                                     const WorldBlock& behind)
 {
     const uint32_t version = in.ReadFolderChunk(SceneChunk, WorldData::NewestScene).GetVersion();
-    if (first)
+    if (inFront)
     {
-        first(in);
+        inFront(in);
     }
     WorldData::Load(in, world, savedGame, version);
-    if (second)
+    if (behind)
     {
-        second(in, world);
+        behind(in, world);
     }
     in.PopChunk();
 }
 
-bool WorldManager::ReadScenarioHeader(const ScenarioDesc& scenario, const Block& first,
-                                      const std::function<void(const ScenarioDesc&)>& second,
+bool WorldManager::ReadScenarioHeader(const ScenarioDesc& scenario, const Block& inFront,
+                                      const std::function<void(const ScenarioDesc&)>& onDescription,
                                       bool checkSeal) const
 {
     const std::string path = GetScenarioFilePath(scenario);
@@ -283,14 +283,14 @@ bool WorldManager::ReadScenarioHeader(const ScenarioDesc& scenario, const Block&
             throw std::runtime_error("Scenario validation failed!");
         }
         in->ReadFolderChunk(SceneChunk, WorldData::NewestScene);
-        if (first)
+        if (inFront)
         {
-            first(*in);
+            inFront(*in);
         }
         in->PopChunk();
-        if (second)
+        if (onDescription)
         {
-            second(stored);
+            onDescription(stored);
         }
         return true;
     }
@@ -303,24 +303,24 @@ bool WorldManager::ReadScenarioHeader(const ScenarioDesc& scenario, const Block&
 
 // Writing -------------------------------------------------------------------------------------------------
 
-void WorldManager::WriteScenarioBlock(Chunky& out, GEWorld& world, bool savedGame, const Block& first,
-                                      const WorldBlock& second)
+void WorldManager::WriteScenarioBlock(Chunky& out, GEWorld& world, bool savedGame, const Block& inFront,
+                                      const WorldBlock& behind)
 {
     out.WriteFolderChunk(SceneChunk, WorldData::NewestScene);
-    if (first)
+    if (inFront)
     {
-        first(out);
+        inFront(out);
     }
     WorldData::Save(out, world, savedGame);
-    if (second)
+    if (behind)
     {
-        second(out, world);
+        behind(out, world);
     }
     out.PopChunk();
 }
 
-void WorldManager::WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorld& world, const Block& first,
-                               const WorldBlock& second) const
+void WorldManager::WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorld& world,
+                               const Block& inFront, const WorldBlock& behind) const
 {
     const bool isSave = scenario.kind == ScenarioDesc::SavedGame;
     WriteScenarioDesc(scenario, out);
@@ -335,7 +335,7 @@ void WorldManager::WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorl
         ModInterface::i()->SimInterface()->SaveGame(out);
         out.PopChunk();
     }
-    WriteScenarioBlock(out, world, isSave, first, second);
+    WriteScenarioBlock(out, world, isSave, inFront, behind);
 }
 
 bool WorldManager::SaveScenario(ScenarioDesc scenario, GEWorld& world) const

@@ -91,24 +91,25 @@ public:
     /// Loads what the scenario will show. False when the file can't be read. It stays open for LoadWorld.
     bool LoadPrecacheData(const ScenarioDesc& scenario);
 
-    /// The program's own blocks in the scene, before and behind the world. Any of them may be empty.
+    /// The program's own blocks in the scene, in front of the world and behind it. Any of them may be empty.
     using Block = std::function<void(Chunky&)>;
     using WorldBlock = std::function<void(Chunky&, GEWorld&)>;
 
     /// The mod has made a simulation. Null, with a trace, when the file can't be read: the simulation is
     /// destroyed then.
-    std::unique_ptr<GEWorld> LoadWorld(const ScenarioDesc& scenario, const Block& first,
-                                       const WorldBlock& second);
+    std::unique_ptr<GEWorld> LoadWorld(const ScenarioDesc& scenario, const Block& inFront,
+                                       const WorldBlock& behind);
 
-    /// Gives the description and the scene's first block of a file without making a world. Checking the seal
+    /// Gives the description and the block in front of the world without making a world. Checking the seal
     /// of a saved game reads all of its megabytes.
-    bool ReadScenarioHeader(const ScenarioDesc& scenario, const Block& first,
-                            const std::function<void(const ScenarioDesc&)>& second, bool checkSeal) const;
+    bool ReadScenarioHeader(const ScenarioDesc& scenario, const Block& inFront,
+                            const std::function<void(const ScenarioDesc&)>& onDescription,
+                            bool checkSeal) const;
 
-    static void WriteScenarioBlock(Chunky& out, GEWorld& world, bool savedGame, const Block& first,
-                                   const WorldBlock& second);
-    static void ReadScenarioBlock(Chunky& in, GEWorld& world, bool savedGame, const Block& first,
-                                  const WorldBlock& second);
+    static void WriteScenarioBlock(Chunky& out, GEWorld& world, bool savedGame, const Block& inFront,
+                                   const WorldBlock& behind);
+    static void ReadScenarioBlock(Chunky& in, GEWorld& world, bool savedGame, const Block& inFront,
+                                  const WorldBlock& behind);
 
     /// Writes the whole scenario file. False: the old one stands.
     bool SaveScenario(ScenarioDesc scenario, GEWorld& world) const;
@@ -118,7 +119,7 @@ public:
     /// The folder is an alias or ends with a separator: "Save:Skirmish\". False: nothing was written, and a
     /// file that was to be replaced is still the old one. `out` describes the saved game.
     bool SaveGame(std::u16string_view title, const ScenarioDesc& scenario, ScenarioDesc::SaveType type,
-                  std::string_view folder, GEWorld& world, const Block& first, const WorldBlock& second,
+                  std::string_view folder, GEWorld& world, const Block& inFront, const WorldBlock& behind,
                   ScenarioDesc& out) const;
 
     /// Also of a scenario file. False, with the null description, when it can't be used.
@@ -160,8 +161,8 @@ private:
     bool TryComputeChecksum(ScenarioDesc& scenario) const;
     std::unique_ptr<Chunky> OpenReader(const ScenarioDesc& scenario, bool checkSeal) const;
     Chunky& OpenScenarioFile(const ScenarioDesc& scenario);
-    void WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorld& world, const Block& first,
-                     const WorldBlock& second) const;
+    void WriteChunks(Chunky& out, const ScenarioDesc& scenario, GEWorld& world, const Block& inFront,
+                     const WorldBlock& behind) const;
 
     /// Throws, and the old file stands, when it can't be written.
     static void WriteWholeFile(const std::string& path, const RamStream& content);

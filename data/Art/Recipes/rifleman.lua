@@ -25,9 +25,9 @@ return soldier {
     shapes = {
         upper_body(jacket, sleeve),
         legs(trousers, leather(0x4A3020), 0.078),
-        lathe { sides = 14, bone = "head", paint = helmet, at = { 0, 1.7, 0.008 }, turn = { -5, 0, 0 }, scale = { 1, 1, 1.08 }, detail = 1.3,
+        worn(lathe { sides = 14, bone = "head", paint = helmet, at = { 0, 1.7, 0.008 }, turn = { -5, 0, 0 }, scale = { 1, 1, 1.08 }, detail = 1.3,
                 profile = { { 0.09, 0.015 }, { 0.162, -0.006 }, { 0.128, 0.018 }, { 0.115, 0.06, last = 1 }, { 0.08, 0.098 },
-                            { 0.04, 0.114, last = 0 }, { 0, 0.118 } } },
+                            { 0.04, 0.114, last = 0 }, { 0, 0.118 } } }),
         { bone = "chest",
           box { size = { 0.29, 0.3, 0.15 }, top = { 0.92, 0.85 }, bevel = 0.03, at = { 0, 1.28, -0.19 }, smooth = 70, paint = {
               canvas, band(1.3, 1.31, { shade = -0.45 }),

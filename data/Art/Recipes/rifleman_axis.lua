@@ -41,8 +41,8 @@ return soldier {
         legs(trousers, leather(0x26221F), 0.068),
         loft { sides = 10, square = 0.3, caps = false, paint = skirt, bone = { "pelvis", "thigh_l", "thigh_r" }, path = {
             { 0, 0.6, 0, 0.25, 0.175 }, { 0, 0.78, 0, 0.228, 0.16, last = 1 }, { 0, 0.95, 0, 0.2, 0.142 }, { 0, 1.06, 0, 0.16, 0.117 } } },
-        stack { bone = "head", paint = helmet, smooth = 60, detail = 1.3,
-                rings = { rim(0.134, 1.695, 0.06), rim(0.115, 1.712, 0.02), rim(0.108, 1.765, 0), rim(0.08, 1.802, 0), rim(0.035, 1.818, 0) } },
+        worn(stack { bone = "head", paint = helmet, smooth = 60, detail = 1.3,
+                rings = { rim(0.134, 1.695, 0.06), rim(0.115, 1.712, 0.02), rim(0.108, 1.765, 0), rim(0.08, 1.802, 0), rim(0.035, 1.818, 0) } }),
         loft { sides = 6, radius = 0.048, bone = { "spine", "chest" }, side = { 0, 0, 1 }, paint = TEAM_CLOTH, path = {
             { 0.2, 1.03, 0.02 }, { 0.12, 1.13, 0.15 }, { -0.04, 1.33, 0.17, last = 1 }, { -0.13, 1.48, 0.09 }, { -0.15, 1.52, -0.02, last = 1 },
             { -0.12, 1.46, -0.13 }, { -0.02, 1.3, -0.17, last = 1 }, { 0.13, 1.12, -0.14 }, { 0.2, 1.03, -0.01 } } },

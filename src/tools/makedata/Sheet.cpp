@@ -76,12 +76,13 @@ public:
         mTall = box.half.y;
     }
 
-    /// All around, the second row from as high as the player looks.
+    /// All around, the second row from as high as the player looks. Each column may have another look.
     void DrawViews()
     {
         for (int i = 0; i < 2 * ViewsInRow; ++i)
         {
             const auto instance = MakeInstance();
+            instance->GetData().SetVariable(dca::GetKey("Variation"), float(i % ViewsInRow) / ViewsInRow);
             instance->Reset();
             const bool isHigh = i >= ViewsInRow;
             Draw(*instance, i % ViewsInRow * ViewSide, isHigh ? ViewSide : 0, ViewSide,

@@ -152,6 +152,24 @@ TEST_F(DemoModels, ASoldierAimsAheadAndFallsTheWayHeIsTold)
     }
 }
 
+TEST_F(DemoModels, EachSoldierHasOneOfFourLooks)
+{
+    for (const char* name : {"rifleman", "rifleman_axis"})
+    {
+        std::set<std::string> looks;
+        Show(name);
+        for (int i = 0; i <= 40; ++i)
+        {
+            Set("Variation", float(i) / 40);
+            Play(Frame);
+            const std::set<std::string> shown = GetShownParts();
+            ASSERT_EQ(shown.size(), 1u) << name << " " << i;
+            looks.insert(*shown.begin());
+        }
+        EXPECT_EQ(looks.size(), 4u) << name;
+    }
+}
+
 TEST_F(DemoModels, TanksAimRecoilRideOnTheirSpringsAndBurnOut)
 {
     for (const char* name : {"tank", "tank_axis"})

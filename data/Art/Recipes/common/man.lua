@@ -27,6 +27,12 @@ both(MAN_BONES, { "shin", below = "thigh", at = { 0.12, 0.52, 0.03 } })
 both(MAN_BONES, { "foot", below = "shin", at = { 0.13, 0.1, -0.01 }, tip = { 0.13, 0, 0.14 }, bend = { 0, 0, 1 }, foot = true })
 
 SKIN = { fill { colour = 0xD2A07E, shine = 0.2 }, grain { size = 0.06, octaves = 2, vary = 0.06 } }
+local features = {
+    decal { outline = DISC, size = { 0.03, 0.015, 1 }, at = { 0.036, 1.662, 0.1 }, turn = FRONT, mirror = true, colour = 0xFFF4E8 },
+    decal { outline = DISC, size = { 0.013, 0.015, 1 }, at = { 0.035, 1.662, 0.1 }, turn = FRONT, mirror = true, colour = 0x201814 },
+    patch { size = { 0.042, 0.009 }, at = { 0.038, 1.68, 0.1 }, turn = FRONT, mirror = true, colour = 0x4A3220 },
+    patch { size = { 0.05, 0.009 }, at = { 0, 1.6, 0.1 }, turn = FRONT, colour = 0x8A4034 },
+}
 -- Lighter than the hands, as the helmet shades it.
 local face = {
     fill { colour = 0xFFD0A8, shine = 0.2 },
@@ -34,14 +40,39 @@ local face = {
     decal { outline = DISC, size = { 0.045, 0.03, 1 }, at = { 0.052, 1.625, 0.1 }, turn = FRONT, mirror = true, soft = 0.02, colour = 0xE8906C, opacity = 0.5 },
     decal { outline = DISC, size = { 0.12, 0.07, 1 }, at = { 0, 1.57, 0.1 }, turn = FRONT, soft = 0.02, colour = 0x9A806C, opacity = 0.35 },
     decal { outline = DISC, size = { 0.046, 0.026, 1 }, at = { 0.036, 1.664, 0.1 }, turn = FRONT, mirror = true, soft = 0.008, shade = -0.25, raise = -0.006 },
-    decal { outline = DISC, size = { 0.03, 0.015, 1 }, at = { 0.036, 1.662, 0.1 }, turn = FRONT, mirror = true, colour = 0xFFF4E8 },
-    decal { outline = DISC, size = { 0.013, 0.015, 1 }, at = { 0.035, 1.662, 0.1 }, turn = FRONT, mirror = true, colour = 0x201814 },
-    patch { size = { 0.042, 0.009 }, at = { 0.038, 1.68, 0.1 }, turn = FRONT, mirror = true, colour = 0x4A3220 },
-    patch { size = { 0.05, 0.009 }, at = { 0, 1.6, 0.1 }, turn = FRONT, colour = 0x8A4034 },
+    features,
     fill { inside = { { -1, 1.62, -1 }, { 1, 2, -0.02 } }, colour = 0x5A4030 },
     patch { size = { 0.014, 0.2 }, at = { 0.08, 1.62, 0.035 }, turn = { 0, -90, 14 }, depth = 0.06, mirror = true, colour = 0x4A3826 },
 }
 local bare = { fill { colour = 0xFFC8A0, shine = 0.2 } }
+
+-- What makes one man of a squad another: layers over the paint of all, and how he wears his helmet.
+local function skin(t)
+    return {
+        patch(with({ size = { 0.2, 0.14 }, at = { 0, 1.62, 0.06 }, turn = FRONT, depth = 0.09, soft = 0.005 }, t)),
+        patch(with({ size = { 0.16, 0.16 }, at = { 0.05, 1.62, 0 }, turn = RIGHT, depth = 0.045, mirror = true, soft = 0.005 }, t)),
+        fill(with({ inside = { { 0.38, 0.8, -0.03 }, { 0.52, 0.95, 0.12 } }, mirror = true }, t)),
+        features,
+    }
+end
+local function hair(width, height, y, t)
+    return decal(with({ outline = DISC, size = { width, height, 1 }, at = { 0, y, 0.12 }, turn = FRONT, depth = 0.12, colour = 0x3A2818 }, t))
+end
+local looks = {
+    { when = { any = { "Variation < 0.125", "Variation >= 0.875" } }, helmet = { 0, 0, 0 }, paint = {} },
+    { when = { "Variation >= 0.125", "Variation < 0.375" }, helmet = { 5, 0, 7 }, paint = {
+        skin { colour = 0xC08058, opacity = 0.45 }, hair(0.105, 0.018, 1.616), fill { height = { 1.5, 1.49 }, shade = 0.1 } } },
+    { when = { "Variation >= 0.375", "Variation < 0.625" }, helmet = { -15, 0, -3 }, paint = {
+        skin { colour = 0xE89878, opacity = 0.2 }, hair(0.15, 0.085, 1.583, { colour = 0x7A5638, soft = 0.015, opacity = 0.7 }),
+        patch { size = { 0.05, 0.009 }, at = { 0, 1.6, 0.1 }, turn = FRONT, colour = 0x8A4034 } } },
+    { when = { "Variation >= 0.625", "Variation < 0.875" }, helmet = { -4, 0, -9 }, paint = {
+        skin { colour = 0x8A5A3C, opacity = 0.6 }, fill { height = { 1.5, 1.49 }, shade = -0.1 } } },
+}
+function worn(helmet)
+    return each(#looks, function(i)
+        return { look = i, share = true, at = { 0, 1.7, 0.01 }, turn = looks[i].helmet, { at = { 0, -1.7, -0.01 }, helmet } }
+    end)
+end
 
 -- A strap painted around the body, from one height to another.
 function band(from, to, t) return fill(with({ inside = { { -1, from, -1 }, { 1, to, 1 } }, raise = 0.006 }, t)) end
@@ -290,6 +321,7 @@ function soldier(t)
         atlas = { size = 512, reach = 0.35, shade = 0.55, ground = false },
         weather = MAN_WEATHER,
         material = { soldierLight = 1 },
+        looks = looks,
         levels = { { from = 30, smallest = 0.04 }, { from = 68, smallest = 0.1 } },
         properties = { material = "flesh" },
         markers = {

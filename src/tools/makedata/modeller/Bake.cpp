@@ -87,14 +87,14 @@ public:
         }
     }
 
-    Baked Bake(const Occluders& occluders, const Coat& weather, const Coat* burn) const
+    Baked Bake(const Occluders& occluders, const Coat& weather, std::span<const Coat> others) const
     {
         const std::vector<float> hollows = FindHollows(occluders);
         Baked baked{mSide,
                     Baked::Pixels(mTexels.size()),
                     {},
                     Baked::Pixels(mTexels.size()),
-                    Baked::Pixels(burn ? mTexels.size() : 0)};
+                    {others.size(), Baked::Pixels(mTexels.size())}};
         std::vector<float> heights(mTexels.size());
         for (size_t i = 0; i < mTexels.size(); ++i)
         {
@@ -112,10 +112,11 @@ public:
             baked.gloss[i] =
                 ToPixel({finish.shine * light * BrightestShine, 0.15f + 0.35f * finish.shine, finish.team},
                         finish.glow);
-            if (burn)
+            for (size_t k = 0; k < others.size(); ++k)
             {
-                burn->Apply(spot, finish);
-                baked.burnt[i] = ToPixel(finish.colour * light, 1);
+                Finish other = finish;
+                others[k].Apply(spot, other);
+                baked.repainted[k][i] = ToPixel(other.colour * light, 1);
             }
         }
         baked.normals = FindNormals(heights);
@@ -340,12 +341,13 @@ private:
                 {
                     continue;
                 }
-                for (Baked::Pixels* pixels : {&baked.colour, &baked.normals, &baked.gloss, &baked.burnt})
+                for (Baked::Pixels* pixels : {&baked.colour, &baked.normals, &baked.gloss})
                 {
-                    if (!pixels->empty())
-                    {
-                        (*pixels)[size_t(to)] = (*pixels)[size_t(from)];
-                    }
+                    (*pixels)[size_t(to)] = (*pixels)[size_t(from)];
+                }
+                for (Baked::Pixels& pixels : baked.repainted)
+                {
+                    pixels[size_t(to)] = pixels[size_t(from)];
                 }
                 baked.colour[size_t(to)] &= mIsPicture ? 0x00FFFFFF : 0xFFFFFFFF;
                 queue.push_back(to);
@@ -376,8 +378,17 @@ Baked BakeAtlas(const Value& recipe, std::span<Shape> shapes)
             baker.Add(shapes[i], uint32_t(i));
         }
     }
-    const Coat burn(recipe["wreck"]["paint"]);
-    return baker.Bake(occluders, Coat(recipe["weather"]), recipe["wreck"] ? &burn : nullptr);
+    std::vector<Coat> others;
+    if (recipe["wreck"])
+    {
+        others.emplace_back(recipe["wreck"]["paint"]);
+    }
+    const std::vector<Value> looks = recipe["looks"].GetList();
+    for (size_t i = 1; i < looks.size(); ++i)
+    {
+        others.emplace_back(looks[i]["paint"]);
+    }
+    return baker.Bake(occluders, Coat(recipe["weather"]), others);
 }
 
 Baked BakePicture(const Value& picture)
@@ -399,6 +410,6 @@ Baked BakePicture(const Value& picture)
         }
         baker.Add(shapes[i], uint32_t(i));
     }
-    return baker.Bake(Occluders(shapes, false), Coat(picture["weather"]), nullptr);
+    return baker.Bake(Occluders(shapes, false), Coat(picture["weather"]), {});
 }
 }

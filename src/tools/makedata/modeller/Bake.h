@@ -13,7 +13,9 @@ struct Baked
     Pixels colour;  // alpha: 0 where a picture shows nothing
     Pixels normals; // red along u, green along v, blue outwards
     Pixels gloss;   // red: shine; green: how sharp it is; blue: the player's share; alpha: glow
-    Pixels burnt;   // the colour of the wreck; empty without one
+
+    /// The colour with other layers on top: of the wreck, or of each look after the first.
+    std::vector<Pixels> repainted;
 };
 
 /// Unwraps the painted shapes and paints them. Reads `atlas`, `weather` and `wreck.paint` of the recipe.

@@ -15,8 +15,23 @@ namespace Modeller
 {
 namespace
 {
-constexpr const char* Burnt = "burnt";          // the atlas as the wreck has it, named like a picture
 constexpr uint32_t Opaque = 13, WithAlpha = 15; // texture formats
+
+/// What a model can be as a whole: itself, its wreck, or one of several looks.
+struct Form
+{
+    std::string suffix{}; // of its meshes
+    std::string atlas{};  // as it has it, named like a picture
+    bool isWreck = false;
+    int look = 1;
+
+    bool Has(const Shape& shape) const
+    {
+        return shape.fate != (isWreck ? Shape::Lost : Shape::Rubble) &&
+               (shape.look == 0 || shape.look == look);
+    }
+};
+const Form Wreck{"_wreck", "burnt", true, 1};
 
 class MeshWriter
 {
@@ -46,6 +61,11 @@ public:
     void Write()
     {
         AddMaterials();
+        const std::vector<Value> looks = mRecipe["looks"].GetList();
+        if (mRecipe["wreck"] && !looks.empty())
+        {
+            mRecipe["looks"].Refuse("and `wreck` exclude each other");
+        }
         std::set<std::string> parts;
         for (const Shape& shape : mShapes)
         {
@@ -54,11 +74,22 @@ public:
         std::vector<dca::Key> whole, wrecked;
         for (const std::string& part : parts)
         {
-            AddLevels(part, false, whole);
+            AddLevels(part, {}, whole);
             if (mRecipe["wreck"])
             {
-                AddLevels(part, true, wrecked);
+                AddLevels(part, Wreck, wrecked);
             }
+        }
+        for (size_t i = 0; i < looks.size(); ++i)
+        {
+            std::vector<dca::Key> names = i == 0 ? whole : std::vector<dca::Key>();
+            for (const std::string& part : i == 0 ? std::set<std::string>() : parts)
+            {
+                AddLevels(part, GetLook(i), names);
+            }
+            mDraft.model.GetMeshSelectors().AddSelector(
+                dca::GetKey(("look" + std::to_string(i + 1)).c_str()), names,
+                ReadCondition(looks[i]["when"], mDraft.model.GetData()));
         }
         if (mRecipe["building"])
         {
@@ -86,6 +117,12 @@ public:
     }
 
 private:
+    static Form GetLook(size_t index)
+    {
+        const std::string name = "look" + std::to_string(index + 1);
+        return {"_" + name, name, false, int(index) + 1};
+    }
+
     std::string WriteTexture(const std::string& suffix, const Baked::Pixels& pixels, uint32_t format) const
     {
         const uint32_t side = uint32_t(std::lround(std::sqrt(pixels.size())));
@@ -164,12 +201,16 @@ private:
         AddMaterial("", mAtlas, mRecipe["material"]);
         if (mRecipe["wreck"])
         {
-            AddMaterial(Burnt,
-                        {"",
-                         "model",
-                         {{"diffuseTex", WriteTexture(Burnt, atlas.burnt, Opaque)}, mAtlas.textures[1]},
-                         {}},
+            const std::string colour = WriteTexture(Wreck.atlas, atlas.repainted[0], Opaque);
+            AddMaterial(Wreck.atlas, {"", "model", {{"diffuseTex", colour}, mAtlas.textures[1]}, {}},
                         Value());
+        }
+        for (size_t i = 1; i < mRecipe["looks"].GetList().size(); ++i)
+        {
+            const std::string name = GetLook(i).atlas;
+            ra::MaterialDescription description = mAtlas;
+            description.textures[0].textureSet = WriteTexture(name, atlas.repainted[i - 1], Opaque);
+            AddMaterial(name, description, mRecipe["material"]);
         }
         std::map<const void*, ra::MaterialDescription> described; // one picture may serve under two names
         for (const auto& [name, picture] : mRecipe["pictures"].GetFields())
@@ -256,15 +297,15 @@ private:
     }
 
     /// False when nothing of the part is left at that level.
-    bool AddPart(const std::string& name, const std::string& part, bool isWreck, size_t level)
+    bool AddPart(const std::string& name, const std::string& part, const Form& form, size_t level)
     {
         std::map<std::string, std::vector<const Shape*>> byPicture;
         for (const Shape& shape : mShapes)
         {
             if (shape.part == part && shape.side == Shape::NoPanel && level < shape.levels.size() &&
-                shape.fate != (isWreck ? Shape::Lost : Shape::Rubble))
+                form.Has(shape))
             {
-                byPicture[isWreck && shape.picture.empty() ? Burnt : shape.picture].push_back(&shape);
+                byPicture[shape.picture.empty() ? form.atlas : shape.picture].push_back(&shape);
             }
         }
         if (byPicture.empty())
@@ -356,9 +397,9 @@ private:
     }
 
     /// "hull", "hull_lod1", "hull_wreck", "hull_wreck_lod1".
-    void AddLevels(const std::string& part, bool isWreck, std::vector<dca::Key>& names)
+    void AddLevels(const std::string& part, const Form& form, std::vector<dca::Key>& names)
     {
-        const std::string finest = isWreck ? part + "_wreck" : part;
+        const std::string finest = part + form.suffix;
         for (size_t level = 0; level <= mLod.distances.size(); ++level)
         {
             const std::string name = level == 0 ? finest : finest + "_lod" + std::to_string(level);
@@ -367,7 +408,7 @@ private:
                 mDraft.extras.autoLodLevels.push_back(
                     {name, finest, mRecipe["decimate"].At(level - 1)["share"].GetNumber()});
             }
-            else if (!AddPart(name, part, isWreck, level))
+            else if (!AddPart(name, part, form, level))
             {
                 return;
             }

@@ -91,7 +91,7 @@ Occluders::Occluders(std::span<const Shape> shapes, bool standsOnGround) : mStan
     {
         const Solid& solid = shape.levels[0];
         const bool isCard = !shape.picture.empty() && solid.triangles[0].isRolled;
-        if (shape.fate == Shape::Rubble || isCard)
+        if (shape.fate == Shape::Rubble || shape.look > 1 || isCard)
         {
             continue;
         }

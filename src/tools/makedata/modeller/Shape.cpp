@@ -54,6 +54,7 @@ private:
         shape.picture = node["picture"].GetText(shape.picture);
         shape.detail *= node["detail"].GetNumber(1);
         shape.fate = node["lost"] ? Shape::Lost : node["rubble"] ? Shape::Rubble : shape.fate;
+        shape.look = node["look"].GetCount(shape.look, 0);
         if (const Value panels = node["panels"]; !panels.IsNil())
         {
             shape.side = !panels                        ? Shape::NoPanel

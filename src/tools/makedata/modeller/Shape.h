@@ -31,6 +31,7 @@ struct Shape
     std::string picture; // covers it in place of the atlas
     float detail = 1;    // texels a metre, compared with other shapes
     Fate fate = Stays;
+    int look = 0; // the only one that has it, counted from 1; 0: all
     Side side = NoPanel;
     int original = -1; // the earlier shape whose texels it uses
 };

@@ -68,13 +68,15 @@ std::unique_ptr<ColourImage> PaintBlade(const Plant& plant, Variant variant)
     {
         const float aside = (spread() + spread()) / 2, x = width * (0.5f + 0.4f * aside);
         const float tall = (0.66f + 0.22f * spread()) * (1 - 0.45f * aside * aside);
-        const float lean = (aside + 0.6f * spread()) * plant.lean + (isCrushed ? tall * 0.7f : 0);
+        const float bent =
+            isCrushed ? tall * (0.15f + 0.35f * spread()) : 0; // most to one side, as wheels leave them
+        const float lean = (aside + 0.6f * spread()) * plant.lean + bent;
         const Paint::Point reach{std::clamp(lean, 0.06f * width - x, 0.94f * width - x),
                                  tall * (isBurnt     ? 0.4f
-                                         : isCrushed ? 0.22f
+                                         : isCrushed ? 0.2f + 0.09f * spread()
                                                      : 1)};
         const float light = 1 + 0.22f * spread();
-        picture.Fill(MakeStalk({x, 0}, reach, plant.thickness * (isCrushed ? 2 : 1)), [&](float, float y) {
+        picture.Fill(MakeStalk({x, 0}, reach, plant.thickness * (isCrushed ? 0.8f : 1)), [&](float, float y) {
             const Colour colour = Mix(root, tip, std::min(y / reach.y, 1.0f));
             return Colour{colour.r * light, colour.g * light, colour.b * light, 1};
         });

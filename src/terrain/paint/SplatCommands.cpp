@@ -138,7 +138,8 @@ public:
                                       {size, size}, angle, 0xFFFFFFFF, flips.x, flips.y, true, true);
         if (!mAttaches && seconds == 0 && !context->GetCurrentAllowsLooping())
         {
-            return; // no action that could end: it stays for good
+            compositor->AddFlags(splat, MarkPersistent); // no action that could end: it stays for good
+            return;
         }
         std::unique_ptr<SplatHolderUpdate> binding =
             mAttaches ? std::make_unique<SplatMarkerUpdate>(mCompositor, splat, seconds, placement)

@@ -57,7 +57,9 @@ vec4 vertex()
     vec3 ground = texCoord13.x < 0.5 ? textureLod(terrainDiffuseTexture0, at, 0.0).rgb
                                      : textureLod(terrainDiffuseTexture1, at, 0.0).rgb;
     thinning = 0.0;
-    return lit(vec4(position.xyz, 1.0) * transform, normalize(vec4(normal.xyz, 0.0) * transform), 0.35 + 1.4 * ground);
+    // Lit much as the ground around them: with sides in full shade, such small things read as black specks.
+    vec3 outwards = normalize(normalize(vec4(normal.xyz, 0.0) * transform) + vec3(0.0, 1.2, 0.0));
+    return lit(vec4(position.xyz, 1.0) * transform, outwards, 0.5 + 1.3 * ground);
 }
 #endif
 #endif

@@ -48,7 +48,7 @@ Shares GetShares(const MapRecipe& map, float x, float z)
         Ease(3.4f, 1.6f, wheels) * Ease(-0.1f, 0.4f, aboveWater) * 0.95f,
         Ease(0.3f, -0.5f, aboveWater + rough * 1.2f) * Ease(0.38f, 0.55f, noise(0.09f, 63, 3)),
         Ease(1.5f, 0.6f, aboveWater + rough * 1.6f),
-        Ease(0.45f, 0.7f, slope + rough * 0.6f) * 0.95f,
+        Ease(0.8f, 1.0f, slope + rough * 0.2f) * 0.95f, // bare rock is what nobody climbs
         std::max(frayed * 0.95f, Ease(0.24f, 0.45f, slope + rough * 0.3f) * 0.85f),
         Ease(0.36f, 0.66f, patches + rough * 0.25f + std::clamp(aboveWater - 6, 0.0f, 4.0f) * 0.03f) * 0.9f,
         1,

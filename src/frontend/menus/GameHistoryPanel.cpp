@@ -204,8 +204,9 @@ void GameHistoryPanel::OnStartClicked()
     }
     else if (GameApp::Get()->StartPlayback(record->replay->path))
     {
-        LeaveLobby();
+        // first: a skirmish's lobby that is left leads to the main menu
         GetForm()->GetFrontEnd()->SetRoute(UIFrontEnd::ToRecordings);
+        LeaveLobby();
     }
     else
     {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
 #include "kits/panel/ScreenManager.h"
@@ -131,10 +132,8 @@ void ImeDrawing::Render()
     {
         return;
     }
-    sp::Device& device = *sp::Device::Instance();
-    device.PushTechnique(Dictionary::Instance().GetKey("nodepth"));
+    const sp::TechniqueScope inFront(*sp::Device::Instance(), Dictionary::Instance().GetKey("nodepth"));
     Plat::Window::Render();
-    device.PopTechnique();
 }
 
 void ImeDrawing::DrawText(const char* font, const char16_t* text, float x, float y, const float colour[4])

@@ -8,7 +8,7 @@
 #include "gamemap/MapLayers.h"
 #include "kits/calc/Geometry.h"
 #include "kits/calc/Vector.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "kits/host/Window.h"
 #include "kits/pack/GameMapInterface.h"
 #include "kits/panel/RenderProxy.h"
@@ -171,10 +171,9 @@ void MapPainter::DrawLayer(const MapLayer& layer, Vector ground)
     const MathPrim::Vertex northWest{-x, -y, 1, White, 0, 1}, northEast{x, -y, 1, White, 1, 1},
         southWest{-x, y, 1, White, 0, 0}, southEast{x, y, 1, White, 1, 0};
     const MathPrim::Vertex corners[] = {northWest, northEast, southWest, southWest, northEast, southEast};
-    device.PushTransform(sp::ViewTransform);
+    const sp::TransformScope turned(device, sp::ViewTransform);
     device.MulTransform(sp::ViewTransform, mTransform.ToMatrix());
     device.Draw(shader, sp::DrawTriangles, corners, int(std::size(corners)));
-    device.PopTransform(sp::ViewTransform);
 }
 
 void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Vector worldToMap,
@@ -185,12 +184,11 @@ void MapPainter::DrawHighlight(const std::vector<MathPrim::Vertex>& vertices, Ve
     auto* picture = texture.Data<RenderProxy::RPTexture>();
     RenderParams::SetTexture(parameter, mHighlightShader.GetDataBuffer(),
                              picture ? picture->GetDeviceTexture() : nullptr);
-    device.PushTransform(sp::WorldTransform);
+    const sp::TransformScope turned(device, sp::WorldTransform);
     device.MulTransform(sp::WorldTransform, mTransform.ToMatrix());
     device.MulTransform(sp::WorldTransform,
                         {{{worldToMap.x, 0, 0, 0}, {0, 0, 0, 0}, {0, worldToMap.y, 0, 0}, {0, 0, 1, 1}}});
     device.Draw(mHighlightShader, sp::DrawTriangles, vertices.data(), int(vertices.size()));
-    device.PopTransform(sp::WorldTransform);
 }
 
 // Marks -----------------------------------------------------------------------------------------------------

@@ -5,7 +5,7 @@
 #include "kits/calc/Geometry.h"
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "viz/Object.h"
 #include "viz/View.h"
 
@@ -95,23 +95,14 @@ void DrawCoveredUnits(std::span<Viz::Object* const> visibleObjects)
     {
         return;
     }
-    for (int stack = 0; stack < 3; ++stack)
-    {
-        device.PushTransform(stack);
-        device.SetTransform(stack, Math::Identity4);
-    }
+    const sp::FlatScope matrices(device);
     const sp::TechniqueScope covered(device, KeyOf("nodepth_stencil_test_covered"));
     for (const auto& [stencil, colour] : CoveredSides)
     {
         const sp::Vertex a{rect.xmin, rect.ymin, 0, colour, 0, 0}, b{rect.xmax, rect.ymin, 0, colour, 0, 0},
             c{rect.xmin, rect.ymax, 0, colour, 0, 0}, d{rect.xmax, rect.ymax, 0, colour, 0, 0};
         const sp::Vertex corners[] = {a, b, c, c, b, d};
-        const uint32_t before = device.SetRenderState(sp::UnitStencilValue, stencil);
+        const sp::RenderStateScope side(&device, sp::UnitStencilValue, stencil);
         device.Draw(nullptr, sp::DrawTriangles, corners, int(std::size(corners)));
-        device.SetRenderState(sp::UnitStencilValue, before);
-    }
-    for (int stack = 0; stack < 3; ++stack)
-    {
-        device.PopTransform(stack);
     }
 }

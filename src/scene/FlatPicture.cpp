@@ -4,25 +4,9 @@
 
 #include "kits/draw/Device.h"
 
-FlatView::FlatView(sp::Device& device) : mDevice(device)
-{
-    for (int kind = 0; kind < 3; ++kind)
-    {
-        device.PushTransform(kind);
-        device.SetTransform(kind, Math::Identity4);
-    }
-    device.SetTransform(sp::ViewTransform, {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
-    device.PushTechnique(Dictionary::Instance().GetKey("nodepth"));
-}
-
-FlatView::~FlatView()
-{
-    mDevice.PopTechnique();
-    for (int kind = 2; kind >= 0; --kind)
-    {
-        mDevice.PopTransform(kind);
-    }
-}
+FlatView::FlatView(sp::Device& device)
+    : mMatrices(device, sp::ViewFractions), mTechnique(device, Dictionary::Instance().GetKey("nodepth"))
+{}
 
 namespace
 {

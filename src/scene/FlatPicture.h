@@ -1,25 +1,17 @@
 #pragma once
 
 #include "kits/calc/Types.h"
-
-namespace sp
-{
-class Device;
-class SimpleShader;
-class Texture;
-}
+#include "kits/draw/Scopes.h"
 
 /// While it lives, one draws in fractions of the target, from the top left, over all that is there.
 class FlatView
 {
 public:
     explicit FlatView(sp::Device& device);
-    ~FlatView();
-    FlatView(const FlatView&) = delete;
-    FlatView& operator=(const FlatView&) = delete;
 
 private:
-    sp::Device& mDevice;
+    const sp::FlatScope mMatrices;
+    const sp::TechniqueScope mTechnique;
 };
 
 /// Within a FlatView. Without a texture it is a plain colour.

@@ -4,6 +4,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "renderanim/scars/ScarManager.h"
 #include "viz/Manager.h"
@@ -53,8 +54,6 @@ void ObjectScarGE::Draw(Viz::Object& object)
     {
         return;
     }
-    device->PushTransform(sp::WorldTransform);
-    device->SetTransform(sp::WorldTransform, Matrix4::FromMatrix43(object.GetTransform()));
+    const sp::TransformScope place(*device, sp::WorldTransform, Matrix4::FromMatrix43(object.GetTransform()));
     instance->UpdateScars();
-    device->PopTransform(sp::WorldTransform);
 }

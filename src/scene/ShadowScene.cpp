@@ -6,7 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/Dictionary.h"
 #include "kits/core/SystemConfig.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "kits/world/SimTerrain.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"

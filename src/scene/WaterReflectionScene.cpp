@@ -6,6 +6,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/world/SimTerrain.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
@@ -230,10 +231,16 @@ void WaterReflectionScene::DrawMirrored()
         {within(place.xmin, place.xmax, mOnScreen.xmin), within(place.xmin, place.xmax, mOnScreen.xmax),
          within(place.ymin, place.ymax, mOnScreen.ymin), within(place.ymin, place.ymax, mOnScreen.ymax)});
     Begin();
-    sp::Device& device = *sp::Device::Instance();
     SkyRenderer().Draw();
-    device.PushTechnique(KeyOf("nospecular"));
-    device.PushOption(KeyOf("FOW"), KeyOf("off")); // the water itself lies in the fog
+    DrawObjects();
+    End();
+}
+
+void WaterReflectionScene::DrawObjects()
+{
+    sp::Device& device = *sp::Device::Instance();
+    const sp::TechniqueScope dull(device, KeyOf("nospecular"));
+    const sp::OptionScope noFog(device, KeyOf("FOW"), KeyOf("off")); // the water itself lies in the fog
     const Viz::Manager* manager = Viz::Manager::Get();
     constexpr int framesKept = 30; // then craters may have changed the shore
     if (++mCellAge >= framesKept)
@@ -258,7 +265,4 @@ void WaterReflectionScene::DrawMirrored()
         Viz::View::FetchAhead(mMirrored, i);
         mMirrored[i]->RenderCaster(mView);
     }
-    device.PopOption(KeyOf("FOW"));
-    device.PopTechnique();
-    End();
 }

@@ -26,6 +26,7 @@ public:
 private:
     bool MakeTextures(int width, int height);
     void DrawMirrored();
+    void DrawObjects();
 
     GameView& mOwner;
     Viz::View mView;          // from below the water

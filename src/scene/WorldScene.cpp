@@ -4,7 +4,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/DebugRender.h"
 #include "kits/core/Dictionary.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "kits/world/SimTerrain.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/CoveredUnits.h"

@@ -1,6 +1,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "renderanim/model/RenderModelInstance.h"
 #include "scene/weather/RainSplashes.h"
 #include "simvis/AnimatorVisual.h"
@@ -119,16 +120,10 @@ void AnimatorVisual::Draw(bool isLit)
         // The first lights after it came into view are there at once.
         mInstance->UpdateLitObject(GetTransform(), std::exchange(mAreLightsSelected, true));
     }
-    device->PushTransform(sp::WorldTransform);
-    device->SetTransform(sp::WorldTransform, Matrix4::FromMatrix43(GetTransform()));
+    const sp::TransformScope place(*device, sp::WorldTransform, Matrix4::FromMatrix43(GetTransform()));
     const bool isSimplified = mSingleBoneSkinningDistance > 0 && mSingleBoneSkinningDistance < lodDistance;
-    const std::uint32_t skinning = isSimplified ? device->SetRenderState(sp::SingleBone, 1) : 0;
+    const sp::RenderStateScope singleBone(device, sp::SingleBone, 1, isSimplified);
     mInstance->Render();
-    if (isSimplified)
-    {
-        device->SetRenderState(sp::SingleBone, skinning);
-    }
-    device->PopTransform(sp::WorldTransform);
 }
 
 void AnimatorVisual::UpdateRainSplashes()

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Vector.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainParts.h"
 #include "terrain/cover/CoverSettings.h"

@@ -1,6 +1,6 @@
 #include "terrain/WaterRenderer.h"
 
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "terrain/DebugSwitches.h"
 #include "terrain/TerrainParts.h"
 

@@ -1,6 +1,7 @@
 #include "text/FontRender.h"
 
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "text/FontTypefaceTexture.h"
 
 class FontRender::RenderData
@@ -62,17 +63,10 @@ FontRender::Source FontRender::GetSource(const FontTypefaceTexture& typeface, in
 void FontRender::Begin()
 {
     ++mDepth;
-    sp::Device* device = sp::Device::Instance();
-    if (!device)
+    if (sp::Device* device = sp::Device::Instance())
     {
-        return;
+        device->PushTransforms(Math::Identity4, sp::ViewFractions);
     }
-    device->PushTransform(sp::WorldTransform);
-    device->PushTransform(sp::ViewTransform);
-    device->PushTransform(sp::ProjectionTransform);
-    device->SetTransform(sp::ProjectionTransform, Math::Identity4);
-    device->SetTransform(sp::ViewTransform, {{{2, 0, 0, 0}, {0, -2, 0, 0}, {0, 0, 1, 0}, {-1, 1, 0, 1}}});
-    device->SetTransform(sp::WorldTransform, Math::Identity4);
 }
 
 void FontRender::End()
@@ -81,9 +75,7 @@ void FontRender::End()
     EndDraw();
     if (sp::Device* device = sp::Device::Instance())
     {
-        device->PopTransform(sp::WorldTransform);
-        device->PopTransform(sp::ViewTransform);
-        device->PopTransform(sp::ProjectionTransform);
+        device->PopTransforms();
     }
 }
 

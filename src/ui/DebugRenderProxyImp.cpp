@@ -3,6 +3,7 @@
 #include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/phrase/Localizer.h"
 #include "text/Font.h"
 
@@ -61,32 +62,6 @@ Math::Matrix4f ToMatrix4(const Math::Matrix43f& m)
              {rows[2].x, rows[2].y, rows[2].z, 0},
              {rows[3].x, rows[3].y, rows[3].z, 1}}};
 }
-
-/// Sets an option of the device as long as it lives.
-class OptionScope
-{
-public:
-    OptionScope(const char* name, bool wanted)
-    {
-        if (wanted)
-        {
-            mKey = Dictionary::Instance().GetKey(name);
-            sp::Device::Instance()->PushOption(*mKey, Dictionary::Instance().GetKey("on"));
-        }
-    }
-    ~OptionScope()
-    {
-        if (mKey)
-        {
-            sp::Device::Instance()->PopOption(*mKey);
-        }
-    }
-    OptionScope(const OptionScope&) = delete;
-    OptionScope& operator=(const OptionScope&) = delete;
-
-private:
-    std::optional<Dictionary::Key> mKey;
-};
 }
 
 /// Everything that was recorded under one name.
@@ -181,7 +156,7 @@ void DebugRenderProxyImp::Display()
 
 void DebugRenderProxyImp::DebugDisplay::Draw() const
 {
-    const OptionScope inFront("nodepth", alwaysInFront);
+    const sp::OptionScope inFront(*sp::Device::Instance(), KeyOf("nodepth"), KeyOf("on"), alwaysInFront);
     world.Draw();
     DrawSpheres();
     DrawMeshes();
@@ -213,13 +188,12 @@ void DebugRenderProxyImp::DebugDisplay::DrawSpheres() const
 void DebugRenderProxyImp::DebugDisplay::DrawMeshes() const
 {
     sp::Device& device = *sp::Device::Instance();
-    const OptionScope wireframe("wireframe", !meshes.empty());
+    const sp::OptionScope wireframe(device, KeyOf("wireframe"), KeyOf("on"));
     for (const DebugMesh& mesh : meshes)
     {
-        device.PushTransform(sp::WorldTransform);
+        const sp::TransformScope place(device, sp::WorldTransform);
         device.MulTransform(sp::WorldTransform, mesh.transform);
         device.Draw(nullptr, sp::DrawTriangles, mesh.triangles.data(), int(mesh.triangles.size()));
-        device.PopTransform(sp::WorldTransform);
     }
 }
 
@@ -252,16 +226,9 @@ void DebugRenderProxyImp::DebugDisplay::DrawWorldTexts() const
 
 void DebugRenderProxyImp::DebugDisplay::DrawFlat() const
 {
-    sp::Device& device = *sp::Device::Instance();
-    for (const int matrix : {sp::ProjectionTransform, sp::WorldTransform, sp::ViewTransform})
     {
-        device.PushTransform(matrix);
-        device.SetTransform(matrix, Math::Identity4);
-    }
-    flat.Draw();
-    for (const int matrix : {sp::ViewTransform, sp::WorldTransform, sp::ProjectionTransform})
-    {
-        device.PopTransform(matrix);
+        const sp::FlatScope matrices(*sp::Device::Instance());
+        flat.Draw();
     }
     if (flatTexts.empty())
     {

@@ -2,6 +2,7 @@
 
 #include "kits/core/SystemConfig.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Window.h"
 #include "kits/script/LuaConfig.h"
@@ -378,9 +379,10 @@ void DivXMovie::Render()
     scene.SetScissor(device->GetScissor());
     scene.SetViewport(device->GetViewport());
     scene.Begin();
-    device->PushTechnique(technique);
-    device->Draw(mShader, sp::DrawTriangles, vertices, int(std::size(vertices)));
-    device->PopTechnique();
+    {
+        const sp::TechniqueScope blended(*device, technique);
+        device->Draw(mShader, sp::DrawTriangles, vertices, int(std::size(vertices)));
+    }
     scene.End();
 }
 

@@ -5,6 +5,7 @@
 #include "fx/render/FXShader.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/model/RenderModelInstance.h"
@@ -157,11 +158,7 @@ void FXRender::EndBatch()
 void FXRender::BeginScreenSpace(ScreenFog fog)
 {
     Flush();
-    for (const int transform : {sp::ProjectionTransform, sp::ViewTransform, sp::WorldTransform})
-    {
-        mDevice.PushTransform(transform);
-        mDevice.SetTransform(transform, Math::Identity4);
-    }
+    mDevice.PushTransforms(Math::Identity4, Math::Identity4);
     mDevice.PushOption(KeyOf("FOW"), KeyOf(fog == ScreenFog::None ? "off" : "bynormal"));
 }
 
@@ -169,8 +166,7 @@ void FXRender::EndScreenSpace()
 {
     Flush();
     mDevice.PopOption(KeyOf("FOW"));
-    for (const int transform : {sp::ProjectionTransform, sp::ViewTransform, sp::WorldTransform})
-        mDevice.PopTransform(transform);
+    mDevice.PopTransforms();
 }
 
 void FXRender::RefreshCamera()
@@ -267,10 +263,9 @@ void FXRender::AddFan(const FXBatchVertex (&vertices)[5])
 void FXRender::DrawModelInstance(const Math::Matrix43f& transform, ra::RenderModelInstance& instance)
 {
     SetShader(nullptr);
-    mDevice.PushTransform(sp::WorldTransform);
+    const sp::TransformScope place(mDevice, sp::WorldTransform);
     mDevice.MulTransform(sp::WorldTransform, Matrix4::FromMatrix43(transform));
     instance.Render();
-    mDevice.PopTransform(sp::WorldTransform);
 }
 
 // Light -----------------------------------------------------------------------------------------------------

@@ -5,7 +5,7 @@
 #include "fx/types/FXShapes.h"
 #include "kits/calc/Camera.h"
 #include "kits/calc/Extras.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 
 namespace
 {
@@ -113,11 +113,10 @@ private:
         const float radius = mScale * Type().occlusionRadius;
         sp::Device& device = *sp::Device::Instance();
         const sp::TechniqueScope unseen(device, KeyOf("occQuery"));
-        device.PushTransform(sp::WorldTransform);
-        device.SetTransform(sp::WorldTransform,
-                            Matrix4::Make(Matrix3::FromScale({radius, radius, radius}), GetPosition()));
+        const sp::TransformScope place(
+            device, sp::WorldTransform,
+            Matrix4::Make(Matrix3::FromScale({radius, radius, radius}), GetPosition()));
         device.Draw(nullptr, sp::DrawTriangles, sphere.data(), int(sphere.size()));
-        device.PopTransform(sp::WorldTransform);
         mQuery->End();
     }
 

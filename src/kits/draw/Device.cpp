@@ -638,6 +638,23 @@ void Device::MulTransform(int kind, const Math::Matrix4f& matrix)
 {
     SetTransform(kind, Multiply(matrix, mState->pipeline.GetTransform(kind)));
 }
+void Device::PushTransforms(const Math::Matrix4f& projection, const Math::Matrix4f& view)
+{
+    for (const int kind : {ProjectionTransform, ViewTransform, WorldTransform})
+    {
+        PushTransform(kind);
+    }
+    SetTransform(ProjectionTransform, projection);
+    SetTransform(ViewTransform, view);
+    SetTransform(WorldTransform, Math::Identity4);
+}
+void Device::PopTransforms()
+{
+    for (const int kind : {WorldTransform, ViewTransform, ProjectionTransform})
+    {
+        PopTransform(kind);
+    }
+}
 
 void Device::PushTechnique(Dictionary::Key key)
 {

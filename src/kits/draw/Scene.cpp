@@ -49,13 +49,7 @@ void Scene::Begin()
         return;
     }
     mBegun = true;
-    for (int kind = 0; kind < TransformCount; ++kind)
-    {
-        device->PushTransform(kind);
-    }
-    device->SetTransform(ProjectionTransform, mMode == 1 ? Math::Identity4 : mProjection);
-    device->SetTransform(ViewTransform, mView);
-    device->SetTransform(WorldTransform, Math::Identity4);
+    device->PushTransforms(mMode == 1 ? Math::Identity4 : mProjection, mView);
     mOldViewport = device->GetViewport();
     mOldScissor = device->GetScissor();
     device->SetViewport(mViewport);
@@ -70,10 +64,7 @@ void Scene::End()
         return;
     }
     mBegun = false;
-    for (int kind = TransformCount - 1; kind >= 0; --kind)
-    {
-        device->PopTransform(kind);
-    }
+    device->PopTransforms();
     device->SetViewport(mOldViewport);
     device->SetScissor(mOldScissor);
 }

@@ -4,6 +4,7 @@
 
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 
 namespace
 {
@@ -101,20 +102,10 @@ void LightmapTexture::Render(const std::vector<PointLight>& lights)
     }
     if (!mVertices.empty())
     {
-        for (int kind = 0; kind < 3; ++kind)
-        {
-            device->PushTransform(kind);
-            device->SetTransform(kind, Math::Identity4);
-        }
-        device->SetTransform(sp::ViewTransform,
-                             {{{2 / mWidth, 0, 0, 0}, {0, -2 / mLength, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}});
-        device->PushTechnique(KeyOf("additive"));
+        const sp::FlatScope matrices(
+            *device, {{{2 / mWidth, 0, 0, 0}, {0, -2 / mLength, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}});
+        const sp::TechniqueScope additive(*device, KeyOf("additive"));
         device->Draw(*mShader, sp::DrawTriangles, mVertices.data(), int(mVertices.size()));
-        device->PopTechnique();
-        for (int kind = 2; kind >= 0; --kind)
-        {
-            device->PopTransform(kind);
-        }
     }
     device->RestoreTargets(before);
 }

@@ -6,6 +6,7 @@
 #include "kits/calc/Geometry.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/MemoryStats.h"
@@ -328,10 +329,9 @@ void MeshGroup::Render(MeshInstance& instance)
             subMesh.mesh->Render(*child.instance);
             return;
         }
-        device->PushTransform(sp::WorldTransform);
+        const sp::TransformScope place(*device, sp::WorldTransform);
         device->MulTransform(sp::WorldTransform, Matrix4::FromMatrix43(child.transform));
         subMesh.mesh->Render(*child.instance);
-        device->PopTransform(sp::WorldTransform);
     });
 }
 

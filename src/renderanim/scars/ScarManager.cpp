@@ -8,6 +8,7 @@
 #include "kits/calc/Vector.h"
 #include "kits/core/DebugRender.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/host/Time.h"
@@ -403,11 +404,10 @@ void Manager::DrawScars(Record& record)
     {
         if (data.HasScars() && data.GetInstance().IsVisible(context))
         {
-            device->PushTransform(sp::WorldTransform);
+            const sp::TransformScope place(*device, sp::WorldTransform);
             device->MulTransform(sp::WorldTransform,
                                  Matrix4::FromMatrix43(data.GetInstance().GetPlacement()));
             data.GetMesh().RenderScar(context, data.GetInstance(), {*data.GetStream(), mParameters, mCopier});
-            device->PopTransform(sp::WorldTransform);
         }
     }
     device->ClearOption(scarring);

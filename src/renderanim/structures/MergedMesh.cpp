@@ -8,6 +8,7 @@
 #include "kits/calc/Geometry.h"
 #include "kits/calc/Vector.h"
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "renderanim/Material.h"
 #include "renderanim/MemoryStats.h"
 #include "renderanim/mesh/BuildSplashSeedsUtil.h"
@@ -283,7 +284,7 @@ bool MergedMesh::ShouldSplit(const MergedIndexSet& set) const
 
 void MergedMesh::DrawAtOnce(MergedMeshInstance& instance, const ScarPass* scars)
 {
-    const SingleBoneScope singleBone(usesSingleBone);
+    const sp::RenderStateScope singleBone(sp::Device::Instance(), sp::SingleBone, 1, usesSingleBone);
     if (bones.size() >= 2)
     {
         RunTimeStruct::Write({StructureKeys::Get().boneRemap, 1, RunTimeStruct::GetTypeInfo_Math_Vector4f()},
@@ -314,7 +315,7 @@ void MergedMesh::Render(MeshInstance& instance)
     {
         return DrawAtOnce(*shown, nullptr);
     }
-    const SingleBoneScope singleBone(usesSingleBone);
+    const sp::RenderStateScope singleBone(sp::Device::Instance(), sp::SingleBone, 1, usesSingleBone);
     for (const MergedIndexSet::Range& range : set.ranges)
     {
         set.indices.SetRange(range.firstIndex, range.indexCount);
@@ -341,7 +342,7 @@ bool MergedMesh::GetPosedPositions(const MeshPoseContext& context, MeshInstance&
     {
         return isShown;
     }
-    const SingleBoneScope singleBone(usesSingleBone);
+    const sp::RenderStateScope singleBone(sp::Device::Instance(), sp::SingleBone, 1, usesSingleBone);
     UpdateInstance(context, instance);
     return ReadBack(*vertices, instance, positions);
 }
@@ -353,7 +354,7 @@ bool MergedMesh::CopyPosedVertices(const MeshPoseContext& context, MeshInstance&
     {
         return vertices->CopyBuffer(target);
     }
-    const SingleBoneScope singleBone(usesSingleBone);
+    const sp::RenderStateScope singleBone(sp::Device::Instance(), sp::SingleBone, 1, usesSingleBone);
     UpdateInstance(context, instance);
     return FindShown(instance) && ReadBack(*vertices, instance, target);
 }

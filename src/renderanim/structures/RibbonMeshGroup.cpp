@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Vector.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/MemoryStats.h"
 #include "renderanim/mesh/MeshHelpers.h"
@@ -367,7 +368,7 @@ void RibbonMeshGroup::DebugDraw(const MeshPoseContext&, MeshInstance&, const Mat
 bool RibbonMeshGroup::GetPosedPositions(const MeshPoseContext& context, MeshInstance& instance,
                                         std::vector<Math::Vector3f>& positions, bool run)
 {
-    const SingleBoneScope singleBone(true);
+    const sp::RenderStateScope singleBone(sp::Device::Instance(), sp::SingleBone, 1);
     return PieceGroup::GetPosedPositions(context, instance, positions, run);
 }
 

@@ -191,20 +191,4 @@ void StructureMesh::FillParameters(const MeshPoseContext& context, MeshInstance&
         material->FillParameterBuffer(context.pose, instance.GetBuffer(), isNew || context.hasNewMaterials);
     }
 }
-
-SingleBoneScope::SingleBoneScope(bool isOn) : mIsOn(isOn && sp::Device::Instance())
-{
-    if (mIsOn)
-    {
-        mBefore = sp::Device::Instance()->SetRenderState(sp::SingleBone, 1);
-    }
-}
-
-SingleBoneScope::~SingleBoneScope()
-{
-    if (mIsOn)
-    {
-        sp::Device::Instance()->SetRenderState(sp::SingleBone, mBefore);
-    }
-}
 }

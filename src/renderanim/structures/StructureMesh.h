@@ -139,20 +139,6 @@ protected:
     void FillParameters(const MeshPoseContext& context, MeshInstance& instance) const;
 };
 
-/// While it lives, and when it is on, vertices follow their first bone alone.
-class SingleBoneScope
-{
-public:
-    explicit SingleBoneScope(bool isOn);
-    ~SingleBoneScope();
-    SingleBoneScope(const SingleBoneScope&) = delete;
-    SingleBoneScope& operator=(const SingleBoneScope&) = delete;
-
-private:
-    const bool mIsOn;
-    uint32_t mBefore = 0;
-};
-
 template<class... Lists> size_t CountBytes(const Lists&... lists)
 {
     return (std::span(lists).size_bytes() + ...);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Format.h"
 #include "kits/vault/Path.h"
 #include "renderanim/RenderParams.h"
@@ -371,7 +372,8 @@ void RenderCompositeTiles::DrawCell(int column, int row, const Math::Vector2f& t
     }
 
     const size_t count = std::min(cell->tiles.size(), MaxTiles);
-    device->PushTechnique(KeyOf((pass == 0 ? "layers_" : "spec_layers_") + std::to_string(count)));
+    const sp::TechniqueScope layers(*device,
+                                    KeyOf((pass == 0 ? "layers_" : "spec_layers_") + std::to_string(count)));
     constexpr uint32_t white = 0xFFFFFFFF;
     const sp::Vertex topLeft{-1, 1, 0, white, 0, 0}, topRight{1, 1, 0, white, 1, 0};
     const sp::Vertex lowLeft{-1, -1, 0, white, 0, 1}, lowRight{1, -1, 0, white, 1, 1};
@@ -379,10 +381,8 @@ void RenderCompositeTiles::DrawCell(int column, int row, const Math::Vector2f& t
     device->Draw(mShader, sp::DrawTriangles, corners, 6);
     if (pass == 1 && count == MaxTiles) // their textures are too many for one draw
     {
-        device->PushTechnique(KeyOf("lowest_gloss"));
+        const sp::TechniqueScope lowest(*device, KeyOf("lowest_gloss"));
         device->Draw(mShader, sp::DrawTriangles, corners, 6);
-        device->PopTechnique();
     }
-    device->PopTechnique();
 }
 }

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/RenderParams.h"
 #include "terrain/paint/LayerVertex.h"
@@ -247,10 +248,9 @@ void RenderCompositeSplats::Flush(const SplatRenderRecord& state, const Math::Ve
     RunTimeStruct::Write({offsetScale, 1, RunTimeStruct::GetTypeInfo_Math_Vector4f()}, values, window);
 
     sp::Device& device = *sp::Device::Instance();
-    device.PushOption(options[pass], on);
+    const sp::OptionScope option(device, options[pass], on);
     sp::DrawItem& item = device.AcquireDrawItem();
     item.Setup(state.vertices, mIndexBuffer.get(), &mShader.GetShader(), values, 0, 0, sp::DrawTriangles);
     device.SubmitDrawItem(item);
-    device.PopOption(options[pass]);
 }
 }

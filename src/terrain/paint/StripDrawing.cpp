@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "kits/draw/Device.h"
+#include "kits/draw/Scopes.h"
 #include "renderanim/RenderParams.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "terrain/mesh/ChunkQuadtree.h"
@@ -59,7 +60,7 @@ void RenderCompositeStrips::DrawBatch(std::span<const CompositeJob> jobs, const 
     RenderParams::SetTexture(clipTexture, mShader.GetDataBuffer(), mClipTexture.get());
     sp::Device& device = *sp::Device::Instance();
     device.SetViewport({0, 1, 0, 1});
-    device.PushTechnique(techniques[pass]);
+    const sp::TechniqueScope technique(device, techniques[pass]);
     for (const CompositeJob& job : jobs)
     {
         const MathPrim::Rect2f world = GetWorldWindow(job, worldSize);
@@ -74,7 +75,6 @@ void RenderCompositeStrips::DrawBatch(std::span<const CompositeJob> jobs, const 
         });
     }
     Flush(pass, counts);
-    device.PopTechnique();
 }
 
 void RenderCompositeStrips::DrawCell(const std::vector<CellNode>& nodes, const Math::Vector4f& viewport,

@@ -1,6 +1,6 @@
 #include "TestMeshes.h"
 
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "renderanim/texture/TextureSet.h"
 
 namespace

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "kits/core/Attributes.h"
-#include "kits/draw/Technique.h"
+#include "kits/draw/Scopes.h"
 #include "renderanim/texture/DataRoot.h"
 #include "renderanim/texture/TextureBuilder.h"
 #include "tests/kits/core/TempFolder.h"

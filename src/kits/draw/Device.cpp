@@ -212,6 +212,7 @@ struct Device::State
     Settings settings{false, 0.5f};
     float gamma = 1;
     bool inFrame = false;
+    size_t pushesBefore = 0; // the frame, and after it again
     bool targetsLost = false;
 
     RenderTarget target;
@@ -425,6 +426,7 @@ bool Device::BeginFrame()
     }
     State& state = *mState;
     state.inFrame = true;
+    state.pushesBefore = state.pipeline.CountPushes();
     if (Renderer* renderer = Renderer::Get())
     {
         renderer->BeginFrame();
@@ -435,6 +437,7 @@ bool Device::BeginFrame()
 
 bool Device::EndFrame()
 {
+    Assert(mState->pipeline.CountPushes() == mState->pushesBefore || !mState->inFrame);
     mState->inFrame = false;
     if (Renderer* renderer = Renderer::Get())
     {

@@ -1,5 +1,7 @@
 #include "kits/draw/PipelineState.h"
 
+#include "kits/fault/Assert.h"
+
 namespace sp
 {
 namespace
@@ -36,11 +38,6 @@ size_t GetValueSize(ParamType type, const void* data, int count)
     return data && count > 0 ? GetParamSize(type) * size_t(count) : 0;
 }
 
-bool IsTransform(int kind)
-{
-    return kind >= 0 && kind < TransformCount;
-}
-
 Dictionary::Key On()
 {
     static const Dictionary::Key on = Dictionary::Instance().GetKey("on");
@@ -70,29 +67,33 @@ PipelineState::PipelineState() : mLongerSets(1)
     }
 }
 
+PipelineState::TransformStack& PipelineState::GetStack(int kind)
+{
+    Assert(kind >= 0 && kind < TransformCount);
+    return mTransforms[kind];
+}
+
 void PipelineState::PushTransform(int kind)
 {
-    if (IsTransform(kind))
-    {
-        mTransforms[kind].below.push_back(mTransforms[kind].top);
-    }
+    TransformStack& stack = GetStack(kind);
+    stack.below.push_back(stack.top);
 }
 
 void PipelineState::PopTransform(int kind)
 {
-    if (IsTransform(kind) && !mTransforms[kind].below.empty())
-    {
-        mTransforms[kind].top = mTransforms[kind].below.back();
-        mTransforms[kind].below.pop_back();
-        CountChange(kind);
-    }
+    TransformStack& stack = GetStack(kind);
+    Assert(!stack.below.empty());
+    stack.top = stack.below.back();
+    stack.below.pop_back();
+    CountChange(kind);
 }
 
 void PipelineState::SetTransform(int kind, const Math::Matrix4f& matrix)
 {
-    if (IsTransform(kind) && std::memcmp(&mTransforms[kind].top, &matrix, sizeof(matrix)) != 0)
+    TransformStack& stack = GetStack(kind);
+    if (std::memcmp(&stack.top, &matrix, sizeof(matrix)) != 0)
     {
-        mTransforms[kind].top = matrix;
+        stack.top = matrix;
         CountChange(kind);
     }
 }
@@ -105,7 +106,8 @@ void PipelineState::CountChange(int kind)
 
 const Math::Matrix4f& PipelineState::GetTransform(int kind) const
 {
-    return IsTransform(kind) ? mTransforms[kind].top : Math::Identity4;
+    Assert(kind >= 0 && kind < TransformCount);
+    return mTransforms[kind].top;
 }
 
 void PipelineState::PushTechnique(Dictionary::Key name)
@@ -116,7 +118,8 @@ void PipelineState::PushTechnique(Dictionary::Key name)
 
 void PipelineState::PopTechnique()
 {
-    RemoveLast({}, Switch::PushedTechnique);
+    [[maybe_unused]] const bool wasPushed = RemoveLast({}, Switch::PushedTechnique);
+    Assert(wasPushed);
 }
 
 void PipelineState::SetTechnique(Dictionary::Key name)
@@ -155,10 +158,22 @@ void PipelineState::PushOption(Dictionary::Key name, Dictionary::Key value)
 
 void PipelineState::PopOption(Dictionary::Key name)
 {
-    RemoveLast(name, Switch::Pushed);
+    [[maybe_unused]] const bool wasPushed = RemoveLast(name, Switch::Pushed);
+    Assert(wasPushed);
 }
 
-void PipelineState::RemoveLast(Dictionary::Key name, Switch::Origin origin)
+size_t PipelineState::CountPushes() const
+{
+    const auto isPushed = [](const Switch& entry) { return entry.origin >= Switch::Pushed; };
+    size_t count = size_t(std::ranges::count_if(mSwitches, isPushed));
+    for (const TransformStack& stack : mTransforms)
+    {
+        count += stack.below.size();
+    }
+    return count;
+}
+
+bool PipelineState::RemoveLast(Dictionary::Key name, Switch::Origin origin)
 {
     for (size_t i = mSwitches.size(); i-- > 0;)
     {
@@ -166,9 +181,10 @@ void PipelineState::RemoveLast(Dictionary::Key name, Switch::Origin origin)
         {
             mSwitches.erase(mSwitches.begin() + ptrdiff_t(i));
             NumberSwitches(i);
-            return;
+            return true;
         }
     }
+    return false;
 }
 
 /// Objects push and pop the same few switches thousands of times a frame: each set is numbered once.

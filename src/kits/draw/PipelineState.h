@@ -54,6 +54,8 @@ public:
     void PushOption(Dictionary::Key, Dictionary::Key value);
     void PopOption(Dictionary::Key);
     const std::vector<Switch>& GetSwitches() const { return mSwitches; } // later ones win
+    /// Matrices, techniques and options that wait to be popped.
+    size_t CountPushes() const;
     /// Numbers the names and values in force: small, and the same whenever they are the same.
     uint32_t GetSwitchSet() const { return mSwitchSets.back(); }
 
@@ -77,8 +79,9 @@ private:
         uint32_t number;
     };
 
+    TransformStack& GetStack(int transform);
     void CountChange(int transform);
-    void RemoveLast(Dictionary::Key name, Switch::Origin);
+    bool RemoveLast(Dictionary::Key name, Switch::Origin); // false: there is none
     void NumberSwitches(size_t firstChanged);
 
     TransformStack mTransforms[TransformCount];

@@ -1,7 +1,12 @@
 #include "TestScreen.h"
 
+#include <functional>
+#include <thread>
+
 #include <SDL.h>
 #include <epoxy/gl.h>
+
+#include "kits/fault/TestLog.h"
 
 using DeviceTest = TestScreen;
 
@@ -359,3 +364,25 @@ TEST_F(DeviceTest, TheWindowShowsThePictureUprightAndWithGamma)
         EXPECT_TRUE(IsNear(bottomLeft | Black, gamma == 1 ? 0xFF404040 : 0xFF808080)) << gamma;
     }
 }
+
+#ifndef NDEBUG
+TEST_F(DeviceTest, NoticesWhatIsPoppedTwiceOrNever)
+{
+    const Fault::TestLog log;
+    const std::pair<std::function<void()>, std::function<void()>> pairs[] = {
+        {[&] { device->PushTransform(sp::WorldTransform); },
+         [&] { device->PopTransform(sp::WorldTransform); }},
+        {[&] { device->PushTechnique(Key("nodepth")); }, [&] { device->PopTechnique(); }},
+        {[&] { device->PushOption(Key("FOW"), Key("off")); }, [&] { device->PopOption(Key("FOW")); }},
+    };
+    Begin();
+    for (const auto& [push, pop] : pairs)
+    {
+        EXPECT_THROW(pop(), dbFatalError);
+        push();
+        EXPECT_THROW(device->EndFrame(), dbFatalError);
+        pop();
+    }
+    device->EndFrame();
+}
+#endif

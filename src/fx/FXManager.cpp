@@ -275,6 +275,7 @@ std::uint8_t FXManager::ChooseLod(const Math::Vector3f& position) const
 
 FXHandle FXManager::Spawn(std::string_view name, const Math::Matrix43f& transform)
 {
+    Assert(Fault::IsMainThread());
     auto* type = mIsSpawningEnabled ? dynamic_cast<FXType*>(TypeGetPrepared(name)) : nullptr;
     if (!type)
         return {};

@@ -8,6 +8,7 @@
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Text.h"
 #include "kits/calc/Vector.h"
+#include "kits/fault/Assert.h"
 #include "kits/task/Scheduler.h"
 #include "renderanim/ParallelUpdate.h"
 #include "viz/View.h"
@@ -194,6 +195,8 @@ Object* Manager::Adopt(Factory* factory, int index, Object* object)
 
 void Manager::AddObject(Factory* factory, int index, Object* object)
 {
+    Assert(Fault::IsMainThread() && !ra::IsParallelUpdate());
+    Assert(factory && object && !GetRecord(index).object);
     Slot& slot = mSlots[size_t(index)];
     slot.record.object = object;
     slot.record.factory = factory;
@@ -283,6 +286,7 @@ void Manager::DestroyAllObjects()
 
 void Manager::Flush()
 {
+    Assert(Fault::IsMainThread() && !ra::IsParallelUpdate());
     // what dies may take others along
     for (;;)
     {
@@ -544,6 +548,7 @@ void Manager::SetAggressiveCulling(bool isAggressive)
 
 void Manager::Traverse(float seconds)
 {
+    Assert(Fault::IsMainThread() && !ra::IsParallelUpdate());
     Flush();
     TellObservers([seconds](Observer& observer) { observer.Update(seconds); });
     Update(seconds);

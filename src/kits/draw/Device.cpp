@@ -213,6 +213,7 @@ struct Device::State
     float gamma = 1;
     bool inFrame = false;
     size_t pushesBefore = 0; // the frame, and after it again
+    bool isLocked = false;   // see SetLockedMode
     bool targetsLost = false;
 
     RenderTarget target;
@@ -464,6 +465,7 @@ bool Device::Reset(bool)
 
 void Device::Clear(int flags, MathPrim::PackedColour argb, float depth, int stencil)
 {
+    Assert(MayDraw());
     if (Renderer* renderer = Renderer::Get())
     {
         const auto channel = [&](int shift) { return float(argb >> shift & 255) / 255.0f; };
@@ -613,6 +615,16 @@ bool Device::QueryCapability(int id, bool& out)
     return out;
 }
 
+void Device::SetLockedMode(bool isLocked)
+{
+    mState->isLocked = isLocked;
+}
+
+bool Device::MayDraw() const
+{
+    return Fault::IsMainThread() && !mState->isLocked;
+}
+
 void Device::PushTransform(int kind)
 {
     mState->pipeline.PushTransform(kind);
@@ -627,6 +639,7 @@ void Device::PopTransform(int kind)
 }
 void Device::SetTransform(int kind, const Math::Matrix4f& matrix)
 {
+    Assert(MayDraw());
     if (kind != WorldTransform)
     {
         FlushQueuedDraws();
@@ -758,6 +771,7 @@ void Device::ApplyBoxes()
 void Device::DrawFlat(const ShaderSource& shader, const RunTimeStruct::Buffer* parameters, Texture* texture,
                       int primitive, const Vertex* vertices, int count)
 {
+    Assert(MayDraw());
     if (count <= 0 || !vertices)
     {
         return;
@@ -813,6 +827,7 @@ DrawItem& Device::AcquireDrawItem()
 
 void Device::SubmitDrawItem(DrawItem& item)
 {
+    Assert(MayDraw());
     State& state = *mState;
     state.freeItems.push_back(&item);
     const ShaderSource* shader = item.mShader ? item.mShader->GetSource() : nullptr;
@@ -876,6 +891,7 @@ bool Device::SubmitDrawItemTo(DrawItem& item, VertexSet& destination)
 
 bool Device::BeginTarget(const RenderTarget& target)
 {
+    Assert(MayDraw());
     State& state = *mState;
     const Texture* sized = nullptr;
     for (int i = 0; i < 5; ++i)

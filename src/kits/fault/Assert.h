@@ -10,5 +10,8 @@
 
 namespace Fault
 {
+/// Whether the caller runs on the thread of main().
+bool IsMainThread();
+
 [[noreturn]] void AssertFailed(const char* sourceFile, int line, const char* condition);
 }

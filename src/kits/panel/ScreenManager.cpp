@@ -1,5 +1,6 @@
 #include "kits/panel/ScreenManager.h"
 #include "kits/core/SystemConfig.h"
+#include "kits/fault/Assert.h"
 #include "kits/panel/Desktop.h"
 #include "kits/panel/ScreenFile.h"
 
@@ -101,6 +102,7 @@ bool ScreenManager::IsKeyHeld(Plat::InputKey key) const
 
 void ScreenManager::Update(float seconds)
 {
+    Assert(Fault::IsMainThread());
     Desktop& desktop = Desktop::Instance();
     desktop.DeleteDead();
     seconds = seconds > 0 ? seconds : 0;
@@ -123,6 +125,7 @@ void ScreenManager::Update(float seconds)
 
 void ScreenManager::Draw(float)
 {
+    Assert(Fault::IsMainThread());
     Desktop& desktop = Desktop::Instance();
     RenderProxy* const proxy = desktop.proxy;
     if (!proxy)

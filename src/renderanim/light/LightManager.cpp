@@ -7,9 +7,11 @@
 #include "kits/calc/Hash.h"
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
+#include "kits/draw/Device.h"
 #include "kits/draw/DrawItem.h"
 #include "kits/draw/Shader.h"
 #include "kits/draw/Texture.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "renderanim/light/LightProbeGrid.h"
 #include "renderanim/light/LightmapTexture.h"
@@ -535,6 +537,7 @@ void LightManager::FetchLitObject(LitObjectHandle handle, int drawsBefore) const
 
 void LightManager::SetCurrentLitObject(LitObjectHandle object)
 {
+    Assert(!sp::Device::Instance() || sp::Device::Instance()->MayDraw());
     if (mIsBindingEnabled && mObjects.IsValidHandle(object)) // otherwise no draw asks for it
     {
         mCurrent = object;

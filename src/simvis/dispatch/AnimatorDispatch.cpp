@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kits/calc/Camera.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "simvis/AnimatorVisual.h"
@@ -47,6 +48,7 @@ AnimatorDispatch::~AnimatorDispatch()
 
 template<class Call, class... A> void AnimatorDispatch::Tell(Call call, const A&... arguments)
 {
+    Assert(Fault::IsMainThread());
     for (std::size_t i = 0; i < mListeners.size(); ++i)
     {
         (*mListeners[i].listener.*call)(arguments...);
@@ -94,6 +96,7 @@ bool AnimatorDispatch::RemoveNISListener()
 
 VisualId AnimatorDispatch::AddVisual(Viz::Object* object, const char* name)
 {
+    Assert(Fault::IsMainThread());
     auto* visual = dynamic_cast<Visual*>(object);
     if (!visual)
     {
@@ -137,6 +140,7 @@ VisualId AnimatorDispatch::CloneVisual(VisualId source)
 
 Visual* AnimatorDispatch::Forget(VisualId id)
 {
+    Assert(Fault::IsMainThread());
     Visual* visual = GetVisual(id);
     mVisuals.erase(id);
     return visual;

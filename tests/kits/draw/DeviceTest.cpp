@@ -385,4 +385,17 @@ TEST_F(DeviceTest, NoticesWhatIsPoppedTwiceOrNever)
     }
     device->EndFrame();
 }
+
+TEST_F(DeviceTest, RefusesToDrawWhileOtherThreadsMoveObjectsOn)
+{
+    const Fault::TestLog log;
+    Begin();
+    device->SetLockedMode(true);
+    EXPECT_THROW(DrawQuad(0, 0, 1, 1, White), dbFatalError);
+    EXPECT_THROW(device->SetTransform(sp::WorldTransform, Math::Identity4), dbFatalError);
+    device->SetLockedMode(false);
+    DrawQuad(0, 0, 1, 1, White);
+    std::thread([&] { EXPECT_THROW(DrawQuad(0, 0, 1, 1, White), dbFatalError); }).join();
+    device->EndFrame();
+}
 #endif

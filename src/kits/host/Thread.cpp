@@ -10,6 +10,27 @@
 namespace Plat
 {
 
+#ifndef NDEBUG
+bool RecursiveMutex::IsHeldHere() const
+{
+    return mOwner == GetCurrentThreadId();
+}
+
+void RecursiveMutex::CountHold()
+{
+    ++mHolds;
+    mOwner = GetCurrentThreadId();
+}
+
+void RecursiveMutex::CountRelease()
+{
+    if (--mHolds == 0)
+    {
+        mOwner = 0;
+    }
+}
+#endif
+
 std::int32_t AtomicIncrement(volatile std::int32_t* value)
 {
     return __atomic_add_fetch(value, 1, __ATOMIC_SEQ_CST);

@@ -4,10 +4,10 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
 #include <new>
 
 #include "kits/fault/Utf.h"
+#include "kits/host/Thread.h"
 #include "kits/online/Line.h"
 #include "kits/online/Nat.h"
 
@@ -28,7 +28,7 @@ struct BlockHead
 
 constexpr std::size_t BlockAlignment = 16;
 
-std::recursive_mutex kitMutex;
+Plat::RecursiveMutex kitMutex;
 std::atomic<bool> isKitMultiThreaded = false;
 MemoryHooks memoryHooks;
 Quazal::TimeProvider* timeProvider = nullptr;
@@ -107,6 +107,13 @@ bool IsInitialized()
     const KitLock lock;
     return timeProvider != nullptr;
 }
+
+#ifndef NDEBUG
+bool KitLock::IsHeldHere()
+{
+    return !isKitMultiThreaded || kitMutex.IsHeldHere();
+}
+#endif
 
 KitLock::KitLock() : mIsHeld(isKitMultiThreaded)
 {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kits/fault/Assert.h"
 #include "kits/online/Line.h"
 
 namespace Quazal
@@ -67,6 +68,7 @@ bool ServiceClient::Unbind()
 
 Line* ServiceClient::GetLine() const
 {
+    Assert(KitLock::IsHeldHere());
     const std::shared_ptr<Line> line = mLine.lock();
     return line && line->IsUp() ? line.get() : nullptr;
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/link/GameSettings.h"
@@ -132,6 +133,7 @@ NetworkManager::~NetworkManager()
 
 void NetworkManager::Update()
 {
+    Assert(Fault::IsMainThread());
     mOnlineDriver.Update();
     mCacheDriver.Update();
     mFeatureDriver.Update();

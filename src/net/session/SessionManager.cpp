@@ -4,6 +4,7 @@
 #include <chrono>
 #include <thread>
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "net/core/Lock.h"
 #include "net/session/Session.h"
@@ -28,6 +29,7 @@ SessionManager::SessionManager(std::unique_ptr<Wire> wire, Ticks ticks) : mTrans
 
 SessionManager::~SessionManager()
 {
+    Assert(!GetNetworkLock().IsHeldHere()); // its thread would never end
     dbTimeStampedTracefAux("SessionManager::~SessionManager - uninitializing");
     mMustStop = true;
     mThread.Join();
@@ -74,6 +76,7 @@ static std::uint32_t GetLogId(const Session& session)
 
 bool SessionManager::RegisterSession(Session& session)
 {
+    Assert(GetNetworkLock().IsHeldHere());
     dbTimeStampedTracefAux("SessionManager::RegisterSession - Registering new session %08x",
                            GetLogId(session));
     if (std::find(mSessions.begin(), mSessions.end(), &session) != mSessions.end())
@@ -87,6 +90,7 @@ bool SessionManager::RegisterSession(Session& session)
 
 void SessionManager::UnregisterSession(Session& session)
 {
+    Assert(GetNetworkLock().IsHeldHere());
     dbTimeStampedTracefAux("SessionManager::UnregisterSession - Unregistering session %08x",
                            GetLogId(session));
     if (std::erase(mSessions, &session) == 0)

@@ -53,6 +53,25 @@ TEST(SharedList, GivesEachElementOutOnce)
     EXPECT_EQ(list.Count(), 0);
 }
 
+#ifndef NDEBUG
+TEST(RecursiveLock, KnowsWhoHoldsIt)
+{
+    RecursiveMutex mutex;
+    const auto isHeldElsewhere = [&] {
+        bool isHeld = false;
+        std::thread([&] { isHeld = mutex.IsHeldHere(); }).join();
+        return isHeld;
+    };
+    mutex.Lock();
+    ASSERT_TRUE(mutex.TryLock());
+    mutex.Unlock();
+    EXPECT_TRUE(mutex.IsHeldHere());
+    EXPECT_FALSE(isHeldElsewhere());
+    mutex.Unlock();
+    EXPECT_FALSE(mutex.IsHeldHere());
+}
+#endif
+
 TEST(SemaphoreLimit, RefusesToGoBeyondItsMaximum)
 {
     Semaphore semaphore(1, 2);

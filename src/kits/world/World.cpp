@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "kits/calc/Hash.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/vault/Chunky.h"
 #include "kits/world/Appearance.h"
@@ -227,6 +228,7 @@ World::~World()
 
 void World::Destroy()
 {
+    Assert(Fault::IsMainThread() && !mInFrame);
     // Waiting events look at pictures and sounds that go next.
     mSimManager.mVesk->GetEventSystem()->Clear();
     SquadFactory* squads = mEngine ? mEngine->GetSquadFactory() : nullptr;
@@ -311,6 +313,7 @@ bool World::SupersedesCommand(const WorldCommand& queued, const WorldCommand& ne
 
 void World::ExecuteCommand(const WorldCommand& command)
 {
+    Assert(Fault::IsMainThread());
     const WorldCommandManager::Handler& handler = mCommands.mTypes[command.GetType()].handler;
     if (!handler || mHalted)
         return;
@@ -320,6 +323,7 @@ void World::ExecuteCommand(const WorldCommand& command)
 
 void World::SimulateFrame()
 {
+    Assert(Fault::IsMainThread() && !mInFrame);
     ++mFrame;
     if (mHalted)
         return ShowEntities(); // runners come to a stand

@@ -2,6 +2,7 @@
 
 #include "kits/calc/FloatState.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Crt.h"
 #include "kits/host/Input.h"
@@ -270,6 +271,7 @@ void GameObj::BeginMission()
 
 int GameObj::Update(bool isWindowActive, float seconds)
 {
+    Assert(Fault::IsMainThread());
     Data& match = *mData;
     if (!match.isRunning)
     {

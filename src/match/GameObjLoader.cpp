@@ -8,6 +8,7 @@
 #include "dca/ActionDatabase.h"
 #include "kits/core/Inv.h"
 #include "kits/draw/Device.h"
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/host/Options.h"
 #include "kits/host/Time.h"
@@ -362,6 +363,7 @@ bool IsKnown(std::string_view name)
 
 void GameObjLoader::Register(const char* stepName, Place place, std::unique_ptr<InitList::Entry> entry)
 {
+    Assert(!GameObj::Get() || !GameObj::Get()->IsRunning());
     if (!IsKnown(stepName))
     {
         dbFatalfAux("GAME -- there is no load step '%s'", stepName);

@@ -1,5 +1,6 @@
 #include "match/GameObjSteps.h"
 
+#include "kits/fault/Assert.h"
 #include "kits/fault/Fault.h"
 #include "kits/fault/Utf.h"
 #include "kits/host/Options.h"
@@ -168,6 +169,13 @@ bool GameObjSteps::PrecacheScenario()
     return WorldManager::Get()->LoadPrecacheData(mGame->GetInfo().scenario);
 }
 
+World& GameObjSteps::GetWorld() const
+{
+    World* world = mGame->GetWorld();
+    Assert(world);
+    return *world;
+}
+
 bool GameObjSteps::CreateWorld()
 {
     dbTimeStampedTracefAux("GAME - SessionSetup");
@@ -191,7 +199,7 @@ bool GameObjSteps::CreateWorld()
         return false;
     }
     ModInterface::i()->TerrainInterface()->Reset();
-    World& world = *mGame->GetWorld();
+    World& world = GetWorld();
     if (world.GetPlayerManager().GetPlayerCount() < match.info.CountPlayers())
     {
         dbTimeStampedTracefAux("GAME -- failed to load scenario: too many players");
@@ -213,7 +221,7 @@ bool GameObjSteps::CreateWorld()
 
 void GameObjSteps::DestroyWorld()
 {
-    World& world = *mGame->GetWorld();
+    World& world = GetWorld();
     if (!world.IsHalted())
     {
         world.GetSimManager().SetGameOver();
@@ -223,6 +231,7 @@ void GameObjSteps::DestroyWorld()
 
 bool GameObjSteps::CreatePlayers()
 {
+    Assert(mGame->GetWorld());
     GameObj::Data& match = *mGame->mData;
     DLLSimInterface& mod = *ModInterface::i()->SimInterface();
     mod.PreparePlayers();
@@ -296,7 +305,7 @@ bool GameObjSteps::StartSimulation()
     auto* terrain = dynamic_cast<TerrainVis*>(scene.GetTerrain());
     mod.TerrainInterface()->SetOverlay(terrain ? terrain->GetTerrainOverlay() : nullptr);
 
-    World& world = *mGame->GetWorld();
+    World& world = GetWorld();
     {
         const World::RandomScope random(world);
         world.SimulatePre();
@@ -309,7 +318,7 @@ bool GameObjSteps::StartSimulation()
 
 void GameObjSteps::StopSimulation()
 {
-    mGame->GetWorld()->SimulatePost();
+    GetWorld().SimulatePost();
     ModInterface& mod = *ModInterface::i();
     mod.SplineInterface()->SetSplines(nullptr);
     mod.WaypointInterface()->SetWaypoints(nullptr);
@@ -402,7 +411,7 @@ void GameObjSteps::RemoveConsoleLibraries()
 /// The files beside a scenario: its script, its events, and one that all scenarios with the same map share.
 void GameObjSteps::LoadScriptsOf(const ScenarioDesc& scenario, const std::string& path)
 {
-    Vesk& vesk = *mGame->GetWorld()->GetSimManager().GetVesk();
+    Vesk& vesk = *GetWorld().GetSimManager().GetVesk();
     fs::PathParts parts;
     fs::SplitPath(path, parts);
     const std::string folder = parts.drive + parts.directory;
@@ -421,7 +430,7 @@ void GameObjSteps::LoadScriptsOf(const ScenarioDesc& scenario, const std::string
 bool GameObjSteps::LoadMissionScripts()
 {
     GameObj& match = *mGame;
-    Vesk& vesk = *match.GetWorld()->GetSimManager().GetVesk();
+    Vesk& vesk = *GetWorld().GetSimManager().GetVesk();
     vesk.SetOnFatal([&match](const char* text) { match.OnFatalVeskError(text); });
     vesk.SetOnWarning([&match](const char* text) { match.OnVeskWarning(text); });
     vesk.GetEventSystem()->SetWaitingAllowed(match.IsCampaign());
@@ -441,7 +450,7 @@ bool GameObjSteps::LoadMissionScripts()
 
 bool GameObjSteps::AddMissionLibraries()
 {
-    LuaConfig& state = *mGame->GetWorld()->GetSimManager().GetVesk()->GetState();
+    LuaConfig& state = *GetWorld().GetSimManager().GetVesk()->GetState();
     ModInterface::i()->SimInterface()->StartScriptState(state);
     AddLibraries(state, MissionLibraries);
     return true;
@@ -449,7 +458,7 @@ bool GameObjSteps::AddMissionLibraries()
 
 void GameObjSteps::RemoveMissionLibraries()
 {
-    LuaConfig& state = *mGame->GetWorld()->GetSimManager().GetVesk()->GetState();
+    LuaConfig& state = *GetWorld().GetSimManager().GetVesk()->GetState();
     RemoveLibraries(state, MissionLibraries);
     RemoveLibraries(state, SetupLibraries);
     ModInterface::i()->SimInterface()->DetachScriptState(state);
@@ -457,7 +466,7 @@ void GameObjSteps::RemoveMissionLibraries()
 
 bool GameObjSteps::StartMissionScript()
 {
-    World& world = *mGame->GetWorld();
+    World& world = GetWorld();
     Vesk& vesk = *world.GetSimManager().GetVesk();
     if (const std::unique_ptr<Chunky> saved = std::exchange(mGame->GetAppData().scriptState, nullptr))
     {
@@ -488,7 +497,7 @@ void GameObjSteps::RunStartScripts()
     RunFile("localexec.lua");
     if (Plat::Options::Exist("perftest"))
     {
-        mGame->GetWorld()->GetSimManager().GetVesk()->GetState()->RunString("Screensaver(true,false)", false);
+        GetWorld().GetSimManager().GetVesk()->GetState()->RunString("Screensaver(true,false)", false);
     }
 }
 
@@ -512,7 +521,7 @@ bool GameObjSteps::PrepareCounterattack()
     {
         match.view.camera->ClearPendingFocus();
     }
-    mGame->GetWorld()->PrepareCounterattack();
+    GetWorld().PrepareCounterattack();
     CampaignServices::Get().SetGameOutcome(false, match.end);
     match.end.reason = MatchEnd::InProgress;
     match.isMatchOver = false;
@@ -529,7 +538,7 @@ bool GameObjSteps::ResetInterface()
 
 bool GameObjSteps::PrepareCounterattackScript()
 {
-    Vesk& vesk = *mGame->GetWorld()->GetSimManager().GetVesk();
+    Vesk& vesk = *GetWorld().GetSimManager().GetVesk();
     vesk.ResetImports();
     constexpr const char* setup = "__SetupCounterattack";
     if (vesk.GetState()->GetType(setup) == LuaConfig::Function &&
@@ -546,7 +555,7 @@ bool GameObjSteps::PrepareCounterattackScript()
 /// The saved game belongs to the coming mission, as does the match from now on.
 bool GameObjSteps::SaveCounterattack()
 {
-    World& world = *mGame->GetWorld();
+    World& world = GetWorld();
     world.GetEntityManager().FlushQueues();
     world.GetSquadManager().RestoreNewSquads(false);
     world.GetSquadManager().DeleteEmptySquads();
@@ -567,7 +576,7 @@ void GameObjSteps::SaveFollowUp()
 {
     GameObj::Data& match = *mGame->mData;
     match.counterattack = CampaignServices::Get().GetScenarioName(match.end.followUpMission);
-    mGame->GetWorld()->PrepareCounterattack();
+    GetWorld().PrepareCounterattack();
     if (!PrepareCounterattackScript() || !SaveCounterattack())
     {
         dbTimeStampedTracefAux("GAME -- the counterattack '%s' can't be saved, it will begin anew",

@@ -55,6 +55,7 @@ public:
     static void RunEndScripts();
 
 private:
+    World& GetWorld() const; // from CreateWorld on
     void LoadScriptsOf(const ScenarioDesc& scenario, const std::string& path);
     void SetDropBehavior();
 

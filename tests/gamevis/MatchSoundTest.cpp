@@ -33,6 +33,7 @@ TEST(MatchSound, GoesByWeatherAndFightAndOutlastsTheEnd)
         EXPECT_EQ(ControlSource::getGlobal("Combat"), 0);
 
         const auto* volumes = tonekit::Singleton<tonekit::VolumeManager>::instance();
+        match.game.HaltMatch(); // as who gives up against others: the battle's sounds stand still
         match.game.GetWorld()->GetSimManager().SetGameOver();
         match.RunSeconds(0.5f);
         ASSERT_TRUE(match.game.IsMatchOver());
@@ -41,6 +42,11 @@ TEST(MatchSound, GoesByWeatherAndFightAndOutlastsTheEnd)
         now += 10;
         EXPECT_EQ(volumes->effective("SFXMaster"), 0);
         EXPECT_EQ(volumes->effective("UI"), 1);
+
+        const auto* music = tonekit::Singleton<tonekit::MusicManager>::instance();
+        EXPECT_STREQ(music->track(), "music/defeat");
+        now += 60;
+        EXPECT_FALSE(music->isPlaying()) << "the music of the end has never begun";
     }
     tonekit::shutdown();
     tonekit::setClock({});

@@ -528,9 +528,13 @@ void Hud::OnLocalGameOver()
         return;
     mSecondsToLeave = LeaveSeconds;
     constexpr float battleMusicFade = 2; // seconds; the last explosion is heard before the answer
-    if (tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
-        music && GetLocalPlayer())
-        music->play(HasWon() ? "music/victory" : "music/defeat", 0, battleMusicFade);
+    tonekit::MusicManager* music = tonekit::Singleton<tonekit::MusicManager>::instance();
+    if (!music || !GetLocalPlayer())
+        return;
+    if (tonekit::soundsPaused()) // the battle's, for who gives up against others; they stay so
+        tonekit::pauseAllSounds(
+            tonekit::Singleton<tonekit::VolumeManager>::instance()->groupIndex("LoadScreen"));
+    music->play(HasWon() ? "music/victory" : "music/defeat", 0, battleMusicFade);
 }
 
 std::u16string Hud::GetResultText() const

@@ -1,7 +1,6 @@
 #include "renderanim/model/RenderModelInstance.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "kits/calc/Prefetch.h"
 #include "kits/calc/Vector.h"
@@ -165,10 +164,7 @@ void RenderModelInstance::OnModelReplaced(const Inv::ResourceRef& replacement)
     }
     GetModel().AddListener(this);
 
-    for (const auto& [id, override] : mDisplayOverrides)
-    {
-        override->OnModelReplaced();
-    }
+    mDisplayOverrides.OnModelReplaced();
     FindVariantSupport();
     mParts->selectors.SetLODValue(mLodValue);
     mLodLevel = -1;
@@ -335,9 +331,8 @@ void RenderModelInstance::UpdateMeshInstance(bool force)
     if (mParts->meshInstance && (force || mIsMeshDirty))
     {
         GetModel().QueryRootMesh(mParts->pose, mParts->visibleParts, *mParts->meshInstance,
-                                 mLackMeshesMaterials);
+                                 mDisplayOverrides.BeginFilling());
         mIsMeshDirty = false;
-        mLackMeshesMaterials = mLackMeshesMaterials && !mHasAppliedAllOverrides;
     }
 }
 
@@ -361,7 +356,8 @@ void RenderModelInstance::RefreshMeshInstance()
         mParts->scars->RequestRebuild();
     }
     mParts->hasShownParts = true;
-    mIsMeshDirty = mLackMeshesMaterials = true;
+    mIsMeshDirty = true;
+    mDisplayOverrides.RequestCopy();
     RefreshBounds();
 }
 
@@ -376,7 +372,7 @@ void RenderModelInstance::RefreshBounds()
 
 void RenderModelInstance::InvalidateMeshInstance()
 {
-    mLackMeshesMaterials = true;
+    mDisplayOverrides.RequestCopy();
     if (mParts->meshInstance)
     {
         mParts->meshInstance->Invalidate();
@@ -427,46 +423,6 @@ void RenderModelInstance::RemoveModelLights()
     }
 }
 
-void RenderModelInstance::ApplyDisplayOverrides()
-{
-    for (const auto& [id, override] : mDisplayOverrides)
-    {
-        mLackMeshesMaterials = mLackMeshesMaterials || override->HasNewValues();
-    }
-    const bool areMeshesFilled = mLackMeshesMaterials;
-    ApplyDisplayOverrides(areMeshesFilled);
-    if (mLackMeshesMaterials && !areMeshesFilled)
-    {
-        RestoreDisplayOverrides(); // the meshes must not miss the others
-        ApplyDisplayOverrides(true);
-    }
-    mIsMeshDirty = mIsMeshDirty || mLackMeshesMaterials;
-}
-
-void RenderModelInstance::ApplyDisplayOverrides(bool areMeshesFilled)
-{
-    mHasAppliedAllOverrides = areMeshesFilled;
-    for (const auto& [id, override] : mDisplayOverrides)
-    {
-        if (areMeshesFilled || !override->IsForMeshesAlone())
-        {
-            mLackMeshesMaterials = override->Apply() || mLackMeshesMaterials;
-        }
-    }
-}
-
-void RenderModelInstance::RestoreDisplayOverrides()
-{
-    for (const auto& [id, override] : std::views::reverse(mDisplayOverrides))
-    {
-        if (mHasAppliedAllOverrides || !override->IsForMeshesAlone())
-        {
-            override->Restore();
-        }
-    }
-    mHasAppliedAllOverrides = false;
-}
-
 void RenderModelInstance::CreateScarRecord()
 {
     ObjectScar::Manager* manager = ObjectScar::Manager::Instance();
@@ -496,7 +452,7 @@ void RenderModelInstance::UpdateForScars()
 {
     UpdatePose();
     UpdateMeshInstance(true);
-    mLackMeshesMaterials = true; // meshes are posed for scars without overrides
+    mDisplayOverrides.RequestCopy(); // scars are fitted to meshes that are filled without overrides
 }
 
 void RenderModelInstance::AddScar(const ObjectScar::Request& request)
@@ -520,10 +476,9 @@ void RenderModelInstance::UpdateScars()
     {
         return;
     }
-    ApplyDisplayOverrides();
-    UpdateMeshInstance();
+    UpdateMeshInstance(mDisplayOverrides.Apply());
     manager->DrawScars(*mParts->scars);
-    RestoreDisplayOverrides();
+    mDisplayOverrides.Restore();
 }
 
 void RenderModelInstance::Render()
@@ -534,8 +489,7 @@ void RenderModelInstance::Render()
     {
         RefreshMeshInstance();
     }
-    ApplyDisplayOverrides();
-    UpdateMeshInstance();
+    UpdateMeshInstance(mDisplayOverrides.Apply());
     if (lightManager)
     {
         lightManager->SetCurrentLitObject(mParts->litObject);
@@ -556,7 +510,7 @@ void RenderModelInstance::Render()
     {
         lightManager->ClearCurrentLitObject();
     }
-    RestoreDisplayOverrides();
+    mDisplayOverrides.Restore();
 }
 
 void RenderModelInstance::FetchForUpdate(int updatesBefore) const
@@ -593,16 +547,12 @@ void RenderModelInstance::FetchForDraw(int drawsBefore) const
     if (drawsBefore == 4)
     {
         Prefetch(mesh, sizeof(MeshInstance));
-        Prefetch(mDisplayOverrides.data(), 1);
     }
     else if (mesh)
     {
         mesh->FetchForDraw(drawsBefore);
     }
-    for (size_t i = 0; drawsBefore == 3 && i < mDisplayOverrides.size(); ++i)
-    {
-        Prefetch(mDisplayOverrides[i].second.get(), 1);
-    }
+    mDisplayOverrides.FetchForDraw(drawsBefore);
 }
 
 int RenderModelInstance::TriggerEvent(const Math::Matrix43f* transform, dca::Key event, bool allowsLooping,
@@ -646,7 +596,7 @@ void RenderModelInstance::GetBoneTransforms(std::vector<Math::Matrix43f>& out) c
 bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& hit, Dictionary::Key* bone,
                                        bool perTriangle)
 {
-    mLackMeshesMaterials = true; // the query fills the meshes without overrides
+    mDisplayOverrides.RequestCopy(); // the query fills the meshes without them
     return mParts->meshInstance &&
            GetModel().IntersectRay(mParts->pose, mParts->visibleParts, *mParts->meshInstance, ray, hit, bone,
                                    perTriangle);
@@ -654,7 +604,7 @@ bool RenderModelInstance::IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f
 
 bool RenderModelInstance::IntersectSphere(const MathPrim::Spheref& sphere, Math::Vector3f& contact)
 {
-    mLackMeshesMaterials = true;
+    mDisplayOverrides.RequestCopy();
     return mParts->meshInstance && GetModel().IntersectSphere(mParts->pose, mParts->visibleParts,
                                                               *mParts->meshInstance, sphere, contact);
 }
@@ -676,40 +626,12 @@ void RenderModelInstance::RemoveModelOverride(std::int32_t id)
     }
 }
 
-/// Its place, or the one that it would have.
-std::size_t RenderModelInstance::FindDisplayOverride(std::int32_t id) const
-{
-    const auto getId = [](const auto& entry) { return entry.first; };
-    return std::size_t(std::ranges::lower_bound(mDisplayOverrides, id, {}, getId) -
-                       mDisplayOverrides.begin());
-}
-
 void RenderModelInstance::AddDisplayOverride(std::int32_t id, std::unique_ptr<DisplayOverride> override)
 {
     if (override)
     {
-        RemoveDisplayOverride(id);
-        mDisplayOverrides.emplace(mDisplayOverrides.begin() + std::ptrdiff_t(FindDisplayOverride(id)), id,
-                                  std::move(override));
-        mLackMeshesMaterials = true;
+        mDisplayOverrides.Add(id, std::move(override));
     }
-}
-
-void RenderModelInstance::RemoveDisplayOverride(std::int32_t id)
-{
-    if (GetDisplayOverride(id))
-    {
-        mDisplayOverrides.erase(mDisplayOverrides.begin() + std::ptrdiff_t(FindDisplayOverride(id)));
-        mLackMeshesMaterials = true;
-    }
-}
-
-RenderModelInstance::DisplayOverride* RenderModelInstance::GetDisplayOverride(std::int32_t id) const
-{
-    const std::size_t place = FindDisplayOverride(id);
-    return place < mDisplayOverrides.size() && mDisplayOverrides[place].first == id
-               ? mDisplayOverrides[place].second.get()
-               : nullptr;
 }
 
 void RenderModelInstance::SetMeshVariant(const char* name)

@@ -9,6 +9,7 @@
 #include "renderanim/anim/VariableModifier.h"
 #include "renderanim/model/DCAContext.h"
 #include "renderanim/model/InstanceMarkers.h"
+#include "renderanim/model/OverrideStack.h"
 #include "renderanim/model/RenderModel.h"
 #include "renderanim/scars/ScarRecord.h"
 
@@ -41,24 +42,7 @@ public:
         virtual void Apply(RunTimeStruct::Buffer& pose) = 0;
     };
 
-    /// Changes the model's materials, or the device, for the draw of one instance.
-    class DisplayOverride
-    {
-    public:
-        virtual ~DisplayOverride() = default;
-
-        /// True when it has changed values that the mesh instance copies.
-        virtual bool Apply() = 0;
-        virtual void Restore() = 0;
-
-        /// True for one that only changes values that mesh instances copy: while they have them, it is not
-        /// applied. HasNewValues tells when they are to copy them again.
-        virtual bool IsForMeshesAlone() const { return false; }
-        virtual bool HasNewValues() const { return false; }
-
-        /// The instance has another model now, with other materials.
-        virtual void OnModelReplaced() {}
-    };
+    using DisplayOverride = ra::DisplayOverride;
 
     /// The model must be finished. Without a context it gets a plain one. The attributes belong to the
     /// owner, which keeps them alive; they may be null.
@@ -163,8 +147,8 @@ public:
     void AddModelOverride(std::int32_t id, std::unique_ptr<ModelOverride> override);
     void RemoveModelOverride(std::int32_t id);
     void AddDisplayOverride(std::int32_t id, std::unique_ptr<DisplayOverride> override);
-    void RemoveDisplayOverride(std::int32_t id);
-    DisplayOverride* GetDisplayOverride(std::int32_t id) const; // null when there is none
+    void RemoveDisplayOverride(std::int32_t id) { mDisplayOverrides.Remove(id); }
+    DisplayOverride* GetDisplayOverride(std::int32_t id) const { return mDisplayOverrides.Find(id); }
 
     /// The technique that its shaders are drawn with; "" for their own.
     void SetMeshVariant(const char* name);
@@ -262,10 +246,6 @@ private:
     void MarkAnimationChanged() { mHasAnimationChanged = mIsPoseDirty = true; }
     void BuildPoseMask(const BitArray& only, const BitArray& also, bool force, bool ignoreAttachment);
     void EvaluateAnimation();
-    std::size_t FindDisplayOverride(std::int32_t id) const;
-    void ApplyDisplayOverrides();
-    void ApplyDisplayOverrides(bool areMeshesFilled);
-    void RestoreDisplayOverrides();
     void FindVariantSupport();
 
     const std::unique_ptr<DCAContext> mContext;
@@ -274,7 +254,7 @@ private:
     std::optional<Parts> mParts; // never empty; in place, so that references to the data outlast a reload
 
     std::map<std::int32_t, std::unique_ptr<ModelOverride>> mModelOverrides;
-    std::vector<std::pair<std::int32_t, std::unique_ptr<DisplayOverride>>> mDisplayOverrides; // by id
+    OverrideStack mDisplayOverrides;
     std::unique_ptr<Attachment> mAttachment;
     std::vector<RenderModelInstance*> mChildren; // attached to this one
     Dictionary::Key mMeshVariant;
@@ -286,8 +266,6 @@ private:
     // Work passes down this row: Update sets the first two, UpdatePose the third.
     bool mHasAnimationChanged = true, mIsPoseDirty = true, mIsMeshDirty = true;
     bool mPosesOnlyVisibleBones = true, mIsVariantSupported = false;
-    bool mHasAppliedAllOverrides = false; // also those for meshes alone, until they are restored
-    bool mLackMeshesMaterials = true;     // with what overrides make of them
 
     // Kept for their memory.
     std::vector<const PlayState*> mLayers;

@@ -185,9 +185,8 @@ void GameApp::RequestRestart(int mode)
 
 void GameApp::RestartWithMenus()
 {
-    constexpr int withoutMovies = 3;
     mIsScriptDone = true;
-    RequestRestart(withoutMovies);
+    RequestRestart(WithoutMovies);
 }
 
 bool GameApp::SleepWhenInactive()

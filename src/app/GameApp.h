@@ -21,7 +21,19 @@ public:
         GlobalInitFailed = 1,
         DevicesFailed = 2,
         FrontEndFailed = 3,
-        ModFailed = 4
+        ModFailed = 4,
+        FirstModSetupFailed = -18, // while the program loads
+        ScreensFailed = -22,
+        ModSetupFailed = -24 // later
+    };
+
+    /// What has changed, and so what the next run begins with.
+    enum RestartMode : int
+    {
+        AsAtStart = 0,
+        DeviceChanged = 1, // asks whether the player sees it
+        SettingsChanged = 2,
+        WithoutMovies = 3
     };
 
     /// The game and its additions, in the order in which they are counted.
@@ -60,8 +72,7 @@ public:
     bool IsRestartRequested() override { return mData->restartRequested; }
     void ClearRestart() override { mData->restartRequested = false; }
 
-    /// Ends the run after this frame and starts another: 0 as at the start, 1 after a change of the device, 2
-    /// of other settings, 3 without movies.
+    /// Ends the run after this frame and starts another, as a RestartMode says.
     void RequestRestart(int mode) override;
 
     /// The script of the option "Init" is done: the next run, and all after it, have the menus.

@@ -98,7 +98,7 @@ struct GameAppData
     int exitCode = 0;
     bool restartRequested = false;
     bool forceActive = false; // the option "forceactive"
-    int restartMode = 0;
+    int restartMode = 0;      // GameApp::RestartMode
 
     Plat::Timer timer;
     float fixedFrameRate = 0;                  // frames per second of the game's time; 0: the clock's

@@ -29,8 +29,6 @@ const CampaignDesc::Mission* FindCounterattack(const CampaignState& state)
     const CampaignDesc::Successor next = campaign->GetNextMission(current->mission);
     return next.kind == MatchEnd::NextMission ? campaign->GetMission(next.mission) : nullptr;
 }
-
-constexpr int modSetupFailed = -24; // exit code
 }
 
 void GameApp::ProcessTransition()
@@ -193,7 +191,7 @@ void GameApp::TransitionRestart()
     if (!ModInterface::i()->SetupBegin(true))
     {
         dbTimeStampedTracefAux("GameApp -- failed SetupCreate");
-        Quit(modSetupFailed);
+        Quit(ModSetupFailed);
         return;
     }
     if (info.gameType == GameInfo::NoGame)
@@ -352,7 +350,7 @@ void GameApp::Quit(int exitCode)
     }
     mData->keepRunning = false;
     mData->restartRequested = false;
-    mData->restartMode = 0;
+    mData->restartMode = AsAtStart;
     mData->exitCode = exitCode;
 }
 

@@ -77,7 +77,6 @@ UIFrontEnd* UIFrontEnd::Get()
 
 bool UIFrontEnd::Begin(int startType, const void* data)
 {
-    constexpr int screensFailed = -22, modSetupFailed = -24; // exit codes
     if (startType == NextMission)
     {
         const auto* mission = static_cast<const CampaignDesc::Mission*>(data);
@@ -94,7 +93,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
     if (!LoadFrontEnd())
     {
         dbTimeStampedTracefAux("FE -- failed to load UI screens");
-        GameApp::Get()->Quit(screensFailed);
+        GameApp::Get()->Quit(GameApp::ScreensFailed);
         return true;
     }
 
@@ -104,7 +103,7 @@ bool UIFrontEnd::Begin(int startType, const void* data)
     if (beginsModSetup && !ModInterface::i()->SetupBegin(true))
     {
         dbTimeStampedTracefAux("FE -- failed SetupCreate");
-        GameApp::Get()->Quit(modSetupFailed);
+        GameApp::Get()->Quit(GameApp::ModSetupFailed);
         return true;
     }
     if (FEOnline::HasSelectedProfile())

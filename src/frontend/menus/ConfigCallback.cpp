@@ -51,7 +51,6 @@ void ConfigCallback::BeginChange()
 
 void ConfigCallback::OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue)
 {
-    constexpr int withResolutionPrompt = 1, withLoadingForm = 2;
     if (!sp::Device::Instance() || mIsRestartPending)
     {
         return;
@@ -70,7 +69,7 @@ void ConfigCallback::OnSettingChanged(Dictionary::Key key, std::uint32_t oldValu
     }
     UI::ScreenManager::i()->DeactivateAllScreens();
     UI::ScreenManager::i()->Flush();
-    GameApp::Get()->RequestRestart(changesDevice ? withResolutionPrompt : withLoadingForm);
+    GameApp::Get()->RequestRestart(changesDevice ? GameApp::DeviceChanged : GameApp::SettingsChanged);
 }
 
 bool ConfigCallback::ChangesDevice() const

@@ -44,13 +44,12 @@ bool AppLoadingForm::LoadMod()
 
 bool AppLoadingForm::BeginModSetup()
 {
-    constexpr int modSetupFailed = -18;
     if (ModInterface::i()->SetupBegin(true))
     {
         return true;
     }
     dbTimeStampedTracefAux("FE -- failed SetupCreate");
-    GameApp::Get()->Quit(modSetupFailed);
+    GameApp::Get()->Quit(GameApp::FirstModSetupFailed);
     return false;
 }
 

@@ -56,10 +56,9 @@ void AppResolutionPrompt::Answer(bool isKept)
         UI::ScreenManager::i()->DeactivateScreen(GetScreenName().c_str());
         return;
     }
-    constexpr int loadingFormFirst = 2;
     UI::ScreenManager::i()->DeactivateAllScreens();
     UI::ScreenManager::i()->Flush();
-    GameApp::Get()->RequestRestart(loadingFormFirst);
+    GameApp::Get()->RequestRestart(GameApp::SettingsChanged);
 }
 
 void AppResolutionPrompt::RestoreOldSettings()

@@ -93,7 +93,7 @@ FXVizObject::~FXVizObject()
 void FXVizObject::Init()
 {
     Viz::Record& record = Viz::Manager::Get()->GetRecord(index);
-    record.depth = 20; // after the units, which move it
+    record.depth = Viz::Record::Effects;
     record.renderMask = mEffect->GetType().GetRenderPassMask();
     record.latent = !mEffect->GetType().IsLooping(); // it must come to its end, seen or unseen
     record.notify = true;

@@ -30,7 +30,7 @@ void PlainGround::Init()
 {
     Viz::Record& record = Viz::Manager::Get()->GetRecord(index);
     record.renderMask = Viz::Record::InWorld | Viz::Record::InReflections;
-    record.depth = 10;
+    record.depth = Viz::Record::Ground;
     Build();
 }
 

@@ -39,7 +39,7 @@ void TerrainVisual::Init()
     Viz::Manager& manager = *Viz::Manager::Get();
     manager.SetObjectBounds(this, box);
     Record& record = manager.GetRecord(index);
-    record.depth = 10;
+    record.depth = Record::Ground;
     record.requests = Record::UpdateMarkers;
     record.renderMask = mKind == Ground ? Record::InWorld | Record::InReflections : Record::InWorld;
     if (mKind == Ground)

@@ -594,7 +594,6 @@ void Manager::CollectUpdates()
 /// it asks for the next objects early, and then lets them ask for what they point to.
 void Manager::FetchAhead(size_t update, size_t end, uint8_t phases)
 {
-    constexpr size_t steps = 5, objectBytes = 448;
     const auto findObject = [&](size_t next) -> const Object* {
         if (next >= end)
         {
@@ -604,11 +603,11 @@ void Manager::FetchAhead(size_t update, size_t end, uint8_t phases)
         const bool isWanted = phases == AllUpdated || (slot.record.requests | slot.queued) & phases;
         return isWanted ? slot.record.object : nullptr;
     };
-    if (const Object* object = findObject(update + steps + 1))
+    if (const Object* object = findObject(update + Object::FetchSteps + 1))
     {
-        Prefetch(object, objectBytes);
+        Prefetch(object, Object::FetchedBytes);
     }
-    for (size_t i = steps; i > 0; --i)
+    for (size_t i = Object::FetchSteps; i > 0; --i)
     {
         if (const Object* object = findObject(update + i))
         {
@@ -621,8 +620,6 @@ void Manager::FetchAhead(size_t update, size_t end, uint8_t phases)
 /// until the flush. phases: the requests that it is for, or AllUpdated.
 template<class F> void Manager::ForEachUpdated(bool mayFork, uint8_t phases, F&& phase)
 {
-    constexpr uint32_t serialDepth =
-        10; // from here on objects reach for things that only one thread may touch
     size_t begin = 0;
     while (begin < mUpdates.size())
     {
@@ -634,7 +631,7 @@ template<class F> void Manager::ForEachUpdated(bool mayFork, uint8_t phases, F&&
         }
         const auto run = [&](int i) { phase(mSlots[size_t(mUpdates[begin + size_t(i)].second)]); };
         const int count = int(end - begin);
-        if (mayFork && multithreadedUpdate && depth < serialDepth)
+        if (mayFork && multithreadedUpdate && depth < Record::Ground)
         {
             ra::BeginParallelUpdate();
             XThread::Fork(count, run, 8);

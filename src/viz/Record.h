@@ -32,6 +32,15 @@ struct Record
         UpdateMarkers = 0x80
     };
 
+    /// Objects of a lower depth are updated before those of a higher one.
+    enum Depth : uint8_t
+    {
+        Units = 0,    // up to 9: what hangs on a unit follows it
+        Ground = 10,  // from here on objects reach for things that only one thread may touch
+        Effects = 20, // the units move them
+        Others = 100
+    };
+
     /// After renderMask or visible was written directly.
     void ApplyMask();
 
@@ -47,10 +56,7 @@ struct Record
     bool removed = false;  // goes at the next flush
     bool occludes = false; // keeps light from the ground close to it; to be said in Init
     uint8_t requests = 0;
-
-    /// Objects of a lower depth are updated before those of a higher one: units 0 and up, ground 10, effects
-    /// 20.
-    uint8_t depth = 100;
+    uint8_t depth = Others;
     float scale = 1; // above 1: is still drawn when it looks smaller
 };
 }

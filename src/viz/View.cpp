@@ -39,12 +39,11 @@ int View::GetViewClassification() const
 
 void View::FetchAhead(std::span<Object* const> objects, size_t drawn)
 {
-    constexpr size_t steps = 5, objectBytes = 448;
-    if (drawn + steps + 1 < objects.size())
+    if (const size_t next = drawn + Object::FetchSteps + 1; next < objects.size())
     {
-        Prefetch(objects[drawn + steps + 1], objectBytes);
+        Prefetch(objects[next], Object::FetchedBytes);
     }
-    for (size_t i = steps; i > 0; --i)
+    for (size_t i = Object::FetchSteps; i > 0; --i)
     {
         if (drawn + i < objects.size())
         {

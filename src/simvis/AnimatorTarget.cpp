@@ -58,7 +58,7 @@ void AnimatorTargetList::BindContext(dca::Context* context)
 AnimatorVisual* AnimatorTargetList::FindTargetVisual(dca::Key name) const
 {
     const AnimatorTarget::Target* target = Find(name);
-    return target ? dynamic_cast<AnimatorVisual*>(const_cast<Visual*>(target->GetVisual())) : nullptr;
+    return target ? dynamic_cast<AnimatorVisual*>(target->GetVisual()) : nullptr;
 }
 
 AnimatorTarget::Target* AnimatorTargetList::Find(dca::Key name) const

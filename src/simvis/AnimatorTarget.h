@@ -22,7 +22,7 @@ public:
     bool IntersectRay(const MathPrim::Rayf& ray, Math::Vector3f& out) override;
 
     dca::Key GetName() const { return mName; }
-    const Visual* GetVisual() const { return mWatcher.Get(); }
+    Visual* GetVisual() const { return mWatcher.Get(); }
     void Follow(const Visual* visual) { mWatcher.Set(visual); }
     void StayAt(const Math::Matrix43f& transform);
 

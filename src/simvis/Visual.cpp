@@ -49,14 +49,13 @@ void Visual::SetBehaviour(Behaviour* behaviour)
 
 void ConstVisualPointerObs::Set(const Visual* visual)
 {
-    // Observers of a visual don't change what it shows.
     if (mVisual)
     {
-        const_cast<Visual*>(mVisual)->Detach(this);
+        mVisual->Detach(this);
     }
-    mVisual = visual;
+    mVisual = const_cast<Visual*>(visual); // to be watched changes nothing that it shows
     if (mVisual)
     {
-        const_cast<Visual*>(mVisual)->Attach(this);
+        mVisual->Attach(this);
     }
 }

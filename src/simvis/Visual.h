@@ -66,10 +66,10 @@ public:
     ConstVisualPointerObs& operator=(const ConstVisualPointerObs&) = delete;
 
     void Set(const Visual* visual);
-    const Visual* Get() const { return mVisual; }
+    Visual* Get() const { return mVisual; }
 
 private:
     void OnVisualDeleted(const Visual*) override { Set(nullptr); }
 
-    const Visual* mVisual = nullptr;
+    Visual* mVisual = nullptr;
 };

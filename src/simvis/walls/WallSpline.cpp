@@ -15,7 +15,7 @@ AnimatorVisual* FindSectionVisual(const WallSpline::Section& section)
     Entity* entity = section.entity.Get();
     if (!entity)
     {
-        return dynamic_cast<AnimatorVisual*>(const_cast<Visual*>(section.visual->Get()));
+        return dynamic_cast<AnimatorVisual*>(section.visual->Get());
     }
     if (entity->GetActor() && !entity->GetAnimator())
     {

@@ -48,7 +48,7 @@ void MainMenu::BindWidgets()
         BindCampaignGroup(i);
     }
     mVersion.SetText(Localizer::String2LocString(
-        Fault::Format("%d.%d.%d", 2, Net::NetworkManager::VersionMinor, Net::NetworkManager::VersionPatch)));
+        Fault::Format("%d.%d.%d", 2, Net::NetworkManager::ServiceMajor, Net::NetworkManager::ServiceMinor)));
 }
 
 void MainMenu::BindButton(UI::Button& button, const std::string& name, std::function<void()> onClicked)

@@ -276,8 +276,8 @@ bool PopulateGameInfo(const MatchStartRecord& record)
     info.randomSeed = std::int32_t(record.time);
     info.SetSessionGuid(guid);
     info.SyncLevel = record.syncLevel;
-    info.SetUIntValue("GameMajorVersion", Net::NetworkManager::VersionMinor);
-    info.SetUIntValue("GameMinorVersion", Net::NetworkManager::VersionPatch);
+    info.SetUIntValue("GameMajorVersion", Net::NetworkManager::ServiceMajor);
+    info.SetUIntValue("GameMinorVersion", Net::NetworkManager::ServiceMinor);
 
     const Net::MatchInfo match = Lobby::GetMatchInfo();
     if (match.service == Net::MatchInfo::Service::Online && Lobby::GetMatch().IsConnected())

@@ -37,8 +37,8 @@ public:
         std::unique_ptr<MemoryAccessor> serviceMemory, sessionMemory;
     };
 
-    // The last two numbers of the program's version, by which the online service knows it.
-    static constexpr int VersionMinor = 600, VersionPatch = 0;
+    // By these the online service knows the program. Players see them behind a 2.
+    static constexpr int ServiceMajor = 600, ServiceMinor = 0;
 
     /// Null, and nothing changes, when there is a manager already. Without a factory there are no features.
     static NetworkManager* Create(const Settings& settings, std::unique_ptr<CreateAccessor> factory = nullptr,

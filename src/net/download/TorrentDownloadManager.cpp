@@ -36,7 +36,7 @@ std::string GetFolderOf(const std::u16string& path)
 Torrents::TorrentDownloadManager(NetworkManager& network)
     : AsyncJob("DownloadInternal::TorrentDownloadManager"), mNetwork(network),
       mRemote({network.GetSettings().downloadProgram, GameName, network.GetSettings().language,
-               NetworkManager::VersionMinor},
+               NetworkManager::ServiceMajor},
               [this](const std::string& message) { OnMessage(message); })
 {}
 

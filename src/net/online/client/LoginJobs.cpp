@@ -42,8 +42,8 @@ QuazalConnectAsync::QuazalConnectAsync(LoginService& service, bool isAutomatic, 
     const NetworkManager::Settings& settings = NetworkManager::Get()->GetSettings();
     mInfo.locale = settings.language;
     mInfo.environment = settings.buildKind;
-    mInfo.clientMajor = NetworkManager::VersionMinor;
-    mInfo.clientMinor = NetworkManager::VersionPatch;
+    mInfo.clientMajor = NetworkManager::ServiceMajor;
+    mInfo.clientMinor = NetworkManager::ServiceMinor;
     mInfo.isAutomatic = isAutomatic;
 }
 
@@ -153,7 +153,7 @@ bool QuazalLoginAsync::Step()
     {
         const NetworkManager::Settings& settings = NetworkManager::Get()->GetSettings();
         Quazal::CallValidateAccount(Begin(), session->GetAccountProtocol(), mRequest.account.name,
-                                    mPasswordHash, NetworkManager::VersionMinor, NetworkManager::VersionPatch,
+                                    mPasswordHash, NetworkManager::ServiceMajor, NetworkManager::ServiceMinor,
                                     settings.language, settings.buildKind, &mValidation, &mSettings);
         mStage = Stage::Validation;
         return true;

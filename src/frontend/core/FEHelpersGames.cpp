@@ -147,7 +147,7 @@ bool IsMatchTypeAvailable(int matchType)
         automatch->GetMaps(maps);
     }
     return std::ranges::any_of(maps, [=](const Net::AutomatchMap& map) {
-        return int(map.teamSize) == matchType && ScenarioExists(map.name);
+        return int(map.matchType) == matchType && ScenarioExists(map.name);
     });
 }
 

@@ -48,7 +48,7 @@ struct AutomatchMap
     std::uint32_t id = 0;
     std::u16string name;
     std::uint32_t teamCount = 0, playerCount = 0;
-    std::uint32_t teamSize = 0; // also the type of the matches between single players that use it
+    std::uint32_t matchType = 0; // the service calls it a team size, as it is for the first four types
 };
 
 struct AutomatchPartyMember

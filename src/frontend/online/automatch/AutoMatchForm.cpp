@@ -341,7 +341,7 @@ void AutoMatchForm::RefreshMapList()
     mMaps.Clear();
     for (const Net::AutomatchMap& map : maps)
     {
-        if (int(map.teamSize) == GetSelectedMatchType())
+        if (int(map.matchType) == GetSelectedMatchType())
         {
             mMaps.AddMap(map);
         }

@@ -427,11 +427,11 @@ int AutoMatchForm::FindMatchTypeForPartySize(std::size_t size)
     int best = MatchType::OneAgainstOne;
     for (const Net::AutomatchMap& map : maps)
     {
-        const std::uint32_t places = ArrangedTeamSize(int(map.teamSize));
+        const std::uint32_t places = ArrangedTeamSize(int(map.matchType));
         if (places >= size && (best == MatchType::OneAgainstOne || places < ArrangedTeamSize(best)) &&
             FEHelpers::ScenarioExists(map.name))
         {
-            best = int(map.teamSize);
+            best = int(map.matchType);
         }
     }
     return best;

@@ -36,8 +36,8 @@ TEST_F(Searches, TheMapsComeWithTheirTeamSizes)
     ASSERT_FALSE(maps.empty());
     for (const AutomatchMap& map : maps)
     {
-        EXPECT_TRUE(!map.name.empty() && map.teamSize > 0 && map.teamCount == 2);
-        EXPECT_EQ(map.playerCount, 2 * map.teamSize);
+        EXPECT_TRUE(!map.name.empty() && map.matchType > 0 && map.teamCount == 2);
+        EXPECT_EQ(map.playerCount, 2 * map.matchType);
     }
 }
 

@@ -89,8 +89,14 @@ StackArea::~StackArea()
 
 void ReportHavokError(const char* text, void*)
 {
-    text&&* text ? dbWarningfAux(Phy::WarningChannel, "*** HAVOK ERROR: %s ***", text)
-                 : dbWarningfAux(Phy::WarningChannel, "*** UNKNOWN HAVOK ERROR OCCURED ***");
+    if (text && *text)
+    {
+        dbWarningfAux(Phy::WarningChannel, "*** HAVOK ERROR: %s ***", text);
+    }
+    else
+    {
+        dbWarningfAux(Phy::WarningChannel, "*** UNKNOWN HAVOK ERROR OCCURED ***");
+    }
 }
 
 void InitHavokSystem()

@@ -177,9 +177,16 @@ void RendezvousManager::Update(RendezvousReceiver& receiver)
         m_state = STATE_CONNECTION_LOST;
     }
     // Both are taken first, since the receiver may delete this object.
-    const auto messages = mChatHandler ? mChatHandler->TakeAll() : decltype(mChatHandler->TakeAll())();
-    const auto events =
-        mNotificationHandler ? mNotificationHandler->TakeAll() : std::vector<Quazal::NotificationEvent>();
+    std::vector<RendezvousChatHandler::Message> messages;
+    std::vector<Quazal::NotificationEvent> events;
+    if (mChatHandler)
+    {
+        messages = mChatHandler->TakeAll();
+    }
+    if (mNotificationHandler)
+    {
+        events = mNotificationHandler->TakeAll();
+    }
     for (const RendezvousChatHandler::Message& message : messages)
     {
         receiver.ProcessMessage(message);

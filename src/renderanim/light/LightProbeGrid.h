@@ -7,7 +7,8 @@
 
 namespace ra
 {
-/// Light from all around, measured at the corners of equal cells over the ground.
+/// Light from all around, measured at the corners of equal cells over the ground. The program installs none;
+/// see LightManager::SetHarmonicsSource.
 class LightProbeGrid
 {
 public:

@@ -86,6 +86,8 @@ Hearing Sound::Hear(double now, const std::vector<float>& globals)
     const double time = GetTime(now);
     if (hearing.pitch != mPitch)
     {
+        // Only the rest of the file is played at the new pitch. Measured from the start, the sound would jump
+        // in the file, and end too early or too late.
         mFilePosition = GetFilePosition(time);
         mFileSince = std::max(time, 0.0);
         mPitch = hearing.pitch;

@@ -22,9 +22,17 @@ static constexpr int MaxReceivedAtOnce = 500;
 static constexpr std::size_t MaxBuffers = 32;
 static constexpr std::size_t MaxOutgoing = 4096; // datagrams; bounds the queue while the socket is busy
 static constexpr int MaxBusyStrangers = 32;      // each may hold half a megabyte
+
+// A machine that says nothing for so long is gone. That is before a match would ask its players whether he
+// who keeps them waiting shall go. With 8 seconds, a quiet line that loses every fifth datagram breaks after
+// some minutes; with 12, one stands that loses every third.
 static constexpr std::int64_t SilenceSeconds = 12;
-static constexpr std::int64_t PingSeconds = 5;
-static constexpr std::int64_t SuspiciousSeconds = 3; // of silence: from then on we ping every second
+
+// Of silence: from then on we ping every second. Without that, the line that loses every fifth breaks within
+// half a minute.
+static constexpr std::int64_t SuspiciousSeconds = 3;
+
+static constexpr std::int64_t PingSeconds = 5; // on lines that talk, to know how long the way is
 
 static constexpr std::uint32_t MaxHold = 600000; // milliseconds
 static constexpr std::uint32_t MaxPing = 0xFFFE;

@@ -781,6 +781,8 @@ void LightManager::FadeBanks(LitObject& object, LitObject::Binding& binding)
     }
 }
 
+/// The lights of each type fill its slots in the shader from the first on, the strongest first: that is their
+/// order in mBound. Those for which there was none are added to the light from all around.
 void LightManager::MakeParameters(const LitObject& object, const ra::LightCapabilities& capabilities)
 {
     mParameters = {};

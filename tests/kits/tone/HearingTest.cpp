@@ -48,6 +48,21 @@ TEST_F(SoundHearing, VolumeIsTheProductOfAllThatHaveASay)
     expect(0, "released");
 }
 
+TEST_F(SoundHearing, AtAnotherPitchTheRestOfTheFileIsPlayed)
+{
+    WriteTone("siren.wav", 2);
+    Write("siren.bsc", "files = {'siren.wav'} channels = { {'Speed', 'pitch', {0,1, 1,2}} }");
+    Start(Output::Memory);
+    ContainerRef siren;
+    ASSERT_TRUE(play("siren", siren));
+    Listen(1);
+    siren->controlSource().setData(0, 1);
+    Listen(0.4);
+    EXPECT_TRUE(siren->active());
+    Listen(0.2);
+    EXPECT_FALSE(siren->active());
+}
+
 TEST_F(SoundHearing, SoundsOfTheWorldComeFromTheirPlace)
 {
     WriteTone("engine.wav", 1, 441, 2);

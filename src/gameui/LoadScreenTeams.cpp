@@ -88,7 +88,7 @@ void LoadScreenTeams::Fill(std::uint32_t team, const Net::MatchInfo& lobby)
 
     const GameInfo& info = mMatch.GetInfo();
     const ScenarioDesc::SlotList& kinds = team == 0 ? info.scenario.alliesSlots : info.scenario.axisSlots;
-    const bool areFlagsOfSides = MatchSettings(lobby.key).category == MatchCategory::Zezerereduv;
+    const bool areFlagsOfSides = MatchSettings(lobby.settings).category == MatchCategory::Zezerereduv;
     const std::uint32_t teamSize = info.GetPlayerCount() / 2;
     std::uint32_t next = 0;
     for (const Net::SlotInfo& slot : lobby.slots)

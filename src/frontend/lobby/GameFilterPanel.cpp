@@ -67,11 +67,11 @@ bool GameFilterPanel::IsFilteredOut(const GameFilterSettings& settings, const Ne
            IsAbove(Net::GetHighestSlotReportedValue(game.slots), settings.maxFrameTime) ||
            IsAbove(ping, settings.maxPing) ||
            std::ranges::count(settings.hiddenWinConditions,
-                              std::uint32_t(MatchSettings(game.key).winCondition)) > 0 ||
+                              std::uint32_t(MatchSettings(game.settings).winCondition)) > 0 ||
            std::ranges::any_of(settings.sidesWithRoom, isSideFull) ||
            !BeginsWith(game.name, settings.gamePrefix) ||
            (!settings.mapPrefix.empty() &&
-            !BeginsWith(Lobby::FindScenario(game.text).name.text, settings.mapPrefix));
+            !BeginsWith(Lobby::FindScenario(game.mapName).name.text, settings.mapPrefix));
 }
 
 void GameFilterPanel::BindContent()

@@ -22,7 +22,7 @@ std::u16string_view SortGamesName(const Game& game)
 
 std::u16string_view SortGamesMap(const Game& game)
 {
-    return game.text;
+    return game.mapName;
 }
 
 std::ptrdiff_t SortGamesPlayers(const Game& game)

@@ -73,10 +73,10 @@ void GameListPanel::SetGames(const std::vector<Net::AdvertisementInfo>& games)
 
 void GameListPanel::Fill(Row& row, const Net::AdvertisementInfo& game)
 {
-    const KnownMap& map = FindMap(game.text);
+    const KnownMap& map = FindMap(game.mapName);
     row.game = game;
     row.name.SetText(game.name);
-    row.map.SetText(map.scenario.IsNull() ? game.text : map.scenario.name.text);
+    row.map.SetText(map.scenario.IsNull() ? game.mapName : map.scenario.name.text);
     row.players.SetText(
         Localizer::Number(std::int64_t(std::ranges::count_if(game.slots, Lobby::HoldsHuman))));
     row.maxPlayers.SetText(Localizer::Number(std::int64_t(game.maxPlayers)));
@@ -128,7 +128,7 @@ const Net::AdvertisementInfo* GameListPanel::GetSelectedGame() const
 MatchSetupHelpers::MatchCheck GameListPanel::CheckSelected()
 {
     const Net::AdvertisementInfo& game = *GetSelectedGame();
-    const KnownMap& map = FindMap(game.text);
+    const KnownMap& map = FindMap(game.mapName);
     return MatchSetupHelpers::CheckMatchScenario(map.scenario, game, map.fileSize);
 }
 

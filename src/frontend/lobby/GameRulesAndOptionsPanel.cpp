@@ -30,7 +30,7 @@ void GameRulesAndOptionsPanel::ShowGame(const Net::AdvertisementInfo& game)
     {
         return;
     }
-    const MatchSettings settings(game.key);
+    const MatchSettings settings(game.settings);
     mRows[WinCondition].value.SetText(mod->GetWinConditionText(settings.winCondition));
     for (Row& row : mRows)
     {
@@ -39,7 +39,7 @@ void GameRulesAndOptionsPanel::ShowGame(const Net::AdvertisementInfo& game)
             row.value.SetText(mod->GetOptionChoiceName(option, settings.GetOption(option)));
         }
     }
-    const ScenarioDesc scenario = Lobby::FindScenario(game.text);
+    const ScenarioDesc scenario = Lobby::FindScenario(game.mapName);
     const bool hasWeather = std::size_t(settings.atmosphere) < scenario.atmospheres.size();
     if (hasWeather)
     {

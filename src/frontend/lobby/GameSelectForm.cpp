@@ -26,7 +26,7 @@ LocString GetRefusalText(MatchCheck check, const Net::AdvertisementInfo& game, c
     switch (check)
     {
     case MatchCheck::MapDiffers:
-        return Localizer::FormatText(563160, scenario.IsNull() ? game.text : scenario.name.text);
+        return Localizer::FormatText(563160, scenario.IsNull() ? game.mapName : scenario.name.text);
     case MatchCheck::ModNameDiffers:
         return Localizer::FormatText(563162, Fault::ToWide(theirs.modName), Fault::ToWide(ours.modName));
     case MatchCheck::ModVersionDiffers:
@@ -308,8 +308,8 @@ void GameSelectForm::ShowSelectedGame()
         mRules.GetGroup().Hide();
         return;
     }
-    const ScenarioDesc scenario = Lobby::FindScenario(game->text);
-    const MatchSettings settings(game->key);
+    const ScenarioDesc scenario = Lobby::FindScenario(game->mapName);
+    const MatchSettings settings(game->settings);
     mPlayers.ShowGame(*game);
     mMapInfo.SetScenario(scenario, settings.GetOption(MatchSettings::StartingLocations) ==
                                        MatchSettings::FixedLocations);

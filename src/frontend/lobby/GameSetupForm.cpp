@@ -116,10 +116,10 @@ void GameSetupForm::Open()
     mGameName.SetText(match.name);
     if (!isHost)
     {
-        mCategory = FEHelpers::LookupRaceValue(Lobby::FindScenario(match.text).operationMapType);
+        mCategory = FEHelpers::LookupRaceValue(Lobby::FindScenario(match.mapName).operationMapType);
         if (mCategory == MatchCategory::None)
         {
-            dbTimeStampedTracefAux("Map %s does not have a valid operation type", ToUtf8(match.text));
+            dbTimeStampedTracefAux("Map %s does not have a valid operation type", ToUtf8(match.mapName));
         }
     }
     mMapList.SetVisible(isHost);
@@ -249,9 +249,10 @@ bool GameSetupForm::CheckHostMatch(const Net::MatchInfo& match)
     }
     if (Lobby::GetMatch().IsConnected())
     {
-        const ScenarioDesc scenario = Lobby::FindScenario(match.text);
-        const LocString notice = Localizer::FormatText(hasToLeaveText, Lobby::GetLocalPlayer().name,
-                                                       scenario.IsNull() ? match.text : scenario.name.text);
+        const ScenarioDesc scenario = Lobby::FindScenario(match.mapName);
+        const LocString notice =
+            Localizer::FormatText(hasToLeaveText, Lobby::GetLocalPlayer().name,
+                                  scenario.IsNull() ? match.mapName : scenario.name.text);
         dbTimeStampedTracefAux("GameSetupForm - the host's map, mod or rules can't be played here");
         Lobby::GetChat().SendMatchText(Net::MatchChatKind::Notice, notice);
         LeaveUnplayableMatch(noSuchMapText);
@@ -303,7 +304,7 @@ void GameSetupForm::OnUpdate(UI::Screen*, float, bool isFirst, bool)
     {
         mMapList.SetEnabled(!isLocked);
     }
-    mOptions.SetLocked(isLocked, Lobby::FindScenario(match.text));
+    mOptions.SetLocked(isLocked, Lobby::FindScenario(match.mapName));
     for (UI::RadioButton& filter : mSizeFilters)
     {
         filter.SetEnabled(!isLocked && isHost && MatchCategory::IsBasic(mCategory));
@@ -349,12 +350,12 @@ void GameSetupForm::FormatPanels(bool isHost)
 void GameSetupForm::ApplyMatchInfo(const Net::MatchInfo& match)
 {
     const bool isHost = Lobby::GetMatch().IsHost();
-    const ScenarioDesc scenario = Lobby::FindScenario(match.text);
+    const ScenarioDesc scenario = Lobby::FindScenario(match.mapName);
     if ((!isHost && !CheckHostMatch(match)) || scenario.IsNull())
     {
         return;
     }
-    const MatchSettings settings(match.key);
+    const MatchSettings settings(match.settings);
     const bool hasFixedLocations =
         settings.GetOption(MatchSettings::StartingLocations) == MatchSettings::FixedLocations;
     mMapInfo.SetScenario(scenario, hasFixedLocations);
@@ -537,7 +538,7 @@ void GameSetupForm::ShowMapDescription()
     if (auto* popup = GetFrontEnd()->FindForm<ScreenTipPopup>("ScreenTipPopup"))
     {
         LocString title, text;
-        FEHelpers::GetScenarioTipTexts(Lobby::FindScenario(Lobby::GetMatchInfo().text), title, text);
+        FEHelpers::GetScenarioTipTexts(Lobby::FindScenario(Lobby::GetMatchInfo().mapName), title, text);
         popup->ShowAlways(std::string(FEHelpers::GetGameModeName(mCategory)) + "Screen", title, text);
     }
 }

@@ -107,8 +107,8 @@ void GameSetupForm::OnPlayerCameOrWent(const LocString& notice)
 void GameSetupForm::OnMatchInfoUpdated(const Net::MatchInfo& previous, const Net::MatchInfo& current)
 {
     mIsRefreshPending = true;
-    if (const std::int32_t category = MatchSettings(current.key).category;
-        category != MatchSettings(previous.key).category)
+    if (const std::int32_t category = MatchSettings(current.settings).category;
+        category != MatchSettings(previous.settings).category)
     {
         mCategory = category;
     }
@@ -116,7 +116,8 @@ void GameSetupForm::OnMatchInfoUpdated(const Net::MatchInfo& previous, const Net
     mOptions.Refresh(current);
 
     const bool haveSeatsChanged = !std::ranges::equal(previous.slots, current.slots, IsSameSeat);
-    if (!haveSeatsChanged && previous.text == current.text && previous.key == current.key && CheckLocalArmy())
+    if (!haveSeatsChanged && previous.mapName == current.mapName && previous.settings == current.settings &&
+        CheckLocalArmy())
     {
         return;
     }
@@ -148,7 +149,7 @@ void GameSetupForm::OnMatchChanged()
 
 void GameSetupForm::ReportMaxFrameTime()
 {
-    if (const ScenarioDesc scenario = Lobby::FindScenario(Lobby::GetMatchInfo().text); !scenario.IsNull())
+    if (const ScenarioDesc scenario = Lobby::FindScenario(Lobby::GetMatchInfo().mapName); !scenario.IsNull())
     {
         const float milliseconds = GetMaxFrameTimeFromProfile(int(scenario.maxPlayers)) * 1000;
         Lobby::GetMatch().ReportStationValue(

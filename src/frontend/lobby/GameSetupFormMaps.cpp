@@ -88,7 +88,7 @@ void GameSetupForm::FillMapList(std::size_t filter)
     });
 
     // A map without room for all would throw players out of the lobby. The host may still choose one himself.
-    const std::string current = ToUtf8(Lobby::GetMatchInfo().text);
+    const std::string current = ToUtf8(Lobby::GetMatchInfo().mapName);
     const std::size_t playerCount = Lobby::GetPlayers().size();
     int currentItem = UI::ListBox::LBI_Null, firstWithRoom = UI::ListBox::LBI_Null;
     for (const std::size_t position : order)
@@ -160,7 +160,7 @@ void GameSetupForm::OnMapSelected(int item)
     Lobby::GetMatch().SetText(Fault::ToWide(scenario->baseName));
     scenario->HasTeamSlots() ? ApplyScenarioSlots(*scenario) : ApplyDefaultSlots(*scenario);
 
-    MatchSettings settings(Lobby::GetMatchInfo().key);
+    MatchSettings settings(Lobby::GetMatchInfo().settings);
     settings.mapSize = MatchSetupHelpers::GetScenarioFileSize(*scenario);
     settings.category = mCategory;
     settings.atmosphere = scenario->atmospheres.empty() ? -1 : 0;

@@ -269,7 +269,7 @@ void GameSetupForm::OnSwapSides()
     {
         return;
     }
-    const ScenarioDesc scenario = Lobby::FindScenario(Lobby::GetMatchInfo().text);
+    const ScenarioDesc scenario = Lobby::FindScenario(Lobby::GetMatchInfo().mapName);
     const bool keepsArmies = !scenario.areHumansLockedToSameTeam || !scenario.areAlliesTreatedAsHumans;
     mPlayerList.ExchangeFixedSlots();
     if (keepsArmies)
@@ -282,7 +282,7 @@ void GameSetupForm::OnSwapSides()
     }
     match.SetMoveSlotBehavior(std::make_unique<Net::DefaultMoveSlotBehavior>());
 
-    MatchSettings settings(Lobby::GetMatchInfo().key);
+    MatchSettings settings(Lobby::GetMatchInfo().settings);
     mPlayerList.CollectFixedSlots(settings.fixedSlots);
     Lobby::PublishSettings(settings);
     mSwapSides.Disable();

@@ -72,13 +72,13 @@ void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
     {
         dbTimeStampedTracefAux("OnlineOptionsPanel - Received unexpected match category from map: %s. Check "
                                ".options file for map",
-                               ToUtf8(match.text));
+                               ToUtf8(match.mapName));
     }
     const bool isZezerereduv = category == MatchCategory::Zezerereduv;
     const bool showsAll = MatchCategory::IsBasic(category) || !MatchCategory::IsKnown(category);
     const bool showsAny = showsAll || isZezerereduv;
 
-    MatchSettings settings(match.key);
+    MatchSettings settings(match.settings);
     if (isZezerereduv && isHost)
     {
         settings.winCondition = MatchSettings::VictoryPoints; // its selection publishes that
@@ -98,7 +98,7 @@ void OnlineOptionsPanel::Refresh(const Net::MatchInfo& match)
         return;
     }
     ShowOptions(settings, *mod, isHost);
-    if (const ScenarioDesc scenario = Lobby::FindScenario(match.text); !scenario.IsNull())
+    if (const ScenarioDesc scenario = Lobby::FindScenario(match.mapName); !scenario.IsNull())
     {
         ShowWeather(settings, scenario, isHost);
     }
@@ -174,7 +174,7 @@ void OnlineOptionsPanel::ChangeSettings(int item, const std::function<void(Match
 {
     if (item != UI::ListBox::LBI_Null)
     {
-        MatchSettings settings(Lobby::GetMatchInfo().key);
+        MatchSettings settings(Lobby::GetMatchInfo().settings);
         change(settings);
         Lobby::PublishSettings(settings);
     }

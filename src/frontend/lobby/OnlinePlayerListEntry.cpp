@@ -16,7 +16,7 @@ constexpr std::uint8_t ComputerLevels = 4;
 
 ScenarioDesc GetLobbyScenario()
 {
-    return Lobby::FindScenario(Lobby::GetMatchInfo().text);
+    return Lobby::FindScenario(Lobby::GetMatchInfo().mapName);
 }
 }
 

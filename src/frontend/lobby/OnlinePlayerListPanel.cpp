@@ -49,7 +49,7 @@ void OnlinePlayerListPanel::Refresh()
         mTeams[i].alliedBackground.SetVisible(isAllied);
         mTeams[i].axisBackground.SetVisible(!isAllied);
     }
-    const ScenarioDesc scenario = Lobby::FindScenario(match.text);
+    const ScenarioDesc scenario = Lobby::FindScenario(match.mapName);
     for (const auto& row : mRows)
     {
         row->UpdateFromSlot(match, scenario, mAreArmiesCustomizable);

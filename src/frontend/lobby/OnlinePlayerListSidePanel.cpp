@@ -26,8 +26,8 @@ void OnlinePlayerListSidePanel::BindContent()
 
 void OnlinePlayerListSidePanel::ShowGame(const Net::AdvertisementInfo& game)
 {
-    const MatchSettings settings(game.key);
-    const ScenarioDesc scenario = Lobby::FindScenario(game.text);
+    const MatchSettings settings(game.settings);
+    const ScenarioDesc scenario = Lobby::FindScenario(game.mapName);
     for (std::size_t i = 0; i < mRows.size(); ++i)
     {
         game.slots.size() == mRows.size() ? mRows[i]->UpdateFromSlot(game, i, settings, scenario)

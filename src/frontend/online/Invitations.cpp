@@ -191,7 +191,7 @@ std::optional<Invitations::Reply> Invitations::FindObstacle(const Invitation& in
             "OstraOnlineTabs::OnInvitationEvent - replied to invitation, we're busy (no worldmanager). ");
         return Busy;
     }
-    if (game.IsCompatible() && IsMapInstalled(game.text))
+    if (game.IsCompatible() && IsMapInstalled(game.mapName))
     {
         return std::nullopt;
     }

@@ -94,7 +94,7 @@ DLLSetupInterface* GetModSetup()
 
 void PublishSettings(const MatchSettings& settings)
 {
-    if (const std::string text = settings.ToString(); text != GetMatchInfo().key)
+    if (const std::string text = settings.ToString(); text != GetMatchInfo().settings)
     {
         GetMatch().SetKey(text);
     }

@@ -163,7 +163,7 @@ MatchCheck CheckMatchScenario(const ScenarioDesc& scenario, const Net::Advertise
                               std::int32_t fileSize)
 {
     MatchSettings settings;
-    if (scenario.IsNull() || !settings.FromString(match.key) ||
+    if (scenario.IsNull() || !settings.FromString(match.settings) ||
         settings.mapSize != (fileSize != 0 ? fileSize : GetScenarioFileSize(scenario)))
     {
         return MatchCheck::MapDiffers;
@@ -190,7 +190,7 @@ MatchCheck CheckMatchScenario(const ScenarioDesc& scenario, const Net::Advertise
 
 MatchCheck CheckAdvertisedMatch(const Net::AdvertisementInfo& match)
 {
-    return CheckMatchScenario(Lobby::FindScenario(match.text), match, 0);
+    return CheckMatchScenario(Lobby::FindScenario(match.mapName), match, 0);
 }
 
 bool IsAdvertisedMatchPlayable(const Net::AdvertisementInfo& match)
@@ -200,12 +200,12 @@ bool IsAdvertisedMatchPlayable(const Net::AdvertisementInfo& match)
 
 bool AdvertisedCategoryDiffers(std::int32_t category, const Net::AdvertisementInfo& match)
 {
-    return MatchSettings(match.key).category != category;
+    return MatchSettings(match.settings).category != category;
 }
 
 bool IsAdvertisedBasicCategory(const Net::AdvertisementInfo& match)
 {
-    return MatchCategory::IsBasic(MatchSettings(match.key).category);
+    return MatchCategory::IsBasic(MatchSettings(match.settings).category);
 }
 
 bool AllStationsAcknowledged(const Net::MatchInfo& match)
@@ -238,9 +238,9 @@ bool ApplyMatchToGameInfo(bool closeEmptySlots)
     info.gameType = GameInfo::Multiplayer;
     info.localStationId = Lobby::GetLocalStation().id;
 
-    const ScenarioDesc scenario = Lobby::FindScenario(match.text);
+    const ScenarioDesc scenario = Lobby::FindScenario(match.mapName);
     MatchSettings settings;
-    if (scenario.IsNull() || !settings.FromString(match.key))
+    if (scenario.IsNull() || !settings.FromString(match.settings))
     {
         return false;
     }

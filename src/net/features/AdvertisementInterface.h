@@ -160,12 +160,12 @@ public:
     virtual int Join(const AdvertisementInfo& game) = 0;
     virtual int JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password) = 0;
 
-    /// `text`: the scenario. `key`: the game's settings as text.
     virtual void Host(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
-                      const std::u16string& text, std::uint32_t maxPlayers, const std::string& key) = 0;
+                      const std::u16string& mapName, std::uint32_t maxPlayers,
+                      const std::string& settings) = 0;
     virtual void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                                  std::uint8_t matchType, const std::u16string& text,
-                                  std::uint32_t maxPlayers, const std::string& key,
+                                  std::uint8_t matchType, const std::u16string& mapName,
+                                  std::uint32_t maxPlayers, const std::string& settings,
                                   const std::u16string& password) = 0;
 };
 

@@ -172,7 +172,7 @@ bool AdvertisementInfo::Write(ByteWriter& writer) const
 {
     return writer.WriteU32(version) && writer.WriteU64(matchId) && WriteEnum(writer, host) &&
            writer.WriteString(url) && writer.WriteBytes(hostData) && writer.WriteWideString(name) &&
-           writer.WriteWideString(text) && writer.WriteU32(maxPlayers) && writer.WriteString(key) &&
+           writer.WriteWideString(mapName) && writer.WriteU32(maxPlayers) && writer.WriteString(settings) &&
            writer.WriteBool(hasPassword) && WriteEnum(writer, service) && writer.WriteList(slots) &&
            modInfo.Write(writer) && WriteEnum(writer, state);
 }
@@ -181,9 +181,10 @@ bool AdvertisementInfo::Read(ByteReader& reader)
 {
     const bool isGood = reader.ReadU32(version) && reader.ReadU64(matchId) && ReadEnum(reader, host) &&
                         reader.ReadString(url) && reader.ReadBytes(hostData) && reader.ReadWideString(name) &&
-                        reader.ReadWideString(text) && reader.ReadU32(maxPlayers) && reader.ReadString(key) &&
-                        reader.ReadBool(hasPassword) && ReadEnum(reader, service) && reader.ReadList(slots) &&
-                        modInfo.Read(reader) && ReadEnum(reader, state);
+                        reader.ReadWideString(mapName) && reader.ReadU32(maxPlayers) &&
+                        reader.ReadString(settings) && reader.ReadBool(hasPassword) &&
+                        ReadEnum(reader, service) && reader.ReadList(slots) && modInfo.Read(reader) &&
+                        ReadEnum(reader, state);
     NumberSeats(slots);
     return isGood;
 }

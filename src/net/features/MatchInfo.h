@@ -156,9 +156,9 @@ struct AdvertisementInfo
     ByteVector hostData;
     std::string url;
     UserId host = UserId::None;
-    std::u16string name, text;
+    std::u16string name, mapName;
     std::uint32_t maxPlayers = 0;
-    std::string key;
+    std::string settings; // the game's own
     bool hasPassword = false;
     Service service = Service::Unset;
     std::vector<SlotInfo> slots;

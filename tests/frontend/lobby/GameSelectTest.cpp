@@ -101,14 +101,14 @@ TEST_F(GameSelect, FiltersHideWhatTheyName)
 {
     Game game = MakeGame(u"Evening", 300);
     lan->Games(0).GetVersionInfo(game.modInfo);
-    game.text = u"4p_demo";
-    game.key = "1";
+    game.mapName = u"4p_demo";
+    game.settings = "1";
     game.maxPlayers = 4;
     game.slots[0].stationValue = 62;
     game.slots[1].side = 1;
 
     using F = GameFilterSettings;
-    const std::u16string map = Lobby::FindScenario(game.text).name.text.substr(0, 3);
+    const std::u16string map = Lobby::FindScenario(game.mapName).name.text.substr(0, 3);
     const std::pair<std::function<void(F&)>, bool> cases[] = {
         {[](F& f) { f.hidesFull = f.hidesPassworded = f.hidesUnreachable = true; }, false},
         {[](F& f) { f.hidesUnfriendly = true; }, true},

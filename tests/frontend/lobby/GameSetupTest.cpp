@@ -119,7 +119,7 @@ TEST_F(GameSetup, CannotStartWithoutAnOpponentAndRemembersTheMap)
     ASSERT_TRUE(IsShown(Browser));
     EXPECT_FALSE(IsShown(Box));
     HostHere(MatchCategory::Classic);
-    EXPECT_EQ(lan->Match(0).text, u"4p_demo");
+    EXPECT_EQ(lan->Match(0).mapName, u"4p_demo");
 }
 
 TEST_F(GameSetup, ChangingSidesKeepsTheHostsArmy)
@@ -237,17 +237,17 @@ TEST_F(GameSetup, LookingAtOtherKindsAndSizesOfMapsThrowsNobodyOut)
     {
         kinds->SelectItem(kinds->FindItemData(std::uint32_t(kind)));
         Run(2);
-        EXPECT_EQ(MatchSettings(lan->Match(0).key).category, kind);
+        EXPECT_EQ(MatchSettings(lan->Match(0).settings).category, kind);
         EXPECT_EQ(lan->Match(0).stations.size(), 3u) << kind;
     }
 
-    const std::u16string map = lan->Match(0).text;
+    const std::u16string map = lan->Match(0).mapName;
     Click(Setup, "1v1_RadioButton");
-    EXPECT_EQ(lan->Match(0).text, map);
+    EXPECT_EQ(lan->Match(0).mapName, map);
     EXPECT_EQ(lan->Match(0).stations.size(), 3u);
     UI::CustomComboBox(Setup, "MapList")->SelectItem(0); // but he may want that map
     Run(2);
-    EXPECT_NE(lan->Match(0).text, map);
+    EXPECT_NE(lan->Match(0).mapName, map);
 }
 
 TEST_F(GameSetup, AGuestIsReadyUntilSomethingChanges)

@@ -344,7 +344,7 @@ void AutoMatchForm::ConfigureMatchAsHost()
     MoveSecondTeam(MatchTypeTeamSize(matchType));
     AddComputerPartners(MatchTypeTeamSize(matchType));
 
-    MatchSettings settings(Lobby::GetMatchInfo().key);
+    MatchSettings settings(Lobby::GetMatchInfo().settings);
     settings.SetOption(MatchSettings::StartingLocations, MatchSettings::FixedLocations);
     Lobby::GetMatch().SetKey(settings.ToString());
 }

@@ -205,52 +205,52 @@ int AdvertisementInternal::JoinWithPassword(const AdvertisementInfo& game, const
 }
 
 static MatchInfo DescribeGame(AdvertisementInfo::Service service, const std::u16string& name,
-                              std::uint8_t matchType, const std::u16string& text, std::uint32_t maxPlayers,
-                              const std::string& key, const std::u16string* password)
+                              std::uint8_t matchType, const std::u16string& mapName, std::uint32_t maxPlayers,
+                              const std::string& settings, const std::u16string* password)
 {
     MatchInfo match;
     match.service = service;
     match.name = name;
     match.matchType = matchType;
-    match.text = text;
+    match.mapName = mapName;
     match.maxPlayers = maxPlayers;
-    match.key = key;
+    match.settings = settings;
     match.hasPassword = password != nullptr;
     match.password = password ? *password : std::u16string();
     return match;
 }
 
 void AdvertisementInternal::Host(AdvertisementInfo::Service service, const std::u16string& name,
-                                 std::uint8_t matchType, const std::u16string& text, std::uint32_t maxPlayers,
-                                 const std::string& key)
+                                 std::uint8_t matchType, const std::u16string& mapName,
+                                 std::uint32_t maxPlayers, const std::string& settings)
 {
-    StartHost(DescribeGame(service, name, matchType, text, maxPlayers, key, nullptr));
+    StartHost(DescribeGame(service, name, matchType, mapName, maxPlayers, settings, nullptr));
 }
 
 void AdvertisementInternal::HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                                             std::uint8_t matchType, const std::u16string& text,
-                                             std::uint32_t maxPlayers, const std::string& key,
+                                             std::uint8_t matchType, const std::u16string& mapName,
+                                             std::uint32_t maxPlayers, const std::string& settings,
                                              const std::u16string& password)
 {
-    StartHost(DescribeGame(service, name, matchType, text, maxPlayers, key, &password));
+    StartHost(DescribeGame(service, name, matchType, mapName, maxPlayers, settings, &password));
 }
 
 void AdvertisementInternal::HostAutomatchGame(std::uint64_t matchId, std::uint8_t matchType,
-                                              const std::u16string& text, std::uint32_t maxPlayers,
-                                              const std::string& key, const std::u16string& password)
+                                              const std::u16string& mapName, std::uint32_t maxPlayers,
+                                              const std::string& settings, const std::u16string& password)
 {
-    MatchInfo match = DescribeGame(AdvertisementInfo::Service::Online, u"AUTOMATCH", matchType, text,
-                                   maxPlayers, key, &password);
+    MatchInfo match = DescribeGame(AdvertisementInfo::Service::Online, u"AUTOMATCH", matchType, mapName,
+                                   maxPlayers, settings, &password);
     match.matchId = matchId;
     match.isAutomatch = true;
     StartHost(std::move(match));
 }
 
-void AdvertisementInternal::HostQuickMatchGame(std::uint8_t matchType, const std::u16string& text,
-                                               const std::u16string& password, const std::string& key)
+void AdvertisementInternal::HostQuickMatchGame(std::uint8_t matchType, const std::u16string& mapName,
+                                               const std::u16string& password, const std::string& settings)
 {
     constexpr std::uint32_t Seats = 8;
-    HostWithPassword(AdvertisementInfo::Service::Online, u"QUICKMATCH", matchType, text, Seats, key,
+    HostWithPassword(AdvertisementInfo::Service::Online, u"QUICKMATCH", matchType, mapName, Seats, settings,
                      password);
 }
 

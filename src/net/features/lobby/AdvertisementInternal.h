@@ -39,19 +39,20 @@ public:
     int Join(const AdvertisementInfo& game) override { return JoinWithPassword(game, {}); }
     int JoinWithPassword(const AdvertisementInfo& game, const std::u16string& password) override;
     void Host(AdvertisementInfo::Service service, const std::u16string& name, std::uint8_t matchType,
-              const std::u16string& text, std::uint32_t maxPlayers, const std::string& key) override;
+              const std::u16string& mapName, std::uint32_t maxPlayers, const std::string& settings) override;
     void HostWithPassword(AdvertisementInfo::Service service, const std::u16string& name,
-                          std::uint8_t matchType, const std::u16string& text, std::uint32_t maxPlayers,
-                          const std::string& key, const std::u16string& password) override;
+                          std::uint8_t matchType, const std::u16string& mapName, std::uint32_t maxPlayers,
+                          const std::string& settings, const std::u16string& password) override;
 
     bool Step() override;
 
     // For the matchmakers and invitations.
 
-    void HostAutomatchGame(std::uint64_t matchId, std::uint8_t matchType, const std::u16string& text,
-                           std::uint32_t maxPlayers, const std::string& key, const std::u16string& password);
-    void HostQuickMatchGame(std::uint8_t matchType, const std::u16string& text,
-                            const std::u16string& password, const std::string& key);
+    void HostAutomatchGame(std::uint64_t matchId, std::uint8_t matchType, const std::u16string& mapName,
+                           std::uint32_t maxPlayers, const std::string& settings,
+                           const std::u16string& password);
+    void HostQuickMatchGame(std::uint8_t matchType, const std::u16string& mapName,
+                            const std::u16string& password, const std::string& settings);
     /// The service's list is to have this game when it is fetched next.
     void RequestAdvertisement(std::uint64_t matchId);
 

@@ -303,7 +303,7 @@ void MatchInternal::SetText(const std::u16string& text)
 {
     if (HostsMatch())
     {
-        mMatch->text = text;
+        mMatch->mapName = text;
         Publish();
     }
 }
@@ -312,7 +312,7 @@ void MatchInternal::SetKey(const std::string& key)
 {
     if (HostsMatch())
     {
-        mMatch->key = key;
+        mMatch->settings = key;
         Publish();
     }
 }

@@ -23,10 +23,10 @@ static AdvertisementInfo DescribeListedGame(const Quazal::MatchAdvertisement& ro
     game.matchId = row.GatheringID;
     game.host = UserId(row.AdvertisedID);
     game.name = row.Name.GetText();
-    game.text = map.GetText();
+    game.mapName = map.GetText();
     game.maxPlayers = row.AdvertisedCount;
     game.hasPassword = row.MatchFlag;
-    game.key = narrow(row.MatchText);
+    game.settings = narrow(row.MatchText);
     if (!row.SlotsText.GetText().empty())
     {
         ReadSlotText(narrow(row.SlotsText), game.slots);

@@ -19,8 +19,8 @@ std::unique_ptr<Quazal::OstraMatchGame> BuildMatchGame(const MatchInfo& match, b
     game->MaxParticipants = game->SlotCount = std::uint16_t(match.slots.size());
     game->Flags |= matchGameFlag;
 
-    game->MapName = match.text;
-    game->MatchText = Fault::ToWide(match.key);
+    game->MapName = match.mapName;
+    game->MatchText = Fault::ToWide(match.settings);
     game->MatchFlag = match.hasPassword;
     game->Password = match.password;
     game->SlotValue2 = 1;

@@ -334,7 +334,7 @@ TEST_F(AutoMatchTest, PlayNowSearchesAndTheHostStartsAtOnce)
     const GameInfo& info = GameAppData::Get()->gameInfo;
     EXPECT_TRUE(info.isAutomatch);
     EXPECT_EQ(info.matchCategory, 1);
-    EXPECT_EQ(net->Match(Ben).text, u"2p_demo");
+    EXPECT_EQ(net->Match(Ben).mapName, u"2p_demo");
     EXPECT_EQ(GetMenus().GetRequest(), UIFrontEnd::StartMatch);
 }
 

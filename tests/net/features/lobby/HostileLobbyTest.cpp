@@ -94,7 +94,7 @@ TEST_F(HostileLobby, MutatedMessagesDoNoHarm)
     lan.Run(1);
     for (int i = 0; i < 3; ++i)
     {
-        EXPECT_EQ(lan.Match(i).text, u"still here");
+        EXPECT_EQ(lan.Match(i).mapName, u"still here");
         EXPECT_EQ(lan.Match(i).service, AdvertisementInfo::Service::LocalNetwork);
         EXPECT_EQ(lan.Match(i).stations.size(), 3u);
     }

@@ -61,7 +61,8 @@ TEST_F(Lobby, AGameIsFoundJoinedAndForgotten)
 
     ASSERT_EQ(lan.Listed(1).size(), 1u);
     const AdvertisementInfo game = lan.Listed(1)[0];
-    EXPECT_TRUE(game.name == u"Game" && game.key == "settings" && game.hasPassword && game.IsCompatible());
+    EXPECT_TRUE(game.name == u"Game" && game.settings == "settings" && game.hasPassword &&
+                game.IsCompatible());
     EXPECT_EQ(game.maxPlayers, 3u);
     EXPECT_TRUE(lan.Listed(0).empty()); // one's own game
 
@@ -287,8 +288,8 @@ TEST_F(Lobby, ManyChangesTravelAsOneAndOnlyTheHostMakesThem)
 
     ASSERT_EQ(updates->size(), 1u);
     const auto& update = updates->front();
-    EXPECT_TRUE(update.previous.key == "settings" && update.current.key == "other");
-    EXPECT_TRUE(update.current.matchType == 5 && update.current.text == u"map");
+    EXPECT_TRUE(update.previous.settings == "settings" && update.current.settings == "other");
+    EXPECT_TRUE(update.current.matchType == 5 && update.current.mapName == u"map");
 }
 
 TEST_F(Lobby, TwoPlayersSwapWhenTheAskedOneAgrees)

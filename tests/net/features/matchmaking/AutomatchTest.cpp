@@ -124,7 +124,7 @@ TEST_F(Automatch, ATeamAndTwoSinglePlayersMeetInOneLobby)
     ASSERT_TRUE(AreFound({0, 1, 2, 3}));
     ExpectSeated({{0, 1}, {1, 3}, {2, 2}, {3, 0}});
     const MatchInfo match = online.Match(3);
-    EXPECT_TRUE(match.name == u"AUTOMATCH" && match.text == u"4p_demo" && match.key == "rules");
+    EXPECT_TRUE(match.name == u"AUTOMATCH" && match.mapName == u"4p_demo" && match.settings == "rules");
     EXPECT_EQ(match.FindSlot(users[1])->customData, (ByteVector{4, 2}));
     EXPECT_EQ(found[1]->front().settings.army, 3);
 

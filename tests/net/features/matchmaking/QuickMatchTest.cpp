@@ -54,8 +54,8 @@ TEST_F(QuickMatch, TheFirstHostsTheSecondJoinsAndBothStart)
         const MatchInfo match = online.Match(i);
         EXPECT_EQ(starts[i]->size(), 1u);
         EXPECT_TRUE(!At(i).IsPolling() && online.Lobby(i).IsConnected());
-        EXPECT_TRUE(match.text == u"4p_SmokeTest" && match.key == "rules" && match.slots.size() == 8 &&
-                    match.stations.size() == 2);
+        EXPECT_TRUE(match.mapName == u"4p_SmokeTest" && match.settings == "rules" &&
+                    match.slots.size() == 8 && match.stations.size() == 2);
     }
 }
 

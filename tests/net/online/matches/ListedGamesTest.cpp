@@ -24,7 +24,8 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
     EXPECT_EQ(game.matchId, id);
     EXPECT_EQ(game.service, AdvertisementInfo::Service::Online);
     EXPECT_EQ(game.host, User(Anna));
-    EXPECT_TRUE(game.name == u"Game" && game.text == u"ford" && game.key == "fast" && game.hasPassword);
+    EXPECT_TRUE(game.name == u"Game" && game.mapName == u"ford" && game.settings == "fast" &&
+                game.hasPassword);
     EXPECT_EQ(game.modInfo, build);
     EXPECT_EQ(game.maxPlayers, 4u);
     EXPECT_EQ(game.slots.at(0).name, u"Anna");
@@ -32,7 +33,7 @@ TEST_F(ListedGames, TheListFollowsTheHostsChanges)
 
     Lobby(Anna).SetText(u"ridge");
     Run(2);
-    EXPECT_EQ(Fetch(Bert).at(0).text, u"ridge");
+    EXPECT_EQ(Fetch(Bert).at(0).mapName, u"ridge");
     EXPECT_TRUE(log.Contains("startID [" + std::to_string(id + 1) + "]"));
 
     Lobby(Anna).SetVisible(false);
@@ -127,7 +128,7 @@ TEST_F(ListedGames, PlayersJoinReachEachOtherAndLeave)
     Lobby(Bert).SetText(u"ridge");
     Run(2);
     const AdvertisementInfo game = Fetch(Anna).at(0);
-    EXPECT_TRUE(game.host == User(Bert) && game.text == u"ridge");
+    EXPECT_TRUE(game.host == User(Bert) && game.mapName == u"ridge");
     EXPECT_TRUE(Enter(Anna, game).success);
 }
 

@@ -107,8 +107,8 @@ TEST(MatchRecords, AMatchHasItsBytes)
 {
     Net::MatchInfo match;
     match.name = u"n";
-    match.text = u"m";
-    match.key = "k";
+    match.mapName = u"m";
+    match.settings = "k";
     match.hasPassword = true;
     match.password = u"p";
     match.slots.resize(4);

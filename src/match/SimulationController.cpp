@@ -233,11 +233,11 @@ bool SimulationController::ExecuteFrame()
 void SimulationController::SubmitChecksum()
 {
     CRCBlockManager* blocks = CRCBlockManager::Instance();
-    const std::uint32_t checksum = blocks ? blocks->CreateCRCBlock() : 0;
+    const bool isNetworked = mSynchronization->GetKind() == SynchronizationInterface::Network;
+    const std::uint32_t checksum = blocks ? blocks->CreateCRCBlock(isNetworked) : 0;
     constexpr std::uint32_t logged = 80; // frames, 10 seconds
     const World* world = World::Current();
-    if (mSynchronization->GetKind() == SynchronizationInterface::Network && world &&
-        world->GetCurrentFrame() % logged == 0)
+    if (isNetworked && world && world->GetCurrentFrame() % logged == 0)
     {
         dbTimeStampedTracefAux("Network - frame [%d] checksum [%08X]", world->GetCurrentFrame(), checksum);
     }

@@ -26,7 +26,7 @@ CRCBlockManager* CRCBlockManager::Instance()
     return instance.get();
 }
 
-uint32_t CRCBlockManager::CreateCRCBlock()
+uint32_t CRCBlockManager::CreateCRCBlock(bool hasPeers)
 {
     World* world = World::Current();
     if (!world)
@@ -36,7 +36,7 @@ uint32_t CRCBlockManager::CreateCRCBlock()
         mBlocks.pop_front();
     Block& block = mBlocks.emplace_back();
     block.frame = world->GetCurrentFrame();
-    const bool detailed = world->GetSimManager().GetSyncCheckingLevel() > 0;
+    const bool detailed = hasPeers && world->GetSimManager().GetSyncCheckingLevel() > 0;
     block.checksum = world->ComputeChecksum(detailed ? &block.details : nullptr);
     return block.checksum;
 }

@@ -33,6 +33,12 @@ constexpr struct
                {5313, "signals/ready", 0xFFFFFFFF}};
 }
 
+void Alerts::LoadSounds()
+{
+    for (const auto& report : Reports)
+        tonekit::precache(report.sound);
+}
+
 void Alerts::Clear()
 {
     *this = {};

@@ -25,6 +25,9 @@ public:
         float age; // seconds
     };
 
+    /// Loads the sounds: reading one from the disk would hold up a frame of the battle.
+    static void LoadSounds();
+
     /// seconds: since the last frame of the program.
     void Update(World&, const Player&, Banners&, float seconds);
     void Clear();

@@ -36,6 +36,8 @@ enum Text : int
     WatchingText = 5334
 };
 
+constexpr const char *OrderSound = "ui/order", *RefusalSound = "ui/refused";
+
 /// The middle of the forces, or the nearest of them when they are so spread out that the middle is empty.
 Math::Vector3f FindMiddle(const std::vector<Entity*>& forces)
 {
@@ -68,6 +70,9 @@ void Hud::Init(Player* local, const HudContext* context)
         world->SetTerrainAnimator(mContext.terrainAnimator);
         mPropDamage.Start(*world, mServices.visuals.damage);
     }
+    for (const char* sound : {OrderSound, RefusalSound})
+        tonekit::precache(sound);
+    Alerts::LoadSounds();
     OpenScreen();
 }
 
@@ -616,13 +621,13 @@ bool Hud::IsEnemy(const Entity& entity) const
 void Hud::Acknowledge(Math::Vector2f place, bool isAttack)
 {
     mBattlefield.MarkOrder(place, isAttack ? 0xE0FF5040 : 0xE0A8F070);
-    tonekit::play("ui/order");
+    tonekit::play(OrderSound);
 }
 
 void Hud::Refuse(int text)
 {
     mBanners.ShowNotice(Localizer::GetString(text));
-    tonekit::play("ui/refused");
+    tonekit::play(RefusalSound);
 }
 
 std::vector<Entity*> Hud::GetSelectedEntities() const

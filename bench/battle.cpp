@@ -213,7 +213,8 @@ void WriteTimes(const char* path, const std::vector<Frame>& frames)
     std::ofstream file(path);
     for (const Frame& frame : frames)
     {
-        file << frame.milliseconds << (frame.isSimulated ? " sim\n" : "\n");
+        file << Fault::Format("%.2f %.6f,%.6f%s\n", frame.milliseconds, frame.start / 1e3, frame.end / 1e3,
+                              frame.isSimulated ? " sim" : "");
     }
 }
 

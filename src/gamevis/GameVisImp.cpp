@@ -10,10 +10,12 @@
 #include "kits/host/Options.h"
 #include "kits/tone/Tone.h"
 #include "kits/vault/Chunky.h"
+#include "kits/world/ShotActions.h"
 #include "kits/world/World.h"
 #include "match/GameObj.h"
 #include "match/SimulationController.h"
 #include "nis/GameNIS.h"
+#include "nis/clips/NISRecorder.h"
 #include "renderanim/FrameHooks.h"
 #include "renderanim/light/LightManager.h"
 #include "scene/GameView.h"
@@ -119,7 +121,22 @@ void GameVisImp::OnSimulated()
     if (frame > mCommittedFrame)
     {
         mCommittedFrame = frame;
+        mHasSimulated = true;
         AnimatorFactoryImp::Get()->GetUpdateContext().CommitPending();
+    }
+}
+
+/// Not in the frame of the program in which the simulation ran, which has enough to do.
+void GameVisImp::StartShotActions(float seconds)
+{
+    constexpr float leastFrames = 4; // of the program to one of the simulation: else they would come late
+    ShotActions& actions = mWorld->GetWorld()->GetShotActions();
+    const NISRecorder* recorder = NISRecorder::Find(); // notes when they start
+    const bool isRecording = recorder && recorder->IsRecording();
+    actions.SetSpread(seconds * leastFrames < World::FrameSeconds && !isRecording);
+    if (!std::exchange(mHasSimulated, false))
+    {
+        actions.StartSome();
     }
 }
 
@@ -177,6 +194,7 @@ void GameVisImp::Update(bool isDrawn, float seconds)
     {
         return;
     }
+    StartShotActions(seconds);
     if (!isDrawn)
     {
         manager->Traverse(seconds);

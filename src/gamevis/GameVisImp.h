@@ -39,6 +39,7 @@ private:
     void OnSettingChanged(Dictionary::Key key, std::uint32_t oldValue, std::uint32_t newValue) override;
     void MakeView();
     float AdvanceClock(float seconds);
+    void StartShotActions(float seconds);
     float GetNewestTime() const;
     void AddStillFrame();
     void UpdateCamera(float seconds);
@@ -51,6 +52,7 @@ private:
     std::unique_ptr<NightFlares> mFlares;
     int mSettings = -1;
     std::int64_t mCommittedFrame = -1; // of the simulation: the newest that the visuals have taken over
+    bool mHasSimulated = false;        // since the last update
     std::uint32_t mStillFrames = 0;    // that were shown after the match's last one
     float mVisualTime = 0;             // seconds of simulated time, as far as they are shown
 };

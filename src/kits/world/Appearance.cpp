@@ -7,6 +7,7 @@
 #include "kits/world/BuildingExt.h"
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
+#include "kits/world/ShotActions.h"
 #include "kits/world/TerrainVis.h"
 #include "kits/world/World.h"
 
@@ -159,6 +160,12 @@ void Appearance::StartAction(const std::string& name, bool loops, const Math::Ma
 {
     if (!name.empty() && (loops || mAnimator.IsVisible()))
         mAnimator.StartAction(dca::GetKey(name), loops, 0, source, true);
+}
+
+void Appearance::StartShotAction(World& world, const std::string& name, const Math::Matrix43f* source)
+{
+    if (!name.empty() && mAnimator.IsVisible())
+        world.GetShotActions().Start(&mEntity, dca::GetKey(name), source);
 }
 
 void Appearance::ShowOwner()
@@ -347,27 +354,27 @@ void Appearance::ShowShot(World& world, const Shot& shot, const Entity& target)
     mAnimator.SetState(Keys().firing, Keys().yes, 0);
     mFiringFrames = FiringFrames + 1; // this frame's Update is still to come
     mAnimator.SetEvent(Keys().fire);
-    StartAction(shot.weapon->fireAction, false);
+    StartShotAction(world, shot.weapon->fireAction);
 
-    TerrainAnimatorInterface* ground = world.GetTerrainAnimator();
-    if (shot.hasHit || !ground || !target.GetAnimator() || !target.GetAnimator()->IsVisible())
+    if (shot.hasHit || !target.GetAnimator() || !target.GetAnimator()->IsVisible())
         return;
     const bool isWater =
         world.GetTerrain() && shot.place.y > world.GetTerrainHeight(shot.place.x, shot.place.z);
     if (const std::string& action = isWater ? shot.weapon->waterAction : shot.weapon->groundAction;
         !action.empty())
-        ground->StartAction(dca::GetKey(action), &impact, 0, 0);
+        world.GetShotActions().Start(nullptr, dca::GetKey(action), &impact);
 }
 
 /// The action gets the place of the hit in the space of the model, with its y axis towards the shooter.
-void Appearance::ShowHit(const Shot& shot)
+void Appearance::ShowHit(World& world, const Shot& shot)
 {
     const Math::Vector3f direction{shot.direction.x, 0, shot.direction.y};
     const Math::Matrix43f& own = mEntity.GetTransform();
     mWasHitFromBehind = Math::Dot(direction, own.row[2]) > 0;
     mAnimator.SetEvent(Keys().hit);
     const Math::Matrix43f place = MakeFrame(shot.place, -direction, {0, 1, 0}) * Matrix43::InvertAffine(own);
-    StartAction(mEntity.GetArmour() > 0 ? shot.weapon->armourAction : shot.weapon->hitAction, false, &place);
+    StartShotAction(world, mEntity.GetArmour() > 0 ? shot.weapon->armourAction : shot.weapon->hitAction,
+                    &place);
     if (mEntity.GetArmour() <= 0 && !shot.weapon->killAction.empty())
         mViolentHit = shot;
 }

@@ -44,7 +44,7 @@ public:
     void ShowOwner();
     void ShowHealth();
     void ShowShot(World&, const Shot&, const Entity& target);
-    void ShowHit(const Shot&);
+    void ShowHit(World&, const Shot&);
     void ShowPanelHit(const Shot&, uint32_t panel);
     void ShowDeath();
     void ShowNewGround(); ///< it has changed its shape under the entity
@@ -71,6 +71,7 @@ private:
     void SetPosture(dca::Key);
     void Send(dca::Key variable, float& sent, float value);
     void StartAction(const std::string& name, bool loops, const Math::Matrix43f* source = nullptr);
+    void StartShotAction(World&, const std::string& name, const Math::Matrix43f* source = nullptr);
 
     const Entity& mEntity;
     const EntityExtInfo& mLooks;

@@ -269,7 +269,7 @@ void CombatExt::Fire(World& world, Entity& self, Entity& target)
     if (Appearance* shooter = self.GetAppearance())
         shooter->ShowShot(world, shot, target);
     if (Appearance* victim = shot.hasHit ? target.GetAppearance() : nullptr)
-        victim->ShowHit(shot);
+        victim->ShowHit(world, shot);
     const bool isStopped = shot.hasHit && (!target.CanMove() || target.GetArmour() > 0); // by walls or armour
     if (!isStopped && mWeapon->craterRadius > 0)
         mLanding = Flat::Of(shot.hasHit ? target.GetPosition() : shot.place);

@@ -14,6 +14,7 @@
 #include "kits/world/Extensions.h"
 #include "kits/world/Flat.h"
 #include "kits/world/PathMap.h"
+#include "kits/world/ShotActions.h"
 #include "kits/world/UnitGrid.h"
 #include "kits/world/vesk/Vesk.h"
 
@@ -210,7 +211,8 @@ void SimManager::SetGameOver()
 
 World::World(SimEngineInterface* engine)
     : mEngine(engine), mPaths(std::make_unique<PathMap>()), mGrid(std::make_unique<UnitGrid>()),
-      mEntityManager(*this), mSquadManager(*this), mCommands(*this), mSimManager(*this)
+      mShotActions(std::make_unique<ShotActions>(*this)), mEntityManager(*this), mSquadManager(*this),
+      mCommands(*this), mSimManager(*this)
 {
     current = this;
     mPaths->Build(nullptr, FlatSize, FlatSize);
@@ -324,6 +326,7 @@ void World::ExecuteCommand(const WorldCommand& command)
 void World::SimulateFrame()
 {
     Assert(Fault::IsMainThread() && !mInFrame);
+    mShotActions->StartAll(); // of the frame before
     ++mFrame;
     if (mHalted)
         return ShowEntities(); // runners come to a stand

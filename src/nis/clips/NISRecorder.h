@@ -54,6 +54,8 @@ public:
     /// Every track begins anew, with how its visual is now.
     void StartRecording();
 
+    bool IsRecording() const { return mIsRecording; }
+
     /// Ends the recording and saves it as "autosave".
     void AutoSave();
 

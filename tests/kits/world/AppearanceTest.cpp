@@ -3,6 +3,7 @@
 
 #include "kits/calc/Vector.h"
 #include "kits/world/Appearance.h"
+#include "kits/world/ShotActions.h"
 #include "tests/kits/world/NullTerrainAnimator.h"
 #include "tests/kits/world/TestGround.h"
 #include "tests/kits/world/TestMatch.h"
@@ -110,6 +111,26 @@ TEST_F(Appearances, ATurretTurnsToItsEnemyBeforeItFiresAndComesBackAfterwards)
     EXPECT_EQ(picture.states["Posture"], "idle");
     EXPECT_EQ(picture.states["Firing"], "False");
     EXPECT_EQ(picture.variables["Turret_Angle"], 0);
+}
+
+TEST_F(Appearances, ShotsCanBeSpreadOverThePicturesThatFollowTheirFrame)
+{
+    Misses misses;
+    match.world->SetTerrainAnimator(&misses);
+    Noting& shooter = PictureOf(match.AddEntity("ebps\\turret_tank", 0, 0, 0));
+    Noting& victim = PictureOf(match.AddEntity("ebps\\headquarters", 1, 0, 30));
+    const auto countLanded = [&] { return victim.actions["dent"] + int(misses.places.size()); };
+    ShotActions& actions = match.world->GetShotActions();
+    actions.SetSpread(true);
+    while (shooter.states["Firing"] != "True")
+        match.Run(1);
+
+    EXPECT_EQ(shooter.actions["fire"], 0);
+    actions.StartSome();
+    EXPECT_EQ(shooter.actions["fire"], 1);
+    EXPECT_EQ(countLanded(), 0);
+    match.Run(1);
+    EXPECT_EQ(countLanded(), 1) << "nothing is lost when the next frame comes early";
 }
 
 TEST_F(Appearances, EveryShotLandsOnTheVictimOrOnTheGroundBesideIt)

@@ -7,7 +7,7 @@
 #include "kits/core/Dictionary.h"
 #include "kits/draw/Device.h"
 #include "kits/draw/Scopes.h"
-#include "kits/world/SimTerrain.h"
+#include "kits/world/World.h"
 #include "scene/GameView.h"
 #include "scene/RenderConfig.h"
 #include "scene/WorldScene.h"
@@ -179,6 +179,7 @@ bool WaterReflectionScene::MakeTextures(int width, int height)
     };
     mPicture = make("Reflections on water", sp::Texture::FormatColour);
     mDepth = make("Depths of the reflections on water", sp::Texture::FormatDepth);
+    mPictureAge = 0;
     return mPicture && mDepth;
 }
 
@@ -198,6 +199,11 @@ void WaterReflectionScene::Render()
     RenderConfig::ApplyWaterReflection(level, isDrawn);
     if (!isDrawn)
     {
+        mPictureAge = 0;
+        return;
+    }
+    if (IsLastPictureGood())
+    {
         return;
     }
     sp::RenderTarget target;
@@ -211,6 +217,21 @@ void WaterReflectionScene::Render()
         device->RestoreTargets(before);
     }
     device->SetGlobalTexture(KeyOf("WaterReflection_Picture"), mPicture.get());
+}
+
+/// The frame in which the simulation ran takes longest as it is. Nobody sees that ripples show an army where
+/// it was a frame ago, unless the camera moves or frames are few.
+bool WaterReflectionScene::IsLastPictureGood()
+{
+    constexpr int leastAge = 4; // frames
+    const uint32_t frame = World::Current() ? World::Current()->GetCurrentFrame() : 0;
+    const bool hasSimulated = std::exchange(mWorldFrame, frame) != frame;
+    const bool isStill =
+        mLastCamera.transform == mCamera.transform && mLastCamera.projection == mCamera.projection;
+    mLastCamera = mCamera;
+    const bool isGood = hasSimulated && isStill && mPictureAge >= leastAge;
+    mPictureAge = isGood ? 0 : mPictureAge + 1;
+    return isGood;
 }
 
 void WaterReflectionScene::DrawMirrored()

@@ -475,8 +475,8 @@ void Manager::Intersect(const MathPrim::Spheref& sphere, IntersectionFilter* fil
                         std::vector<Object*>& out)
 {
     CollectTouched(
-        sphere, [&](Object& object) { return object.TestPoint(sphere) && (!filter || filter->Test(object)); },
-        out);
+        sphere, // the filter first: shapes take longer to test
+        [&](Object& object) { return (!filter || filter->Test(object)) && object.TestPoint(sphere); }, out);
 }
 
 void Manager::Intersect(const MathPrim::Segmentf& segment, std::vector<Object*>& out)
